@@ -1,0 +1,80 @@
+# What every part of the build shares.
+
+set(CMAKE_CXX_STANDARD 20)
+set(CMAKE_CXX_STANDARD_REQUIRED ON)
+set(CMAKE_CXX_EXTENSIONS OFF)
+set(CMAKE_POSITION_INDEPENDENT_CODE ON)
+set(CMAKE_EXPORT_COMPILE_COMMANDS ON)
+set(CMAKE_AUTOMOC ON)
+set(CMAKE_AUTOGEN_ORIGIN_DEPENDS OFF)
+set(CMAKE_RUNTIME_OUTPUT_DIRECTORY ${CMAKE_BINARY_DIR}/bin)
+
+set(CMAKE_CXX_FLAGS_CHECK "-O1 -g1 -fno-omit-frame-pointer -fsanitize=address,undefined -fno-sanitize-recover=undefined")
+set(CMAKE_C_FLAGS_CHECK ${CMAKE_CXX_FLAGS_CHECK})
+set(CMAKE_EXE_LINKER_FLAGS_CHECK "-fsanitize=address,undefined")
+set(CMAKE_SHARED_LINKER_FLAGS_CHECK "-fsanitize=address,undefined")
+
+if(MSVC)
+  add_compile_options(/W4 /WX /utf-8)
+else()
+  add_compile_options(-Wall -Wextra -Werror)
+endif()
+# A text literal becomes a QString where its reader can see it, and bytes never turn into text by themselves.
+add_compile_definitions(QT_NO_CAST_FROM_BYTEARRAY QT_NO_FOREACH)
+
+find_program(CCACHE ccache)
+if(CCACHE)
+  # Build folders side by side share what they compile.
+  set(CMAKE_CXX_COMPILER_LAUNCHER ${CMAKE_COMMAND} -E env CCACHE_BASEDIR=${CMAKE_SOURCE_DIR} CCACHE_NOHASHDIR=1 ${CCACHE})
+endif()
+
+# lumivarta_library(store USES platform host formats [WITH PkgConfig::libzip])
+# A part of the system: every source in the folder, and its own include folder, which only the parts that use it see.
+# So a layer can include what stands above it in the list of its folder, and nothing else. WITH names outside
+# libraries that no header of the part shows.
+function(lumivarta_library name)
+  cmake_parse_arguments(PART "" "" "USES;WITH" ${ARGN})
+  file(GLOB_RECURSE sources CONFIGURE_DEPENDS ${name}/*.cpp)
+  file(GLOB_RECURSE headers CONFIGURE_DEPENDS ${name}/*.h)
+  if(NOT sources)
+    add_library(${name} INTERFACE)
+    target_include_directories(${name} INTERFACE ${name}/include)
+    target_link_libraries(${name} INTERFACE ${PART_USES})
+    return()
+  endif()
+  add_library(${name} STATIC ${sources} ${headers})
+  target_include_directories(${name} PUBLIC ${name}/include PRIVATE ${name})
+  target_link_libraries(${name} PUBLIC ${PART_USES} PRIVATE ${PART_WITH})
+endfunction()
+
+# lumivarta_program(lvrun USES output)
+# A program: every source in its folder.
+function(lumivarta_program name)
+  cmake_parse_arguments(PART "" "" "USES" ${ARGN})
+  file(GLOB_RECURSE sources CONFIGURE_DEPENDS ${name}/*.cpp ${name}/*.h)
+  if(sources)
+    add_executable(${name} ${sources})
+    target_include_directories(${name} PRIVATE ${name})
+    target_link_libraries(${name} PRIVATE ${PART_USES})
+  endif()
+endfunction()
+
+# lumivarta_tests(core/store USES store)
+# Every "..._test.cpp" of the folder is a test program of its own; the other sources of the folder belong to all.
+function(lumivarta_tests folder)
+  cmake_parse_arguments(PART "" "" "USES" ${ARGN})
+  file(GLOB sources CONFIGURE_DEPENDS ${folder}/*_test.cpp)
+  file(GLOB shared CONFIGURE_DEPENDS ${folder}/*.cpp ${folder}/*.h)
+  list(FILTER shared EXCLUDE REGEX "_test\\.cpp$")
+  foreach(source ${sources})
+    get_filename_component(name ${source} NAME_WE)
+    add_executable(${name} ${source} ${shared})
+    target_include_directories(${name} PRIVATE ${folder} ${CMAKE_CURRENT_FUNCTION_LIST_DIR}/../tests/support)
+    target_compile_definitions(${name} PRIVATE
+      SOURCE_FOLDER="${CMAKE_SOURCE_DIR}" BUILD_FOLDER="${CMAKE_BINARY_DIR}" TEST_FOLDER="${CMAKE_CURRENT_SOURCE_DIR}/${folder}")
+    target_link_libraries(${name} PRIVATE ${PART_USES} Qt6::Test)
+    add_test(NAME ${name} COMMAND ${name})
+    set_tests_properties(${name} PROPERTIES TIMEOUT 300 ENVIRONMENT
+      "QT_QPA_PLATFORM=offscreen;ASAN_OPTIONS=detect_leaks=0;UBSAN_OPTIONS=print_stacktrace=1")
+  endforeach()
+endfunction()

@@ -1,0 +1,107 @@
+#pragma once
+
+#include "platform/font.h"
+#include "platform/picture.h"
+
+#include <QPoint>
+#include <QRect>
+#include <QString>
+
+#include <span>
+
+// Colours are the system's own numbers: red in the low byte, blue in the third; 0xFFFFFF is white. Negative numbers
+// are the named colours of a window and stand for black or white on a page.
+using Color = int;
+QRgb toRgb(Color color);
+inline constexpr Color White = 0xFFFFFF, Black = 0;
+
+enum class PenStyle { Solid, Dash, Dot, DashDot, DashDotDot, Clear, InsideFrame };
+enum class BrushStyle { Solid, Clear, BackwardDiagonal, ForwardDiagonal, Cross, DiagonalCross, Horizontal, Vertical };
+enum class DrawMode { Copy, And, Invert }; // And leaves what lies under white; Invert works on bitmaps only
+
+struct Pen
+{
+    Color color = Black;
+    int width = 1; // dots; styled pens are always one dot wide
+    PenStyle style = PenStyle::Solid;
+    bool operator==(const Pen &) const = default;
+};
+
+struct Brush
+{
+    Color color = White;
+    BrushStyle style = BrushStyle::Clear;
+    bool operator==(const Brush &) const = default;
+};
+
+struct TextStyle
+{
+    const SizedFont *font = nullptr;
+    Color color = Black;
+    bool underline = false;
+    bool strikeOut = false;
+    bool operator==(const TextStyle &) const = default;
+};
+
+// What everything is drawn on. The drawing rules that the renderers count on stand here once: a line leaves out its
+// last dot, rectangles and ellipses their right and bottom edge; styled pens are one dot wide, their dashes measured
+// in 1/96 inch so that they look alike at every resolution; wide pens have round ends. Coordinates are dots from the
+// top left corner. Pen, brush, text style and mode stay set between calls.
+class Canvas
+{
+public:
+    virtual ~Canvas();
+
+    int dpiX() const { return horizontalDpi; }
+    int dpiY() const { return verticalDpi; }
+    virtual QSize size() const = 0;           // in dots
+    virtual QImage *bitmap() { return nullptr; } // the target itself, where it is a bitmap
+
+    void setPen(const Pen &value) { pen = value; }
+    void setBrush(const Brush &value) { brush = value; }
+    void setTextStyle(const TextStyle &value) { textStyle = value; }
+    void setMode(DrawMode value) { mode = value; }
+    const Pen &currentPen() const { return pen; }
+    const Brush &currentBrush() const { return brush; }
+    const TextStyle &currentTextStyle() const { return textStyle; }
+
+    virtual void line(QPoint from, QPoint to) = 0;
+    virtual void polyline(std::span<const QPoint> points) = 0;
+    virtual void rectangle(const QRect &box) = 0; // outline with the pen, filled with the brush
+    virtual void ellipse(const QRect &box) = 0;
+    virtual void roundedRectangle(const QRect &box, int radiusX, int radiusY) = 0;
+    virtual void polygon(std::span<const QPoint> points) = 0;
+    // Part of the ellipse in the box, counter-clockwise from the ray through one point to the ray through another.
+    virtual void arc(const QRect &box, QPoint from, QPoint to) = 0;
+    virtual void pie(const QRect &box, QPoint from, QPoint to) = 0;
+
+    // Solid fills without an outline: backgrounds, barcode bars, modules. All in one call are one shape.
+    virtual void fill(std::span<const QRect> boxes, Color color) = 0;
+    void fill(const QRect &box, Color color) { fill({&box, 1}, color); }
+
+    // The top left corner of the text's cell is put at a point, and the text is turned about that point: at 90 degrees
+    // it runs downwards, at 270 upwards. The width is the length to fill in dots, the sum of the font's advances when
+    // it is negative. What lies outside the clip is cut; an empty clip cuts nothing.
+    virtual void text(QPoint at, QStringView text, int degrees = 0, int width = -1, const QRect &clip = {}) = 0;
+
+    // A part of a picture (all of it when the source is empty) stretched to a box.
+    virtual void picture(const QRect &box, const Picture &picture, const QRect &source = {}) = 0;
+
+    // Everything drawn until the clip is taken back is cut to the box. Clips nest.
+    virtual void pushClip(const QRect &box) = 0;
+    virtual void popClip() = 0;
+
+    // Objects that look the same on every page: true asks for them to be drawn now, followed by endRun(); false means
+    // that the canvas has kept them. A canvas that keeps nothing always answers true.
+    virtual bool beginRun(int id);
+    virtual void endRun();
+
+protected:
+    Canvas(int dpiX, int dpiY) : horizontalDpi(dpiX), verticalDpi(dpiY) {}
+
+    int horizontalDpi, verticalDpi;
+    Pen pen;
+    Brush brush;
+    TextStyle textStyle;
+    DrawMode mode = DrawMode::Copy;
+};

@@ -1,0 +1,102 @@
+#pragma once
+
+#include "platform/table.h"
+
+#include <QObject>
+
+#include <functional>
+
+// One row of a dataset, for reading. Integers read 0 and texts read empty where the cell is null.
+class Row
+{
+public:
+    QVariant value(Column column) const;
+    QVariant value(QStringView column) const;
+    bool isNull(Column column) const;
+    int integer(Column column) const;
+    double number(Column column) const;
+    bool logical(Column column) const;
+    QString text(Column column) const;     // also of a memo
+    QByteArray bytes(Column column) const; // of a graphic; of a memo its Windows-1252 bytes
+
+private:
+    friend class Dataset;
+    const class Dataset *owner = nullptr;
+};
+
+// A cursor on a table, for the engines that walk and the dialogs that browse, edit and insert.
+class Dataset : public QObject
+{
+    Q_OBJECT
+public:
+    enum class State { Closed, Browse, Edit, Insert };
+
+    explicit Dataset(TablePointer table = {}, QObject *parent = nullptr);
+    ~Dataset() override;
+    void setTable(TablePointer table); // an empty pointer closes; order, filter and master stay
+    TablePointer table() const;
+    State state() const;
+
+    // Order by index columns ("CODPAGE;FIELDSORDER") or by an index's name; empty = by the primary key.
+    Result<> setOrder(const QString &columnsOrIndex);
+    QString order() const;
+    // =, <>, <, >, and, or, parentheses, numbers, 'texts', names in any letter case; empty shows all rows.
+    Result<> setFilter(const QString &filter);
+    // The rows whose columns equal the master's current row; they follow it at once, and new rows take its values.
+    void setMaster(Dataset *master, const QString &masterColumns, const QString &columns);
+
+    bool first(); // each answers whether there is a row to stand on
+    bool last();
+    bool next();     // stays on the last row and sets atEnd
+    bool previous(); // stays on the first row and sets atBegin
+    bool atEnd() const;
+    bool atBegin() const;
+    bool isEmpty() const;
+    int count() const;
+    int position() const; // from 1, in the current order; 0 when empty
+
+    // Both leave the cursor where it was when nothing is found. find compares the columns of the current order.
+    bool find(const QVariantList &key);
+    bool locate(const QString &columns, const QVariantList &values, bool ignoreCase = false);
+    qint64 bookmark() const; // stays valid whatever changes in the row; -1 when empty
+    bool goTo(qint64 bookmark);
+
+    Row row() const; // the row under the cursor, with what is being edited
+    QVariant value(Column column) const { return row().value(column); }
+    bool isNull(Column column) const { return row().isNull(column); }
+    int integer(Column column) const { return row().integer(column); }
+    double number(Column column) const { return row().number(column); }
+    QString text(Column column) const { return row().text(column); }
+    QByteArray bytes(Column column) const { return row().bytes(column); }
+
+    void edit(); // no effect while editing or inserting
+    void append();
+    void set(Column column, const QVariant &value); // starts editing when browsing; texts are cut to the column's width
+    void set(QStringView column, const QVariant &value);
+    Result<> post(); // a repeated key is refused and leaves the row pending
+    void cancel();   // an appended row goes
+    bool remove();   // the cursor stands on the neighbour
+    int removeAll(); // what the dataset shows: with a master, the master's rows only
+
+    // Runs over every row shown once, whatever the work does to the row under it, and comes back to the place before.
+    void forEach(const std::function<void(Dataset &)> &work);
+
+    // A calculated column is read like any other; it is worked out from the row when asked.
+    void calculate(const QString &column, std::function<QVariant(const Row &)> rule);
+
+    // Holds the signals back, for a walk that no window should follow; nested calls count.
+    void holdControls();
+    void releaseControls();
+
+signals:
+    void stateChanged();
+    void rowChanged();                      // another row, or other values after a post or cancel
+    void cellChanged(const QString &column); // while editing
+    void inserting();                       // a new row was started: the place for default values
+    void aboutToPost();
+
+private:
+    friend class Row;
+    struct Private;
+    std::unique_ptr<Private> d;
+};

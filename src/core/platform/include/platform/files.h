@@ -1,0 +1,29 @@
+#pragma once
+
+#include "platform/result.h"
+
+#include <QByteArray>
+#include <QString>
+
+#include <functional>
+
+class QIODevice;
+
+Result<QByteArray> readFile(const QString &path);
+
+// Writing is whole or not at all: beside the target, checked, then renamed over it. A failure leaves the old file
+// byte for byte. The writer answers false, or leaves the device in error, to give up.
+Result<> replaceFile(const QString &path, const QByteArray &content);
+Result<> replaceFile(const QString &path, const std::function<Result<>(QIODevice &)> &writer);
+enum class Readable { ByAll, ByOwner }; // ByOwner for files that hold passwords
+Result<> replaceFile(const QString &path, const QByteArray &content, Readable readable);
+
+// Moves a finished file onto its final name, also from one file system to another.
+Result<> moveOver(const QString &from, const QString &to);
+
+// Appends under an exclusive lock that all running programs respect. A lock that is not had within the time given,
+// or a file that can't be written, is an error and never an endless wait.
+Result<> appendLocked(const QString &path, const QByteArray &content, bool create, int patienceMs = 2000);
+
+// Removes the files of a folder, not the folder. Folders below it go too.
+Result<> emptyFolder(const QString &folder);

@@ -1,0 +1,35 @@
+#pragma once
+
+#include "platform/canvas.h"
+
+#include <memory>
+
+// Draws into a QImage that the caller owns (RGB32 for screens and previews, 1 bit for masks). Works without a display.
+class ImageCanvas : public Canvas
+{
+public:
+    ImageCanvas(QImage &target, int dpi) : ImageCanvas(target, dpi, dpi) {}
+    ImageCanvas(QImage &target, int dpiX, int dpiY);
+    ~ImageCanvas() override;
+
+    QSize size() const override;
+    QImage *bitmap() override;
+    void line(QPoint from, QPoint to) override;
+    void polyline(std::span<const QPoint> points) override;
+    void rectangle(const QRect &box) override;
+    void ellipse(const QRect &box) override;
+    void roundedRectangle(const QRect &box, int radiusX, int radiusY) override;
+    void polygon(std::span<const QPoint> points) override;
+    void arc(const QRect &box, QPoint from, QPoint to) override;
+    void pie(const QRect &box, QPoint from, QPoint to) override;
+    using Canvas::fill;
+    void fill(std::span<const QRect> boxes, Color color) override;
+    void text(QPoint at, QStringView text, int degrees, int width, const QRect &clip) override;
+    void picture(const QRect &box, const Picture &picture, const QRect &source) override;
+    void pushClip(const QRect &box) override;
+    void popClip() override;
+
+private:
+    struct Private;
+    std::unique_ptr<Private> d;
+};

@@ -1,0 +1,28 @@
+#pragma once
+
+#include "platform/result.h"
+
+#include <QString>
+
+#include <memory>
+
+// An exclusive lock on a file that stays empty and is never deleted. It vanishes with the process that holds it,
+// however that process ends. A lock is held by an object, so two objects of one program exclude each other too.
+class LockFile
+{
+public:
+    LockFile();
+    ~LockFile();
+    LockFile(LockFile &&) noexcept;
+    LockFile &operator=(LockFile &&) noexcept;
+
+    // Tries until the time is over; 0 tries once.
+    static Result<LockFile> take(const QString &path, int patienceMs = 0);
+    static bool isHeld(const QString &path); // by anybody
+    bool held() const { return bool(lock); }
+    void release();
+
+private:
+    struct Lock;
+    std::unique_ptr<Lock> lock;
+};

@@ -1,0 +1,27 @@
+#pragma once
+
+#include <QDateTime>
+#include <QString>
+
+// Number and date formats are values handed to whoever formats; the process locale is never touched.
+struct NumberFormat
+{
+    QChar decimal = u'.';
+    QChar thousands = u',';
+    QChar dateSeparator = u'/';
+    QChar timeSeparator = u':';
+    QString shortDate = QStringLiteral("m/d/y"); // order of day, month and year
+
+    static NumberFormat program();   // the formats above, which the programs fix at start
+    static NumberFormat brazilian(); // "," decimal, "." thousands, d/m/y
+};
+
+// The shortest general form with up to 15 significant digits, "." as decimal separator.
+QString generalNumber(double value);
+// Fixed decimals (halves away from zero), with thousands separators when asked.
+QString fixedNumber(double value, int decimals, const NumberFormat &format = {}, bool grouped = false);
+// A number written with the format's separators; blanks around it are allowed.
+bool parseNumber(QStringView text, double &value, const NumberFormat &format = {});
+
+// "dd/mm/yyyy hh:nn:ss", as every log writes the time.
+QString logTime(const QDateTime &time);

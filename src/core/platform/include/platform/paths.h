@@ -1,0 +1,41 @@
+#pragma once
+
+#include "platform/result.h"
+
+#include <QString>
+#include <QStringList>
+
+// The folder that holds TABLES, TEMP, DRIVERS, logs, settings and marker files: the variable LUMIVARTA_HOME, else
+// the folder of the program file when it holds TABLES and can be written, else a folder of the user's own that is
+// filled from the installed TABLES at the first start. Without a separator at the end.
+QString programFolder();
+void setProgramFolder(const QString &folder); // for tests; an empty text returns to the rule above
+
+// Some rules ask for the program's own name. It is set by main or by a test, always in the form "lvrun.exe".
+QString programName();
+void setProgramName(const QString &name);
+
+// The folder in which the program was started. Nothing changes the process's current folder.
+QString startFolder();
+// A name as a user, a script or a command line gives it, made absolute against the start folder. "\" is understood,
+// and an existing file is found whatever the letter case of the name.
+QString absoluteName(const QString &name);
+
+// A stored name such as "tables\editres.ini" below a folder: "\" becomes "/", each step finds an existing entry
+// without regard to letter case; what does not exist keeps the case given.
+QString storedPath(const QString &folder, const QString &name);
+QString inProgramFolder(const QString &name); // storedPath(programFolder(), name)
+
+// The files of a folder that match patterns such as "*.db", letter case ignored, sorted by name; names only.
+// "*.*" means every file, also one without a dot.
+QStringList filesIn(const QString &folder, const QString &pattern);
+
+// True for a name without separators, drive, "." or "..": it can't lead out of the folder it is put in.
+bool isPlainFileName(QStringView name);
+
+// TEMP\WDIRTEMP of the program folder, created when missing; the program folder itself when that fails.
+QString GetTempWorkFolder();
+// A name that no other call, thread or running program answers. The extension includes its dot.
+QString MakeTempFileName(const QString &extension);
+// The name as it is: there are no short names here. Empty when the folder or file is missing, "\\" names unchanged.
+QString ShortFileName(const QString &longName);

@@ -1,0 +1,38 @@
+#pragma once
+
+#include "platform/result.h"
+
+#include <QByteArray>
+#include <QImage>
+#include <QSize>
+
+#include <memory>
+
+// A picture as it was given. A JPEG keeps its data, which go into a PDF as they are; it is decoded when pixels are
+// asked for. Copies share one content, so the same picture is recognised and goes into a file once.
+class Picture
+{
+public:
+    Picture() = default;
+    explicit Picture(const QImage &image);
+
+    // BMP, GIF (first picture), JPEG, PNG; a clear refusal of what can't be read.
+    static Result<Picture> fromBytes(const QByteArray &bytes);
+    static Result<Picture> fromFile(const QString &path);
+
+    bool isNull() const { return !content; }
+    QSize size() const;
+    const QImage &image() const;
+    QByteArray jpeg() const; // empty when it was no JPEG
+    bool isMonochrome() const;
+    Picture turned(int degrees) const; // quarter turns, exact to the pixel
+
+    const void *identity() const { return content.get(); }
+
+private:
+    struct Content;
+    std::shared_ptr<const Content> content;
+};
+
+Result<QByteArray> bmpBytes(const QImage &image, int dpi = 0);
+Result<QByteArray> gifBytes(const QImage &image, int dpi = 0);

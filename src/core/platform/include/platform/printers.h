@@ -1,0 +1,112 @@
+#pragma once
+
+#include "platform/result.h"
+
+#include <QMap>
+#include <QMarginsF>
+#include <QSize>
+#include <QString>
+#include <QStringList>
+
+#include <memory>
+#include <vector>
+
+// What is known of a printer, wherever it comes from: the print system, a description file, or built in.
+struct PaperDescription
+{
+    int code = 0;        // the system's paper code: 1 letter, 5 legal, 7 executive, 8 A3, 9 A4, 11 A5, 256 custom
+    QString name;        // as shown
+    QString systemName;  // as the print system calls it
+    QSize tenths;        // 1/10 mm, upright
+    QMargins margins;    // unprintable, 1/10 mm, upright
+};
+
+struct TrayDescription
+{
+    int code = 0; // 7 = automatic
+    QString name;
+    QString systemName;
+};
+
+struct PrinterDescription
+{
+    QString name;
+    QString driver; // make and model, or a fixed name
+    bool isDefault = false;
+    bool isPdf = false; // the built-in PDF printer, which writes a file
+    std::vector<PaperDescription> papers;
+    std::vector<TrayDescription> trays;
+    std::vector<int> resolutions{300, 600};
+    bool duplex = false;
+    bool color = true;
+    int maxCopies = 999;
+
+    const PaperDescription *paper(int code) const;
+    const TrayDescription *tray(int code) const;
+};
+
+// One job: a PDF with its options. The print system keeps one set of options for a job, so pages with another tray or
+// paper are a job of their own; the jobs of one run are created on hold and released together, in order.
+struct PrintTicket
+{
+    QString printer;
+    QString title;
+    int paper = 9;
+    QSize customTenths; // for paper 256
+    int tray = 0;       // 0 = the printer's own choice
+    int duplex = 1;     // 1 simplex, 2 along the long edge, 3 along the short edge, 255 the printer's own setting
+    int copies = 1;
+    bool collate = true;
+    bool landscape = false;
+};
+
+class PrintSystem
+{
+public:
+    virtual ~PrintSystem();
+
+    virtual std::vector<PrinterDescription> printers() = 0;
+    // Creates the job on hold and answers its number, or the refusal.
+    virtual Result<int> createJob(const PrintTicket &ticket) = 0;
+    virtual Result<> sendDocument(int job, const QString &pdfFile) = 0;
+    virtual Result<> sendRaw(int job, const QByteArray &data) = 0;
+    virtual Result<> release(int job) = 0;
+    virtual void cancel(int job) = 0;
+};
+
+// The printers of this machine: those of the print system, those described by files in the DRIVERS folder, and always
+// the built-in PDF printer.
+PrintSystem &printSystem();
+std::unique_ptr<PrintSystem> installPrintSystem(std::unique_ptr<PrintSystem> system); // for tests; gives the old one
+
+extern const char *const PdfPrinterName;
+
+// Printers from readable description files ("NAME.printer"), so that a project can be made for a printer that isn't
+// here, and tests have any printer they want.
+Result<PrinterDescription> readPrinterDescription(const QString &path);
+
+// Keeps every job as a line of text with its document, for tests.
+class RecordingPrintSystem : public PrintSystem
+{
+public:
+    explicit RecordingPrintSystem(std::vector<PrinterDescription> known);
+    std::vector<PrinterDescription> printers() override;
+    Result<int> createJob(const PrintTicket &ticket) override;
+    Result<> sendDocument(int job, const QString &pdfFile) override;
+    Result<> sendRaw(int job, const QByteArray &data) override;
+    Result<> release(int job) override;
+    void cancel(int job) override;
+
+    struct Job
+    {
+        PrintTicket ticket;
+        QByteArray document;
+        QString state; // "held", "released", "cancelled"
+    };
+    std::vector<Job> jobs;       // numbers count from 1
+    std::vector<int> releases;   // in order
+    QString refusal;             // not empty: createJob fails with it
+
+private:
+    std::vector<PrinterDescription> known;
+};

@@ -1,0 +1,26 @@
+#pragma once
+
+#include "platform/result.h"
+
+#include <QString>
+#include <QStringList>
+
+#include <functional>
+
+// Other programs are started with an argument list, never through a shell.
+struct ProcessEnd
+{
+    int exitCode = 0;
+    QByteArray output; // standard output and error together
+};
+
+// A companion program of the family: its exact name in the program folder, also without ".exe", else on the path.
+QString findProgram(const QString &name);
+Result<ProcessEnd> runProgram(const QString &program, const QStringList &arguments, const QString &folder = {},
+                              int patienceMs = -1);
+Result<qint64> startProgram(const QString &program, const QStringList &arguments, const QString &folder = {});
+bool isRunning(qint64 processId);
+Result<> openWithItsProgram(const QString &path);
+
+// Waits with the event loop running; ends early when the condition becomes true and answers whether it did.
+bool waitFor(int milliseconds, const std::function<bool()> &condition = {});

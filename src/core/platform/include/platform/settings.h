@@ -1,0 +1,14 @@
+#pragma once
+
+#include <QString>
+
+// Settings that installations of other kinds keep in a registry: texts by key, in "lumivarta.ini" of the program
+// folder. Keys use "/" between groups ("Design/Recent_0"). A post is written at once; a changed file is read again.
+class Settings
+{
+public:
+    static QString text(const QString &key, const QString &fallback = {});
+    static void setText(const QString &key, const QString &value);
+    static void remove(const QString &key);
+    static bool contains(const QString &key);
+};

@@ -1,0 +1,27 @@
+#pragma once
+
+#include <QByteArray>
+#include <QString>
+
+// Text is QString in memory and Windows-1252 in every file. The two sides map one to one: the five unassigned
+// bytes (81 8D 8F 90 9D) become the control characters of the same number. So 256 bytes are 256 characters, and
+// lengths, cuts, positions and column widths count the same on both sides.
+QString fromAnsi(QByteArrayView bytes);
+QByteArray toAnsi(QStringView text); // a character outside the code page becomes '?'
+bool fitsAnsi(QStringView text);     // for the edges where a user types
+uchar ansiByte(QChar character);     // '?' for a character outside the code page
+QChar ansiCharacter(uchar byte);
+
+QString fromPc850(QByteArrayView bytes); // data files of old hosts, byte for character
+
+// Upper and lower case of the code page; the length never changes ("ß" and "ÿ" keep or change within one character).
+QString upper(QStringView text);
+QString lower(QStringView text);
+QChar upper(QChar character);
+bool sameText(QStringView a, QStringView b); // letter case ignored
+
+QString withCrLf(QStringView text); // every line end (CR LF, LF, CR) becomes CR LF
+QStringList linesOf(QStringView text); // split at CR LF, LF or CR; a final line end opens no further line
+
+// Integer at the start of a form field or file item: blanks around it are allowed, anything else gives the fallback.
+int intOr(QStringView text, int fallback);

@@ -1,0 +1,14 @@
+#!/usr/bin/env bash
+# Builds one preset quietly: build.sh release [target ...]
+set -euo pipefail
+cd "$(dirname "$0")/.."
+preset=$1; shift
+log=build/$preset.log
+mkdir -p build
+if [ ! -f "build/$preset/build.ninja" ]; then
+  cmake --preset "$preset" >"$log" 2>&1 || { cat "$log"; exit 1; }
+fi
+targets=(); for target; do targets+=(--target "$target"); done
+steps=$(ninja -C "build/$preset" -n "$@" 2>/dev/null | grep -c '^\[' || true)
+[ "$steps" -lt 5 ] || echo "Building ($steps steps)"
+cmake --build "build/$preset" "${targets[@]}" >"$log" 2>&1 || { grep -vE '^\[[0-9]+/[0-9]+\] ' "$log" | tail -n 60; exit 1; }
