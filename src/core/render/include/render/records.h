@@ -10,6 +10,18 @@
 //
 // Flags are letters as they are stored: 'S' is yes, anything else is no.
 
+// The font of a text, of a box's title and of the captions of a group box.
+struct ObjectFont
+{
+    QString FontName;
+    const FontFace *Face = nullptr; // resolved already by whoever draws many pages; else found by name at each drawing
+    int FontCharset = 0;
+    int FontColor = Black;
+    int FontSize = 10;
+    char Bold = 'N', Italic = 'N', Underline = 'N', StrikeOut = 'N';
+    bool operator==(const ObjectFont &) const = default;
+};
+
 struct TobLine
 {
     char Visible = 'S';
@@ -30,36 +42,30 @@ struct TobArc
     int Thickness = 0;
 };
 
-struct TobLabel
+struct TobLabel : ObjectFont
 {
     char Visible = 'S';
     int Rotation = 0;
     int Left = 0, Top = 0, Width = 0, Height = 0;
-    // The object's size in 1/96 inch. Lines are broken against it, never against dots of the output, so that line
-    // breaks agree on every device. -1: worked out from Width and Height.
+    // The object's size in 1/96 inch, as it is stored. Lines are broken against it, never against dots of the output,
+    // so that line breaks agree on every device. -1: worked out from Width and Height.
     int LayoutWidth = -1, LayoutHeight = -1;
-    int LineTop = -1;
-    int Alignment = 1;  // 1 left, 2 right, 3 centre, else justified
-    int VAlignment = 1; // 1 top, 2 bottom, else centred
-    QString FontName;
-    const FontFace *Face = nullptr; // resolved already by whoever draws many pages
-    int FontCharset = 0;
-    int FontColor = Black;
-    int FontSize = 10;
-    char Bold = 'N', Italic = 'N', Underline = 'N', StrikeOut = 'N';
+    int Alignment = 1;      // 1 left, 2 right, 3 centre, else justified
+    int VAlignment = 1;     // 1 top, 2 bottom, else centred
     char Transparent = 'S'; // 'N' fills the rectangle first
-    char WordWrap = 'N';    // 'X' wraps and fills the rest with dots
+    char WordWrap = 'N';    // 'S' wraps; 'X' wraps and fills the rest with dots
     int FillColor = White;
     int BorderColor = Black;
     char Border = 'N';    // 'X' only when the text is not blank
     int FormatBorder = 0; // 0 frame, 1 to 3 comb cells, 4 and 5 bubble codes, 6 and 7 lines under the text
     QString Text;
-    char Checked = 0;     // of a check box
-    int LineSpacing = 0;  // 1/10 of a 96-dpi pixel; 0 = the font's own
-    int CharSpacing = 0;  // see FitText
-    int Spare = -1;
+    char Checked = 0;    // of a check box; 0 for every other object
+    int LineSpacing = 0; // distance between lines in 1/10 of a 96-dpi pixel; 0 = the font's own
+    int CharSpacing = 0; // -n adds n 96-dpi pixels after each character; 1 to 99 cells of that many pixels, from 100
+                         // cells of that many hundredths of a pixel
 };
 
+// What the style tags in a text ask for, and the text without them.
 struct TobRetLabel
 {
     char Bold = 'N', Italic = 'N', Underline = 'N', StrikeOut = 'N';
@@ -73,18 +79,13 @@ struct BoxSide
     int Thickness = 0;
 };
 
-struct TobBox
+// A box or the frame of a group box; the font is the title's.
+struct TobBox : ObjectFont
 {
     char Visible = 'S';
-    int Rotation = 0;
+    int Rotation = 0; // decides on which side the title sits
     int Left = 0, Top = 0, Width = 0, Height = 0;
-    int Alignment = 1;
-    QString FontName;
-    const FontFace *Face = nullptr;
-    int FontCharset = 0;
-    int FontColor = Black;
-    int FontSize = 10;
-    char Bold = 'N', Italic = 'N', Underline = 'N', StrikeOut = 'N';
+    int Alignment = 1; // of the title
     char Transparent = 'S';
     char CornerSize = 'G'; // 'P' 6, 'M' 8, else 12 pixels at 96 dpi
     int FillColor = White;
@@ -116,11 +117,10 @@ struct SearchHit
 // What renderers need to know beside the record. It is passed along, so pages can be drawn on several threads.
 struct RenderState
 {
-    int RenderDpiX = 96; // of the canvas
-    int RenderDpiY = 96; // also for font sizes, pen widths and most offsets
+    int RenderDpiX = 96;  // of the canvas
+    int RenderDpiY = 96;  // also for font sizes, pen widths and most offsets
     int MeasureDpi = 600; // at which text is fitted: the project's print resolution
     bool PclMaskMode = false;
-    bool WysiwygMode = false;
     bool DesignMode = false;        // hidden objects are drawn too
     bool PrintingToPrinter = false; // objects marked 'P' stay away
     bool SearchActive = false;
@@ -130,10 +130,7 @@ struct RenderState
     QList<SearchHit> SearchHits;
     QStringList Problems; // what could not be drawn, one sentence each, for the error log
 
-    bool IsObjectHidden(char visible) const
-    {
-        return visible == 'N' || (visible == 'P' && PrintingToPrinter);
-    }
+    bool IsObjectHidden(char visible) const { return visible == 'N' || (visible == 'P' && PrintingToPrinter); }
 };
 
 enum RenderMode { Draw = 0, Erase = 1 };
