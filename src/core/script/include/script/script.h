@@ -1,0 +1,192 @@
+#pragma once
+
+#include "script/value.h"
+
+#include <QHash>
+
+#include <atomic>
+#include <deque>
+#include <memory>
+#include <optional>
+
+// ---- What a function throws. The script catches it and reports it at the position of the call.
+
+struct ERTE // the script stops with this message
+{
+    QString message;
+};
+struct EAbort : ERTE // it stops because the run was given up; the host knows why
+{
+    EAbort() : ERTE{QStringLiteral("Operation aborted")} {}
+};
+struct EExit // it ends here, normally
+{
+};
+
+// ---- Named values
+
+// A constant or a variable. The host's keep their value from run to run; those of the script begin undefined. Its
+// address stays the same as long as the script lives, so a host that sets a variable for each line keeps a pointer.
+class TDataItem
+{
+public:
+    TDataItem(QString name, bool constant, bool host) : Name(std::move(name)), IsConstant(constant), IsHost(host) {}
+
+    const QString Name; // upper case
+    const bool IsConstant, IsHost;
+
+    const ScriptValue &Value() const { return value; }
+    TypeSet Types() const { return IsConstant ? value.types() : value.types() | Types::Var; }
+    void SetValue(ScriptValue newValue) { value = std::move(newValue); } // of any type; a variable takes it over
+    void Assign(ScriptValue newValue);                                   // keeps to the type, as the script's own ":="
+
+private:
+    ScriptValue value;
+};
+
+// ---- Functions of the host
+
+// What the functions of a host share. It is handed to each of them, so nothing is global.
+class ScriptHost
+{
+public:
+    virtual ~ScriptHost() = default;
+    virtual bool AbortRequested() { return false; } // asked before each function, unless it is Unasked
+};
+
+// The arguments of one call, counted from 0; one that is missing reads as an empty value. A function with several
+// patterns goes by the kind of the value: the result of "a + b" fits an integer parameter and may be a float.
+class TArgList
+{
+public:
+    int Count() const { return count; }
+    int Pattern() const { return pattern; } // which one of the declaration the arguments matched, from 0
+    const ScriptValue &operator[](int index) const { return index < count ? *values[index] : nothing; }
+
+    int integer(int index) const { return (*this)[index].toInteger(); }
+    double real(int index) const { return (*this)[index].toFloat(); }
+    bool truth(int index) const { return (*this)[index].toBoolean(); }
+    const QByteArray &bytes(int index) // valid until the function returns
+    {
+        return index < count && values[index]->kind() == ScriptValue::Text ? values[index]->bytes() : converted(index);
+    }
+    QString text(int index) const { return (*this)[index].toText(); }
+
+    // For a VAR parameter.
+    TDataItem &Item(int index) const;                // the variable, or the array whose element was given
+    void Assign(int index, ScriptValue value) const; // with the type rule of the script's own ":="
+    // For a FUNC parameter: evaluates the call, as often as it is asked to.
+    ScriptValue Evaluate(int index) const;
+
+private:
+    friend class TFuncExpr;
+    TArgList() = default;
+    const QByteArray &converted(int index);
+
+    static const ScriptValue nothing;
+    const ScriptValue **values = nullptr; // where they are, or in the frame of the call
+    ScriptValue *frame = nullptr;
+    class TExpr *const *nodes = nullptr;
+    int count = 0, pattern = 0;
+};
+
+enum FunctionTrait {
+    Usual = 0,
+    SetsNothing = 1, // changes no variable of the script: texts are handed over where they are, which is faster
+    Unasked = 2,     // runs without asking AbortRequested first
+};
+
+// A line of a table of functions:
+//     {"Replace (string,string,string) : string", &replaceText, SetsNothing},
+//     {"GetString (string,integer,integer), (string,integer) : string", &getString, SetsNothing},
+//     {"ReadLn (var string) : integer", &readLine, Unasked},
+// Parameter types: integer float string boolean, mult (integer or float), add (those or string), all, void, after
+// var, func or array where needed; "open" after a type lets the parameter repeat. No ":" means no result.
+template <class Host> struct HostFunction
+{
+    const char *declaration;
+    ScriptValue (*function)(Host &host, TArgList &args);
+    int traits = Usual;
+};
+
+// The functions that scripts can call: those of the language itself, which are there from the start, and the host's.
+class TFuncs
+{
+public:
+    TFuncs();
+    ~TFuncs();
+
+    // The table and the host must outlive the scripts. A wrong declaration or a name that is taken already is a
+    // mistake in the program and throws ERTE.
+    template <class Host, size_t Size> void Add(const HostFunction<Host> (&table)[Size], Host &host)
+    {
+        for (const HostFunction<Host> &entry : table)
+            Add(entry.declaration, entry.traits, &call<Host>, &entry, host);
+    }
+    void Remove(const QString &name); // a function of the language too: "EXIT"
+    bool Has(const QString &name) const;
+
+private:
+    friend class Compiler;
+    using Caller = ScriptValue (*)(const void *entry, ScriptHost &host, TArgList &args);
+
+    template <class Host> static ScriptValue call(const void *entry, ScriptHost &host, TArgList &args)
+    {
+        return static_cast<const HostFunction<Host> *>(entry)->function(static_cast<Host &>(host), args);
+    }
+    void Add(const char *declaration, int traits, Caller caller, const void *entry, ScriptHost &host);
+
+    std::vector<std::shared_ptr<struct TFunction>> functions;
+    QHash<QByteArray, struct TFunction *> names;
+};
+
+// ---- The script
+
+// Why a script was not compiled or did not reach its end.
+struct EScriptError
+{
+    QString text;          // "Runtimeerror: Variable X is not defined. [Position 12]"
+    QString message;       // only "Variable X is not defined."
+    int Position = -1;     // in the script text, from 1
+    bool inScript = false; // false: an error without a position, such as an integer constant that is too large
+};
+
+class TScript
+{
+public:
+    explicit TScript(const TFuncs &functions);
+    ~TScript();
+
+    void SetText(const QString &text);
+
+    // Both answer whether it went well; error() says why not. Run compiles first when it has to. A script that runs
+    // already can't be compiled or run: false, without an error.
+    bool Compile();
+    bool Run();
+    const EScriptError &error() const { return failure; }
+    void Stop() { stopped = true; } // from any thread: the run ends with "Script stopped."
+
+    // Defined before the script is compiled; later ones are seen after it is compiled again. An item of that name
+    // gets the new value, whatever its type.
+    TDataItem &SetVariable(const QString &name, ScriptValue value);
+    TDataItem &SetConstant(const QString &name, ScriptValue value);
+    TDataItem *FindDataItem(const QString &name); // of the host; nullptr when there is none
+    int DataItemCount() const { return int(hostItems.size()); }
+    TDataItem &DataItems(int index) { return hostItems[size_t(index)]; } // in the order of their definition
+
+private:
+    friend class Compiler;
+    TDataItem &define(const QString &name, ScriptValue value, bool constant);
+    bool attempt(void (TScript::*work)());
+    void build();
+    void evaluate();
+
+    const TFuncs &functions;
+    QString script;
+    std::deque<TDataItem> hostItems, ownItems;
+    QHash<QString, TDataItem *> names; // of the host's items
+    std::unique_ptr<class TExpr> tree;
+    EScriptError failure;
+    bool compiled = false, running = false;
+    std::atomic_bool stopped = false;
+};
