@@ -9,5 +9,5 @@ bool WriteErrorLog(const QString &fileName, const QString &message);
 QString LastErrorHeader();
 QString LastErrorMessage();
 
-// Replaces what stands between "//" and "@" of addresses, and the values of password keys, by "***".
+// Replaces the passwords of addresses ("ftp://user:password@host") and of password keys ("senha=...") by "***".
 QString maskSecrets(const QString &text);

@@ -2,6 +2,7 @@
 
 #include <QByteArray>
 #include <QString>
+#include <QStringList>
 
 // Text is QString in memory and Windows-1252 in every file. The two sides map one to one: the five unassigned
 // bytes (81 8D 8F 90 9D) become the control characters of the same number. So 256 bytes are 256 characters, and
@@ -14,7 +15,7 @@ QChar ansiCharacter(uchar byte);
 
 QString fromPc850(QByteArrayView bytes); // data files of old hosts, byte for character
 
-// Upper and lower case of the code page; the length never changes ("ß" and "ÿ" keep or change within one character).
+// Upper and lower case of the code page; the length never changes, so "ß" stays.
 QString upper(QStringView text);
 QString lower(QStringView text);
 QChar upper(QChar character);

@@ -1,0 +1,124 @@
+#include "platform/files.h"
+
+#include "platform/lockfile.h"
+
+#include <QDir>
+#include <QFile>
+#include <QSaveFile>
+
+#include <filesystem>
+
+namespace {
+
+Error cannotWrite(const QString &path, const QString &why)
+{
+    return {QStringLiteral("Não foi possível gravar o arquivo %1: %2").arg(QDir::toNativeSeparators(path), why)};
+}
+
+std::filesystem::path nativePath(const QString &path)
+{
+#ifdef Q_OS_WIN
+    return path.toStdWString();
+#else
+    return QFile::encodeName(path).toStdString();
+#endif
+}
+
+Result<> replaceWith(const QString &path, Readable readable, const std::function<Result<>(QIODevice &)> &writer)
+{
+    QSaveFile file(path);
+    if (!file.open(QIODevice::WriteOnly))
+        return cannotWrite(path, file.errorString());
+    if (readable == Readable::ByOwner)
+        file.setPermissions(QFile::ReadOwner | QFile::WriteOwner);
+    if (auto written = writer(file); !written)
+        return written;
+    if (!file.commit())
+        return cannotWrite(path, file.errorString());
+    return {};
+}
+
+} // namespace
+
+Result<QByteArray> readFile(const QString &path)
+{
+    QFile file(path);
+    if (!file.open(QIODevice::ReadOnly))
+        return Error{QStringLiteral("Não foi possível ler o arquivo %1: %2")
+                         .arg(QDir::toNativeSeparators(path), file.errorString())};
+    QByteArray content = file.readAll();
+    if (file.error() != QFile::NoError)
+        return Error{QStringLiteral("Não foi possível ler o arquivo %1: %2")
+                         .arg(QDir::toNativeSeparators(path), file.errorString())};
+    return content;
+}
+
+Result<> replaceFile(const QString &path, const std::function<Result<>(QIODevice &)> &writer)
+{
+    return replaceWith(path, Readable::ByAll, writer);
+}
+
+Result<> replaceFile(const QString &path, const QByteArray &content, Readable readable)
+{
+    return replaceWith(path, readable, [&](QIODevice &device) -> Result<> {
+        if (device.write(content) != content.size())
+            return cannotWrite(path, device.errorString());
+        return {};
+    });
+}
+
+Result<> replaceFile(const QString &path, const QByteArray &content)
+{
+    return replaceFile(path, content, Readable::ByAll);
+}
+
+Result<> moveOver(const QString &from, const QString &to)
+{
+    std::error_code failure;
+    std::filesystem::rename(nativePath(from), nativePath(to), failure);
+    if (!failure)
+        return {};
+    // Another file system: copied beside the target first, so that the old file stays until the new one is whole.
+    QFile source(from);
+    if (!source.open(QIODevice::ReadOnly))
+        return cannotWrite(to, QString::fromStdString(failure.message()));
+    const auto copied = replaceFile(to, [&](QIODevice &device) -> Result<> {
+        while (!source.atEnd()) {
+            const QByteArray block = source.read(1 << 20);
+            if (block.isEmpty() || device.write(block) != block.size())
+                return cannotWrite(to, block.isEmpty() ? source.errorString() : device.errorString());
+        }
+        return {};
+    });
+    if (copied)
+        source.remove();
+    return copied;
+}
+
+Result<> appendLocked(const QString &path, const QByteArray &content, bool create, int patienceMs)
+{
+    if (!create && !QFile::exists(path))
+        return Error{QStringLiteral("O arquivo %1 não existe").arg(QDir::toNativeSeparators(path))};
+    auto lock = LockFile::take(path, patienceMs);
+    if (!lock)
+        return lock.error();
+    QFile file(path);
+    if (!file.open(QIODevice::WriteOnly | QIODevice::Append))
+        return cannotWrite(path, file.errorString());
+    if (file.write(content) != content.size() || !file.flush())
+        return cannotWrite(path, file.errorString());
+    return {};
+}
+
+Result<> emptyFolder(const QString &folder)
+{
+    QDir place(folder);
+    for (const QFileInfo &entry :
+         place.entryInfoList(QDir::AllEntries | QDir::Hidden | QDir::System | QDir::NoDotAndDotDot)) {
+        const bool gone = entry.isDir() && !entry.isSymLink() ? QDir(entry.filePath()).removeRecursively()
+                                                              : QFile::remove(entry.filePath());
+        if (!gone)
+            return Error{QStringLiteral("Não foi possível apagar %1").arg(QDir::toNativeSeparators(entry.filePath()))};
+    }
+    return {};
+}

@@ -1,0 +1,119 @@
+#include "platform/lockfile.h"
+
+#include <QDeadlineTimer>
+#include <QDir>
+#include <QFile>
+#include <QThread>
+
+#ifdef Q_OS_WIN
+#include <qt_windows.h>
+#else
+#include <cerrno>
+#include <fcntl.h>
+#include <sys/file.h>
+#include <unistd.h>
+#endif
+
+namespace {
+
+enum class Attempt { Taken, Busy, Impossible };
+
+#ifdef Q_OS_WIN
+using Handle = HANDLE;
+
+// Far behind any content, so that a log file stays readable while it is locked.
+OVERLAPPED lockedPlace()
+{
+    OVERLAPPED place{};
+    place.OffsetHigh = 0x7FFFFFFF;
+    return place;
+}
+
+Attempt tryLock(const QString &path, bool create, Handle &handle)
+{
+    handle = CreateFileW(reinterpret_cast<const wchar_t *>(QDir::toNativeSeparators(path).utf16()),
+                         GENERIC_READ | GENERIC_WRITE, FILE_SHARE_READ | FILE_SHARE_WRITE, nullptr,
+                         create ? OPEN_ALWAYS : OPEN_EXISTING, FILE_ATTRIBUTE_NORMAL, nullptr);
+    if (handle == INVALID_HANDLE_VALUE)
+        return Attempt::Impossible;
+    OVERLAPPED place = lockedPlace();
+    if (LockFileEx(handle, LOCKFILE_EXCLUSIVE_LOCK | LOCKFILE_FAIL_IMMEDIATELY, 0, 1, 0, &place))
+        return Attempt::Taken;
+    CloseHandle(handle);
+    return Attempt::Busy;
+}
+
+void unlock(Handle handle)
+{
+    CloseHandle(handle);
+}
+#else
+using Handle = int;
+
+Attempt tryLock(const QString &path, bool create, Handle &handle)
+{
+    // Started programs must not inherit the lock: it would outlive its holder.
+    handle = ::open(QFile::encodeName(path).constData(), O_RDWR | O_CLOEXEC | (create ? O_CREAT : 0), 0666);
+    if (handle < 0)
+        return Attempt::Impossible;
+    if (::flock(handle, LOCK_EX | LOCK_NB) == 0)
+        return Attempt::Taken;
+    const bool busy = errno == EWOULDBLOCK || errno == EINTR;
+    ::close(handle);
+    return busy ? Attempt::Busy : Attempt::Impossible;
+}
+
+void unlock(Handle handle)
+{
+    ::close(handle);
+}
+#endif
+
+} // namespace
+
+struct LockFile::Lock
+{
+    Handle handle;
+    ~Lock() { unlock(handle); }
+};
+
+LockFile::LockFile() = default;
+LockFile::~LockFile() = default;
+LockFile::LockFile(LockFile &&) noexcept = default;
+LockFile &LockFile::operator=(LockFile &&) noexcept = default;
+
+Result<LockFile> LockFile::take(const QString &path, int patienceMs)
+{
+    const QDeadlineTimer end(patienceMs);
+    for (;;) {
+        Handle handle;
+        switch (tryLock(path, true, handle)) {
+        case Attempt::Taken: {
+            LockFile file;
+            file.lock.reset(new Lock{handle});
+            return file;
+        }
+        case Attempt::Impossible:
+            return Error{QStringLiteral("Não foi possível abrir o arquivo %1").arg(QDir::toNativeSeparators(path))};
+        case Attempt::Busy:
+            break;
+        }
+        if (end.hasExpired())
+            return Error{QStringLiteral("O arquivo %1 está em uso").arg(QDir::toNativeSeparators(path))};
+        QThread::msleep(10);
+    }
+}
+
+bool LockFile::isHeld(const QString &path)
+{
+    Handle handle;
+    const Attempt attempt = tryLock(path, false, handle);
+    if (attempt == Attempt::Taken)
+        unlock(handle);
+    return attempt == Attempt::Busy;
+}
+
+void LockFile::release()
+{
+    lock.reset();
+}

@@ -1,0 +1,58 @@
+#include "platform/log.h"
+
+#include "platform/files.h"
+#include "platform/numberformat.h"
+#include "platform/paths.h"
+#include "platform/text.h"
+
+#include <QMutex>
+#include <QRegularExpression>
+
+namespace {
+
+constexpr int Columns = 79, WidestIndent = 25;
+
+QMutex guard;
+QString lastHeader, lastMessage;
+
+} // namespace
+
+bool WriteErrorLog(const QString &fileName, const QString &message)
+{
+    const QString header = fileName + QLatin1String(": <") + logTime(QDateTime::currentDateTime()) + u'>';
+    {
+        const QMutexLocker lock(&guard);
+        lastHeader = header;
+        lastMessage = message.trimmed();
+    }
+    const qsizetype folder = qMax(fileName.lastIndexOf(u'/'), fileName.lastIndexOf(u'\\')) + 1;
+    const QString indent(qMin<qsizetype>(WidestIndent, fileName.size() - folder + 2), u' ');
+    const QString entry =
+        header + QLatin1String("\r\n") + indent + message.left(Columns - indent.size()) + QLatin1String("\r\n");
+    (void)appendLocked(inProgramFolder(QStringLiteral("lvrun.log")), toAnsi(entry), true, 3000);
+    return true;
+}
+
+QString LastErrorHeader()
+{
+    const QMutexLocker lock(&guard);
+    return lastHeader;
+}
+
+QString LastErrorMessage()
+{
+    const QMutexLocker lock(&guard);
+    return lastMessage;
+}
+
+QString maskSecrets(const QString &text)
+{
+    static const QRegularExpression address(QStringLiteral("(//|(?:FTP|MAILTO):)([^/\\s@:]*):([^\\s@]*)@"),
+                                            QRegularExpression::CaseInsensitiveOption);
+    static const QRegularExpression key(QStringLiteral("((?:password|senha|pwd)\\s*=\\s*)[^;\\s]+"),
+                                        QRegularExpression::CaseInsensitiveOption);
+    QString masked = text;
+    masked.replace(address, QStringLiteral("\\1\\2:***@"));
+    masked.replace(key, QStringLiteral("\\1***"));
+    return masked;
+}

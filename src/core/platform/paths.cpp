@@ -1,0 +1,199 @@
+#include "platform/paths.h"
+
+#include "platform/text.h"
+
+#include <QCoreApplication>
+#include <QDir>
+#include <QDirIterator>
+#include <QFileInfo>
+#include <QMutex>
+#include <QRegularExpression>
+#include <QStandardPaths>
+
+#include <atomic>
+
+namespace {
+
+QMutex guard;
+QString chosenFolder, ownName;
+// Taken before main runs, in case an outside library moves the process elsewhere.
+const QString startedIn = QDir::currentPath();
+
+QString entryOf(const QString &folder, const QString &name)
+{
+    const QString exact = folder.endsWith(u'/') ? folder + name : folder + u'/' + name;
+    if (name.isEmpty() || name == QLatin1String(".") || name == QLatin1String("..") || QFileInfo::exists(exact))
+        return exact;
+    QDirIterator entries(folder, QDir::AllEntries | QDir::Hidden | QDir::System | QDir::NoDotAndDotDot);
+    while (entries.hasNext()) {
+        entries.next();
+        if (sameText(entries.fileName(), name))
+            return entries.filePath();
+    }
+    return exact;
+}
+
+QString walk(QString folder, const QString &name)
+{
+    for (const QString &step : name.split(u'/', Qt::SkipEmptyParts))
+        folder = entryOf(folder, step);
+    return folder;
+}
+
+bool copyFolder(const QString &from, const QString &to)
+{
+    if (!QDir().mkpath(to))
+        return false;
+    for (const QFileInfo &file : QDir(from).entryInfoList(QDir::Files)) {
+        const QString copy = to + u'/' + file.fileName();
+        if (!QFile::copy(file.filePath(), copy))
+            return false;
+        QFile::setPermissions(copy, QFile::permissions(copy) | QFile::WriteOwner);
+    }
+    return true;
+}
+
+// A folder of the user's own gets its tables at the first start. They arrive under their name only when complete, so
+// a start that is broken off, or two at once, leave no half-filled folder.
+QString ownFolder(const QString &beside)
+{
+    const QString home =
+        QStandardPaths::writableLocation(QStandardPaths::GenericDataLocation) + QLatin1String("/Lumivarta");
+    QDir().mkpath(home);
+    if (QFileInfo::exists(home + QLatin1String("/TABLES")))
+        return home;
+    for (const QString &installed :
+         {beside + QLatin1String("/TABLES"), beside + QLatin1String("/../share/lumivarta/TABLES")}) {
+        if (!QFileInfo::exists(installed))
+            continue;
+        const QString filling = home + QLatin1String("/TABLES.") + QString::number(QCoreApplication::applicationPid());
+        if (!copyFolder(installed, filling) || !QDir().rename(filling, home + QLatin1String("/TABLES")))
+            QDir(filling).removeRecursively();
+        break;
+    }
+    return home;
+}
+
+QString findProgramFolder()
+{
+    if (const QString named = qEnvironmentVariable("LUMIVARTA_HOME"); !named.isEmpty())
+        return QDir::cleanPath(QDir(startedIn).absoluteFilePath(named));
+    const QString beside = QCoreApplication::applicationDirPath();
+    if (QFileInfo::exists(beside + QLatin1String("/TABLES")) && QFileInfo(beside).isWritable())
+        return beside;
+    return ownFolder(beside);
+}
+
+} // namespace
+
+QString programFolder()
+{
+    const QMutexLocker lock(&guard);
+    if (chosenFolder.isEmpty())
+        chosenFolder = findProgramFolder();
+    return chosenFolder;
+}
+
+void setProgramFolder(const QString &folder)
+{
+    const QMutexLocker lock(&guard);
+    chosenFolder = folder.isEmpty() ? folder : QDir::cleanPath(folder);
+}
+
+QString programName()
+{
+    const QMutexLocker lock(&guard);
+    if (ownName.isEmpty())
+        ownName =
+            QFileInfo(QCoreApplication::applicationFilePath()).completeBaseName().toLower() + QLatin1String(".exe");
+    return ownName;
+}
+
+void setProgramName(const QString &name)
+{
+    const QMutexLocker lock(&guard);
+    ownName = name;
+}
+
+QString startFolder()
+{
+    return startedIn;
+}
+
+QString storedPath(const QString &folder, const QString &name)
+{
+    QString path = name;
+    path.replace(u'\\', u'/');
+    // The folder in which older installations lived stands for this one, wherever it is.
+    static const QLatin1String oldHome("C:/LUMIVARTA");
+    if (path.startsWith(oldHome, Qt::CaseInsensitive) &&
+        (path.size() == oldHome.size() || path[oldHome.size()] == u'/'))
+        return walk(programFolder(), path.mid(oldHome.size()));
+    if (QDir::isAbsolutePath(path)) {
+        const QString root = path.startsWith(QLatin1String("//")) ? QStringLiteral("//") : QStringLiteral("/");
+#ifdef Q_OS_WIN
+        return QDir::cleanPath(path);
+#else
+        return QFileInfo::exists(path) ? QDir::cleanPath(path) : QDir::cleanPath(walk(root, path));
+#endif
+    }
+    return QDir::cleanPath(walk(folder, path));
+}
+
+QString absoluteName(const QString &name)
+{
+    return name.isEmpty() ? name : storedPath(startedIn, name);
+}
+
+QString inProgramFolder(const QString &name)
+{
+    return storedPath(programFolder(), name);
+}
+
+QStringList filesIn(const QString &folder, const QString &pattern)
+{
+    const bool all = pattern == QLatin1String("*.*") || pattern == QLatin1String("*");
+    const QRegularExpression wanted(QRegularExpression::wildcardToRegularExpression(pattern),
+                                    QRegularExpression::CaseInsensitiveOption);
+    QStringList names = QDir(folder).entryList(QDir::Files | QDir::Hidden | QDir::System, QDir::Name);
+    if (!all)
+        names.removeIf([&](const QString &name) { return !wanted.match(name).hasMatch(); });
+    return names;
+}
+
+bool isPlainFileName(QStringView name)
+{
+    if (name.isEmpty() || name == QLatin1String(".") || name == QLatin1String(".."))
+        return false;
+    return std::none_of(name.begin(), name.end(),
+                        [](QChar c) { return c == u'/' || c == u'\\' || c == u':' || c.unicode() < 0x20; });
+}
+
+QString GetTempWorkFolder()
+{
+    const QString folder = inProgramFolder(QStringLiteral("TEMP/WDIRTEMP"));
+    return QDir().mkpath(folder) ? folder : programFolder();
+}
+
+QString MakeTempFileName(const QString &extension)
+{
+    static std::atomic<quint32> count = 0;
+    const QString folder = GetTempWorkFolder();
+    for (;;) {
+        const QString name = QStringLiteral("%1/LV_%2_%3%4")
+                                 .arg(folder)
+                                 .arg(QCoreApplication::applicationPid(), 0, 16)
+                                 .arg(++count, 0, 16)
+                                 .arg(extension);
+        if (!QFileInfo::exists(name)) // left by a program that ended badly and had the same number
+            return name;
+    }
+}
+
+QString ShortFileName(const QString &longName)
+{
+    if (longName.startsWith(QLatin1String("\\\\")))
+        return longName;
+    const QFileInfo file(absoluteName(longName));
+    return QFileInfo::exists(file.path()) ? file.filePath() : QString();
+}

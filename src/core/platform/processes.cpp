@@ -1,0 +1,99 @@
+#include "platform/processes.h"
+
+#include "platform/paths.h"
+
+#include <QCoreApplication>
+#include <QDeadlineTimer>
+#include <QEventLoop>
+#include <QFileInfo>
+#include <QProcess>
+#include <QStandardPaths>
+#include <QThread>
+
+#ifdef Q_OS_WIN
+#include <qt_windows.h>
+#else
+#include <cerrno>
+#include <csignal>
+#endif
+
+QString findProgram(const QString &name)
+{
+    const QString bare = name.endsWith(QLatin1String(".exe"), Qt::CaseInsensitive) ? name.chopped(4) : name;
+    for (const QString &folder : {programFolder(), QCoreApplication::applicationDirPath()})
+        for (const QString &candidate : {name, bare})
+            if (const QFileInfo file(storedPath(folder, candidate)); file.isFile() && file.isExecutable())
+                return file.filePath();
+    return QStandardPaths::findExecutable(bare);
+}
+
+Result<ProcessEnd> runProgram(const QString &program, const QStringList &arguments, const QString &folder,
+                              int patienceMs)
+{
+    QProcess process;
+    process.setProcessChannelMode(QProcess::MergedChannels);
+    process.setWorkingDirectory(folder);
+    process.start(program, arguments, QIODevice::ReadOnly);
+    if (!process.waitForStarted())
+        return Error{QStringLiteral("Não foi possível iniciar o programa %1").arg(program)};
+    if (!process.waitForFinished(patienceMs)) {
+        process.kill();
+        process.waitForFinished();
+        return Error{QStringLiteral("O programa %1 não terminou no tempo previsto").arg(program)};
+    }
+    if (process.exitStatus() == QProcess::CrashExit)
+        return Error{QStringLiteral("O programa %1 terminou de forma anormal").arg(program)};
+    return ProcessEnd{process.exitCode(), process.readAll()};
+}
+
+Result<qint64> startProgram(const QString &program, const QStringList &arguments, const QString &folder)
+{
+    qint64 id = 0;
+    if (program.isEmpty() || !QProcess::startDetached(program, arguments, folder, &id))
+        return Error{QStringLiteral("Não foi possível iniciar o programa %1").arg(program)};
+    return id;
+}
+
+bool isRunning(qint64 processId)
+{
+    if (processId <= 0)
+        return false;
+#ifdef Q_OS_WIN
+    const HANDLE process = OpenProcess(SYNCHRONIZE, FALSE, DWORD(processId));
+    const bool running = process && WaitForSingleObject(process, 0) == WAIT_TIMEOUT;
+    if (process)
+        CloseHandle(process);
+    return running;
+#else
+    return ::kill(pid_t(processId), 0) == 0 || errno == EPERM;
+#endif
+}
+
+Result<> openWithItsProgram(const QString &path)
+{
+#ifdef Q_OS_WIN
+    const auto opened = ShellExecuteW(nullptr, nullptr, reinterpret_cast<const wchar_t *>(path.utf16()), nullptr,
+                                      nullptr, SW_SHOWNORMAL);
+    if (reinterpret_cast<qintptr>(opened) > 32)
+        return {};
+    return Error{QStringLiteral("Nenhum programa abre o arquivo %1").arg(path)};
+#else
+    const QString opener = QStandardPaths::findExecutable(QStringLiteral("xdg-open"));
+    if (const auto started = startProgram(opener, {path}); !started)
+        return Error{QStringLiteral("Nenhum programa abre o arquivo %1").arg(path)};
+    return {};
+#endif
+}
+
+bool waitFor(int milliseconds, const std::function<bool()> &condition)
+{
+    const QDeadlineTimer end(milliseconds);
+    for (;;) {
+        if (condition && condition())
+            return true;
+        if (end.hasExpired())
+            return false;
+        QCoreApplication::processEvents(QEventLoop::AllEvents, 10);
+        QThread::msleep(qMin<qint64>(5, qMax<qint64>(0, end.remainingTime())));
+    }
+}

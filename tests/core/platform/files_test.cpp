@@ -1,0 +1,203 @@
+#include "platform/archive.h"
+#include "platform/files.h"
+#include "platform/lockfile.h"
+#include "platform/log.h"
+#include "platform/paths.h"
+#include "platform/processes.h"
+#include "platform/settings.h"
+#include "platform/text.h"
+
+#include <QDir>
+#include <QProcess>
+#include <QStandardPaths>
+#include <QTemporaryDir>
+#include <QTest>
+
+#include <csignal>
+#include <sys/resource.h>
+#include <zip.h>
+
+class FilesTest : public QObject
+{
+    Q_OBJECT
+private slots:
+    void init();
+    void storedNames();
+    void temporaryNames();
+    void replacing();
+    void locks();
+    void errorLog();
+    void secrets();
+    void settings();
+    void programs();
+    void archives();
+    void hostileArchives();
+
+private:
+    QString at(const QString &name) const { return home->filePath(name); }
+    std::unique_ptr<QTemporaryDir> home;
+};
+
+void FilesTest::init()
+{
+    home = std::make_unique<QTemporaryDir>();
+    setProgramFolder(home->path());
+}
+
+void FilesTest::storedNames()
+{
+    QVERIFY(QDir().mkpath(at("TABLES/Sub")));
+    QVERIFY(replaceFile(at("TABLES/Empty.BMP"), "x"));
+    QCOMPARE(inProgramFolder("tables\\empty.bmp"), at("TABLES/Empty.BMP"));
+    QCOMPARE(inProgramFolder("C:\\Lumivarta\\tables\\sub"), at("TABLES/Sub"));
+    QCOMPARE(inProgramFolder("tables\\novo.txt"), at("TABLES/novo.txt"));
+    QCOMPARE(storedPath("/elsewhere", at("tables/EMPTY.bmp")), at("TABLES/Empty.BMP"));
+    QCOMPARE(absoluteName("dados.txt"), startFolder() + "/dados.txt");
+    QVERIFY(replaceFile(at("TABLES/SemPonto"), "x"));
+    QCOMPARE(filesIn(at("TABLES"), "*.*"), QStringList({"Empty.BMP", "SemPonto"}));
+    QCOMPARE(filesIn(at("TABLES"), "*.bmp"), QStringList({"Empty.BMP"}));
+    for (const char *name : {"", ".", "..", "a/b", "..\\b", "C:x", "/etc"})
+        QVERIFY2(!isPlainFileName(QString(name)), name);
+    QVERIFY(isPlainFileName(u"Page.db"));
+}
+
+void FilesTest::temporaryNames()
+{
+    const QString first = MakeTempFileName(".cnf"), second = MakeTempFileName(".cnf");
+    QVERIFY(first != second);
+    QVERIFY(QFileInfo(first).fileName().startsWith("LV_") && first.endsWith(".cnf"));
+    QCOMPARE(QFileInfo(first).path(), at("TEMP/WDIRTEMP"));
+    QCOMPARE(ShortFileName("\\\\host\\share\\a.txt"), QStringLiteral("\\\\host\\share\\a.txt"));
+    QCOMPARE(ShortFileName(at("missing/a.txt")), QString());
+}
+
+// A file larger than the process may write stands for a full disk.
+void FilesTest::replacing()
+{
+    QVERIFY(replaceFile(at("a.txt"), "old"));
+    std::signal(SIGXFSZ, SIG_IGN);
+    rlimit before;
+    getrlimit(RLIMIT_FSIZE, &before);
+    const rlimit small{1000, before.rlim_max};
+    setrlimit(RLIMIT_FSIZE, &small);
+    const auto full = replaceFile(at("a.txt"), QByteArray(100000, 'x'));
+    const auto archive = Archive::write(at("a.txt"), {{"x", QByteArray(100000, 'x')}, {"y", {}}}, {});
+    std::vector<ArchiveEntry> noise{{"n", {}}};
+    for (quint32 i = 0; i < 50000; ++i)
+        noise[0].content += char(i * i >> 5);
+    const auto large = Archive::write(at("a.txt"), noise, "k");
+    setrlimit(RLIMIT_FSIZE, &before);
+    QVERIFY(!full);
+    QVERIFY(archive); // packs into less than the limit
+    QVERIFY(!large);
+    QCOMPARE(filesIn(home->path(), "*"), QStringList({"a.txt"}));
+    QVERIFY(Archive::open(at("a.txt"), {}));
+
+    QVERIFY(replaceFile(at("b.txt"), "new"));
+    QVERIFY(moveOver(at("b.txt"), at("a.txt")));
+    QCOMPARE(*readFile(at("a.txt")), QByteArray("new"));
+    QVERIFY(replaceFile(at("secret.cnf"), "s", Readable::ByOwner));
+    QVERIFY(!(QFile::permissions(at("secret.cnf")) & (QFile::ReadGroup | QFile::ReadOther)));
+}
+
+void FilesTest::locks()
+{
+    QVERIFY(!LockFile::isHeld(at("x.lock")));
+    auto lock = LockFile::take(at("x.lock"));
+    QVERIFY(lock && lock->held());
+    QVERIFY(!LockFile::take(at("x.lock"), 30));
+    QVERIFY(LockFile::isHeld(at("x.lock")));
+    // A program that is started meanwhile does not carry the lock on.
+    QProcess child;
+    child.start("sleep", {"5"});
+    QVERIFY(child.waitForStarted());
+    lock->release();
+    QVERIFY(!LockFile::isHeld(at("x.lock")));
+    child.kill();
+    child.waitForFinished();
+}
+
+void FilesTest::errorLog()
+{
+    QVERIFY(WriteErrorLog("C:\\pasta\\" + QString(30, 'n'), QString(100, 'm')));
+    const QStringList lines = linesOf(fromAnsi(*readFile(at("lvrun.log"))));
+    QCOMPARE(lines.size(), 2);
+    QVERIFY(lines[0].contains(": <") && lines[0].endsWith(">"));
+    QCOMPARE(lines[1], QString(25, ' ') + QString(54, 'm'));
+
+    const auto held = LockFile::take(at("lvrun.log"));
+    QVERIFY(!appendLocked(at("lvrun.log"), "x", true, 50)); // gives up instead of waiting for ever
+}
+
+void FilesTest::secrets()
+{
+    QCOMPARE(maskSecrets("FTP:joao:segredo@host/dados"), QStringLiteral("FTP:joao:***@host/dados"));
+    QCOMPARE(maskSecrets("ftp://joao:segredo@host"), QStringLiteral("ftp://joao:***@host"));
+    QCOMPARE(maskSecrets("UID=sa;PWD=abc;X=1"), QStringLiteral("UID=sa;PWD=***;X=1"));
+    QCOMPARE(maskSecrets("Erro na linha 3: campo"), QStringLiteral("Erro na linha 3: campo"));
+}
+
+void FilesTest::settings()
+{
+    QCOMPARE(Settings::text("Design/Recent_0", "none"), QStringLiteral("none"));
+    Settings::setText("Design/Recent_0", "C:\\Fáturas, 2ª via\\a.lvd");
+    QCOMPARE(Settings::text("Design/Recent_0"), QStringLiteral("C:\\Fáturas, 2ª via\\a.lvd"));
+    Settings::remove("Design/Recent_0");
+    QVERIFY(!Settings::contains("Design/Recent_0"));
+}
+
+void FilesTest::programs()
+{
+    QVERIFY(replaceFile(at("lv_email"), "#!/bin/sh\nprintf '%s|' \"$@\"\nexit 3\n"));
+    QFile::setPermissions(at("lv_email"), QFile::ReadOwner | QFile::WriteOwner | QFile::ExeOwner);
+    const auto end = runProgram(findProgram("LV_EMAIL.exe"), {"a b", "$HOME;x"});
+    QVERIFY(end);
+    QCOMPARE(end->exitCode, 3);
+    QCOMPARE(end->output, QByteArray("a b|$HOME;x|"));
+    QVERIFY(!runProgram(at("missing"), {}));
+    QVERIFY(!runProgram("sleep", {"5"}, {}, 50));
+    const auto id = startProgram(QStandardPaths::findExecutable("sleep"), {"0.2"});
+    QVERIFY(id && isRunning(*id));
+}
+
+void FilesTest::archives()
+{
+    const QByteArray large(3000000, 'a');
+    const std::vector<ArchiveEntry> entries{{"Page.db", "dados"}, {"Ação.txt", large}, {"aberto.txt", "x", false}};
+    QVERIFY(Archive::write(at("p.lvd"), entries, "QMB"));
+    const auto archive = Archive::open(at("p.lvd"), "QMB");
+    QVERIFY(archive);
+    QCOMPARE(archive->names(), QStringList({"Page.db", "Ação.txt", "aberto.txt"}));
+    QCOMPARE(*archive->read("PAGE.DB"), QByteArray("dados"));
+    QVERIFY(QDir().mkpath(at("out")));
+    QVERIFY(archive->extractAll(at("out")));
+    QCOMPARE(*readFile(at("out/Ação.txt")), large);
+
+    const auto wrong = Archive::open(at("p.lvd"), "KRV");
+    QVERIFY(wrong && !wrong->read("Page.db"));
+    QCOMPARE(*wrong->read("aberto.txt"), QByteArray("x"));
+
+    // Another zip program reads it with the password.
+    const auto other = runProgram("unzip", {"-P", "QMB", "-p", at("p.lvd"), "Page.db"});
+    QVERIFY(other);
+    QCOMPARE(other->output, QByteArray("dados"));
+}
+
+void FilesTest::hostileArchives()
+{
+    for (const char *name : {"../fora.txt", "/etc/fora.txt", "sub/fora.txt", "..\\fora.txt"}) {
+        QFile::remove(at("h.lvd"));
+        zip_t *zip = zip_open(QFile::encodeName(at("h.lvd")).constData(), ZIP_CREATE, nullptr);
+        zip_file_add(zip, name, zip_source_buffer(zip, "x", 1, 0), ZIP_FL_ENC_UTF_8);
+        QCOMPARE(zip_close(zip), 0);
+        QVERIFY2(!Archive::open(at("h.lvd"), {}), name);
+    }
+    QVERIFY(Archive::write(at("p.lvd"), {{"Page.db", QByteArray(5000, 'd')}}, "QMB"));
+    const QByteArray whole = *readFile(at("p.lvd"));
+    QVERIFY(replaceFile(at("p.lvd"), whole.first(whole.size() / 2)));
+    QVERIFY(!Archive::open(at("p.lvd"), "QMB"));
+    QVERIFY(!Archive::open(at("missing.lvd"), "QMB"));
+}
+
+QTEST_GUILESS_MAIN(FilesTest)
+#include "files_test.moc"
