@@ -1,0 +1,87 @@
+#pragma once
+
+#include <QDateTime>
+#include <QString>
+
+// What a run is asked to do, and what it tells its program. The defaults are those of the designer's preview; the
+// runtime fills them from its command line and its command file. -1 and empty texts mean "not given".
+struct RunParameters
+{
+    // The request.
+    int RunMode = 0;     // 0 preview, 1 print, 2 export, 3 configuration
+    int PreviewKind = 0; // 2: the preview is made as PDF files through the runtime's queue
+    QString ProjectFile; // archive of the run; log lines and the error page name it
+    QString DataFile;
+    QString PrinterName;   // empty: the system's default printer
+    QString PrintFileName; // print into this file instead
+    int ObjectsMode = -1;  // 0 all objects, 1 those with data, 2 overlay
+    int Bin1 = -1, Bin2 = -1;
+    int Interleave = -1, InterleaveCount = -1;
+    QString BonecaBin; // trays by page and copy: "PAGE.1=7:finish,..."
+    int Duplex = -1;   // 1 simplex, 2 vertical, 3 horizontal, 255 the printer's own setting
+    int Copies = -1;
+    int OffsetX = -1, OffsetY = -1;    // 1/10 mm
+    int PrintEven = -1, PrintOdd = -1; // 1 leaves these pages out
+    int SplitPages = -1;               // one exported file for each page
+    int FirstPage = -1, LastPage = -1; // from 1
+    int ExportType = -1;               // 0 data file, 1 BMP, 2 GIF, 3 PDF, 4 QDX file, 5 QDX data
+    QString ExportLocation;            // a file, or "FTP:..." or "MAILTO:..."
+    int ExportResolution = -1;         // 0 to 3: 96, 144, 192, 288 dpi
+    QString ExportPdfPassword;
+    int ExportPalette = -1; // 0 colour, 1 monochrome
+    int ShowMessages = 1;   // 0 unattended: errors go to the log
+    int AskScriptParameters = 1;
+    QString ScriptParameters; // a line "NAME=value" for each
+    QString SqlUser, SqlPassword, SqlDatabase;
+    QString PrintJobTitle; // stands before the project's name in the title of a printed job
+
+    // Control and results.
+    QString DoneFile;          // deleted when the run is over
+    int KeepDataFile = 1;      // 0 deletes DataFile when the preview closes or after an export
+    bool StepMode = false;     // ends a step instead of the program
+    bool DataModified = false; // typed data that are not saved yet
+    int CurrentPageCode = 0;   // CODPAGE of the program's current page
+    int OutputDpi = 96;        // of the canvas being drawn
+    QString OpenProjectFile;   // the archive open in the program
+    QString QueueTmpFile, QueueRunFile;
+    bool PrintToPdf = false;
+
+    // Step log and times.
+    int StepLogLevel = 0; // number of the log "lvrun_N.log", -1 none
+    int JobNumber = 0;    // number of the creation log, -1 none
+    bool StepLogOn = false;
+    QDateTime TimeRunStart, TimeRunEnd;
+    QDateTime TimeUnpackStart, TimeUnpackEnd;
+    QDateTime TimeTablesStart, TimeTablesEnd;
+    QDateTime TimeDataStart, TimeDataEnd;
+
+    // Settings of the job: derived from the request when the run starts, changed by the dialogs.
+    int JobPages = 0; // 0 all, 1 the current page, 2 a range
+    int JobSplitPages = -1;
+    int JobFirstPage = -1, JobLastPage = -1;
+    int JobBin1 = -1, JobBin2 = -1;
+    int JobInterleave = -1, JobInterleaveCount = -1;
+    QString JobTrayList;                     // a line "PPCC=tray" for each page and copy
+    int JobOffsetLeft = 0, JobOffsetTop = 0; // 1/10 mm, -500 to 500
+    int JobResolution = -1;                  // dpi; -1 the project's
+    int DocPageCount = 0, DocCurrentPage = 0;
+
+    // Printing by lots.
+    bool LotPrinting = false;
+    QString LotName;
+    int LotFirstPage = 0, LotLastPage = 0, LotNextPage = 0;
+
+    // What the preview is given beside the request.
+    QString ProjectDescription;
+    QString DataFileName; // the file shown: after a conversion the converted one
+    QString ProjectFileName;
+    QString DataFileFolder; // where the file dialog starts
+    bool AllowDataFileChoice = true;
+    bool ValidateData = false;
+    QString LogFileName;
+    bool CloseHostOnExit = false;
+
+    bool isInteractive() const { return ShowMessages != 0; }
+    // A user who looks at the preview: the exports ask and tell more than in an interactive print run.
+    bool isInteractivePreview() const { return ShowMessages != 0 && RunMode == 0; }
+};

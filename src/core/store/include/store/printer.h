@@ -1,0 +1,88 @@
+#pragma once
+
+#include "platform/pdf.h"
+#include "platform/printers.h"
+
+// How a job is printed. The print system keeps one set of these for a job.
+struct PrinterMode
+{
+    int paper = 9;      // the system's paper code, 256 custom
+    QSize customTenths; // 1/10 mm, upright, for paper 256
+    bool landscape = false;
+    int tray = 0;   // 0 the printer's own choice
+    int duplex = 1; // 1 simplex, 2 vertical, 3 horizontal, 255 the printer's own setting
+    int copies = 1;
+    bool collate = true;
+    int resolution = 600;
+    bool color = true;
+
+    bool operator==(const PrinterMode &) const = default;
+};
+
+// The sheet of a mode on a printer, in dots of its resolution, turned as it is printed.
+struct PrinterGeometry
+{
+    QSize physical;  // the whole sheet
+    QSize printable; // GetPageWidth x GetPageHeight
+    QPoint offset;   // of the printable area on the sheet
+    PdfPage sheet;   // for pages whose dot (0, 0) is the corner of the printable area
+};
+
+// The printer through which a program prints. A job is a PDF that goes to the print system with the mode, or into
+// OutputFileName. Starting a job never fails loudly: callers look at JobStatus.
+class TPrinter
+{
+public:
+    explicit TPrinter(PrintSystem &system = printSystem());
+    ~TPrinter(); // ends an open job
+
+    QString Title;          // its first 31 characters count
+    QString OutputFileName; // of the next job; empty prints on the printer
+    QString JobStatus;      // number of the job, or "erro"
+    int PageNumber = 0;     // 1 after BeginDoc, then the page last drawn; 0 after EndDoc
+    bool Printing = false;
+    bool Aborted = false;
+    bool HoldJobs = false; // finished jobs wait for ReleaseJobs, which keeps the jobs of one run together
+    PrinterMode Mode;      // of the next job
+
+    QStringList GetPrinters(); // names; asked of the system once
+    void refresh();            // asks again
+    // The default printer is selected when none was; without any printer that is an error.
+    Result<int> GetPrinterIndex();
+    Result<> SetPrinterIndex(int index); // with the printer's own mode; -1 is the default printer
+    Result<> SetToDefaultPrinter();      // the first one when the system names none that is there
+    Result<> SetPrinter(const QString &name, const PrinterMode &mode);
+    Result<PrinterDescription> GetPrinter();
+    PrinterMode defaultMode(const PrinterDescription &printer) const;
+
+    Result<PrinterGeometry> geometry();
+    int GetPageWidth();
+    int GetPageHeight();
+
+    Result<> BeginDoc(); // an error only when a job is open already
+    Result<>
+    PrintPages(const PdfSource &pages); // the pages of the open job; drawn on several threads where that is safe
+    Result<> EndDoc();                  // hands the job over; an aborted one is cancelled
+    Result<> ReleaseJobs();             // in the order in which they were begun
+    void CancelJobs();
+
+private:
+    PrintSystem &system;
+    std::vector<PrinterDescription> known;
+    int PrinterIndex = -1;
+    int job = 0;
+    QString document; // the pages, until EndDoc
+    std::vector<int> heldJobs;
+};
+
+// The installed printers as the dialogs list them: three lists side by side.
+struct InstalledPrinters
+{
+    QStringList InstalledPrinterNames, InstalledPrinterDrivers, InstalledPrinterFlags;
+    QString DefaultPrinterName;
+    int SelectedPrinterIndex = -1;
+
+    bool LoadInstalledPrinters(PrintSystem &system = printSystem());
+    int FindDefaultPrinterIndex() const;
+};
+bool SelectPrinterByIndex(TPrinter &printer, int index); // an index out of range changes nothing

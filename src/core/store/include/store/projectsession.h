@@ -1,0 +1,69 @@
+#pragma once
+
+#include "host/host.h"
+#include "platform/dataset.h"
+#include "store/objectcounters.h"
+#include "store/workfolder.h"
+
+enum class ArchiveKind { Design, Run, Filler, Document, FormTemplate }; // .lvd .lvr .lvf .qdx, and TABLES/Fnnnn
+
+QByteArray archivePassword(ArchiveKind kind);
+ArchiveKind archiveKindOf(const QString &fileName); // by its extension
+
+// The open project of a program: its tables in memory, its work folder, and the archives it comes from and goes to.
+// The file it belongs to is host.run.OpenProjectFile.
+class ProjectSession
+{
+public:
+    explicit ProjectSession(Host &host);
+    ~ProjectSession(); // closes the work folder
+    ProjectSession(const ProjectSession &) = delete;
+
+    // A new project without rows in a free work folder, or one from an archive. Then OpenProjectTables.
+    Result<> CreateProjectTables();
+    Result<> UnpackProject(const QString &fileName, ArchiveKind kind = ArchiveKind::Design, int templateNumber = 1);
+
+    // Opens the datasets, takes over older versions and counts the objects. The journal is emptied, the selection
+    // when asked for.
+    Result<> OpenProjectTables(bool emptySelection = true);
+
+    // The first rows of a new project: the project's row as given, and the page "PAGE1" between its smallest margins.
+    Result<> addFirstRows(const ProjectRecord &project);
+
+    // Writes the archive ".lvd" and compiles ".lvr" and, when data entry is allowed, ".lvf" beside it. A failure
+    // leaves the old archives as they were, and the project open.
+    Result<> SaveProject(const QString &fileName);
+
+    void CloseWorkFolder();
+    void ClearUndoJournal(); // of all pages
+
+    // "lvwdefault.idw" in the work folder: the pages and fields as the conversion and the editors read them.
+    Result<> WriteLayoutIndex();
+    // "default.txt" in a folder: a data file of one document with the sample values of the fields.
+    Result<> WriteSampleDataFile(const QString &folder);
+
+    // Brings the table files in the work folder up to date, for whoever packs or copies them.
+    Result<> writeTables();
+
+    bool isOpen() const { return !folder.path().isEmpty(); }
+    const QString &workFolder() const { return folder.path(); }
+    const ProjectTables &tables() const { return open; }
+    ProjectContent content() const { return readProject(open); }
+
+    Host &host;
+    // Page is in the order of pages; Fields, Objects, UndoObjects and ObjectsSelect follow its row, and ImageItem
+    // follows ImageList. The last two are free for any table; a dataset of one's own does as well.
+    Dataset Project, Page, Fields, Objects, ObjectsNames, UndoObjects, ObjectsSelect, ImageList, ImageItem;
+    Dataset TQrKordex, TQrAuxKordex;
+
+    ObjectCounters PageCounters;
+    bool Modified = false; // changes that are not saved yet
+    bool Saving = false;
+    QString FormName;
+
+private:
+    void closeDatasets();
+
+    WorkFolder folder;
+    ProjectTables open;
+};

@@ -1,0 +1,7 @@
+#pragma once
+
+#include "platform/table.h"
+
+// A table of the TABLES folder ("PDrivers", "PageTypes", "PrefObjects" ...), shared by the running programs: what is
+// posted is written at once.
+Result<TablePointer> referenceTable(const QString &name);

@@ -1,0 +1,13 @@
+#pragma once
+
+#include "platform/schema.h"
+
+#include <span>
+
+// The tables of a project, in the order in which they are created and packed.
+enum class ProjectTable { Project, ImageList, ImageItem, Page, Fields, Objects, UndoObjects, ObjectsSelect };
+inline constexpr int ProjectTableCount = 8;
+
+const Schema &schemaOf(ProjectTable table);
+std::span<const Schema> projectSchemas();
+const Schema &fieldsAuxSchema(); // the fields of one run, one row for each record and field

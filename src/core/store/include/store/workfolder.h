@@ -1,0 +1,26 @@
+#pragma once
+
+#include "platform/lockfile.h"
+
+// One of the twenty folders TEMP/DIRTEMP01 to DIRTEMP20 in which the programs of an installation keep their open
+// projects. A folder is free when nobody holds its lock, whatever lies in it, so what a killed program left behind
+// blocks nobody.
+class WorkFolder
+{
+public:
+    WorkFolder() = default;
+    WorkFolder(WorkFolder &&) noexcept = default;
+    WorkFolder &operator=(WorkFolder &&) noexcept;
+    ~WorkFolder(); // removes the folder
+
+    static Result<WorkFolder> take(); // locked, then emptied
+    const QString &path() const { return folder; }
+    void release();
+
+    // At the start of a program: removes the folders that nobody holds.
+    static void sweep();
+
+private:
+    QString folder;
+    LockFile lock;
+};
