@@ -1,0 +1,135 @@
+#include "formats/datafile_lines.h"
+
+#include "platform/numberformat.h"
+#include "platform/text.h"
+
+#include <QDate>
+
+#include <algorithm>
+#include <charconv>
+#include <cmath>
+
+namespace DataFile {
+
+static qsizetype lineLength(QByteArrayView text)
+{
+    const auto end = std::find_if(text.begin(), text.end(), [](char c) { return c == '\r' || c == '\n' || c == 0; });
+    return end - text.begin();
+}
+
+void appendLine(QByteArray &lines, QByteArrayView text)
+{
+    lines.append(text).append("\r\n", 2);
+}
+
+void appendBeginPage(QByteArray &lines, QByteArrayView page)
+{
+    lines.append(BeginPage).append(' ').append(page).append("\r\n", 2);
+}
+
+void appendEndPage(QByteArray &lines)
+{
+    appendLine(lines, EndPage);
+}
+
+void appendBeginRecord(QByteArray &lines, int record)
+{
+    lines.append(BeginRecord).append(' ').append(QByteArray::number(record)).append("\r\n", 2);
+}
+
+void appendEndRecord(QByteArray &lines)
+{
+    appendLine(lines, EndRecord);
+}
+
+ValueForm valueForm(QStringView fieldType)
+{
+    static constexpr struct
+    {
+        const char16_t *type;
+        ValueForm form;
+    } forms[] = {
+        {u"STRING", ValueForm::Text},     {u"CHECKBOX", ValueForm::Text},  {u"GROUPBOX", ValueForm::Text},
+        {u"IMAGE", ValueForm::Text},      {u"FILEIMAGE", ValueForm::Text}, {u"BARCODE", ValueForm::Text},
+        {u"DATE", ValueForm::Date},       {u"TIME", ValueForm::Time},      {u"DATETIME", ValueForm::DateTime},
+        {u"NUMERIC", ValueForm::Numeric}, {u"FLOAT", ValueForm::Float},    {u"MEMO", ValueForm::Lines},
+        {u"GRAPHIC", ValueForm::Lines},
+    };
+    for (const auto &entry : forms) {
+        if (sameText(fieldType, entry.type))
+            return entry.form;
+    }
+    return ValueForm::Plain;
+}
+
+void appendText(QByteArray &lines, QByteArrayView value, qsizetype size)
+{
+    const qsizetype length = lineLength(value);
+    appendLine(lines, value.first(size < 0 ? length : std::min(size, length)));
+}
+
+static void appendDigits(QByteArray &lines, qint64 number, int width)
+{
+    char digits[20];
+    const auto end = std::to_chars(digits, digits + sizeof digits, number).ptr;
+    lines.append(std::max<qsizetype>(0, width - (end - digits)), '0').append(digits, end - digits);
+}
+
+static void appendFixed(QByteArray &lines, double value, int decimals)
+{
+    // Most amounts are small and far from a half in the last place, and their digits are those of an integer.
+    const double scaled = std::fabs(value) * (decimals == 6 ? 1e6 : 1);
+    const double whole = std::floor(scaled), rest = scaled - whole;
+    if (!(scaled < 1e11) || std::fabs(rest - 0.5) < 1e-3) {
+        lines.append(fixedNumber(value, decimals).toLatin1());
+        return;
+    }
+    const qint64 digits = qint64(whole) + (rest > 0.5 ? 1 : 0);
+    if (value < 0 && digits != 0)
+        lines.append('-');
+    if (decimals == 0) {
+        appendDigits(lines, digits, 1);
+    } else {
+        appendDigits(lines, digits / 1000000, 1);
+        lines.append('.');
+        appendDigits(lines, digits % 1000000, 6);
+    }
+}
+
+static void appendDate(QByteArray &lines, qint64 days)
+{
+    const QDate date = QDate(1899, 12, 30).addDays(days);
+    appendDigits(lines, date.day(), 2);
+    appendDigits(lines, date.month(), 2);
+    appendDigits(lines, date.year(), 4);
+}
+
+void appendNumber(QByteArray &lines, ValueForm form, double value)
+{
+    // To the millisecond, so that a time computed from seconds doesn't lose one; parts of a second are cut.
+    constexpr qint64 Day = 86400;
+    const qint64 seconds = qint64(std::floor(std::min(std::fabs(value), 1e7) * Day * 1000 + 0.5)) / 1000;
+    const qint64 second = seconds % Day;
+    const qint64 time = second / 3600 * 10000 + second / 60 % 60 * 100 + second % 60;
+
+    if (form == ValueForm::Numeric || form == ValueForm::Float)
+        appendFixed(lines, value, form == ValueForm::Float ? 6 : 0);
+    if ((form == ValueForm::Date && value > 0) || (form == ValueForm::DateTime && value > 1))
+        appendDate(lines, seconds / Day);
+    if ((form == ValueForm::Time && value != 0) || (form == ValueForm::DateTime && value > 1))
+        appendDigits(lines, time, 6);
+    lines.append("\r\n", 2);
+}
+
+void appendLines(QByteArray &lines, QByteArrayView text, int count)
+{
+    for (int i = 0; i < count; ++i) {
+        const qsizetype length = lineLength(text);
+        appendLine(lines, text.first(length));
+        const bool pair = text.size() > length + 1 && text[length] == '\r' && text[length + 1] == '\n';
+        text = text.sliced(text.size() > length && text[length] == 0 ? text.size()
+                                                                     : std::min(text.size(), length + (pair ? 2 : 1)));
+    }
+}
+
+} // namespace DataFile
