@@ -10,7 +10,7 @@
 // What the progress window shows.
 struct Progress
 {
-    QString caption, title, folder;
+    QString caption{}, title{}, folder{};
     qint64 minimum = 0, maximum = 100, position = 0;
     bool cancellable = false;
 };
