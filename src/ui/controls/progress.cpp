@@ -1,0 +1,94 @@
+#include "controls/progress.h"
+
+#include <QApplication>
+#include <QCloseEvent>
+#include <QLabel>
+#include <QProgressBar>
+#include <QPushButton>
+#include <QScreen>
+#include <QVBoxLayout>
+
+QPointer<TFrmProgress> FrmProgress;
+
+TFrmProgress::TFrmProgress(QWidget *owner)
+    : QWidget(owner, Qt::Dialog | Qt::CustomizeWindowHint | Qt::WindowTitleHint | Qt::WindowStaysOnTopHint),
+      lbtitle(new QLabel), lbdir(new QLabel), Panel2(new QFrame), Gauge1(new QProgressBar),
+      btncancela(new QPushButton(QStringLiteral("&Cancela")))
+{
+    setAttribute(Qt::WA_DeleteOnClose);
+    const struct
+    {
+        QObject *control;
+        const char *name;
+    } names[] = {{this, "FrmProgress"}, {lbtitle, "lbtitle"}, {lbdir, "lbdir"},
+                 {Panel2, "Panel2"},    {Gauge1, "Gauge1"},   {btncancela, "btncancela"}};
+    for (const auto &entry : names)
+        entry.control->setObjectName(QLatin1String(entry.name));
+
+    Panel2->setFrameStyle(QFrame::Panel | QFrame::Sunken);
+    Gauge1->setStyleSheet(QStringLiteral("QProgressBar { border: 0; text-align: center; }"
+                                         "QProgressBar::chunk { background: navy; }"));
+    auto *inPanel = new QVBoxLayout(Panel2);
+    inPanel->setContentsMargins(1, 1, 1, 1);
+    inPanel->addWidget(Gauge1);
+
+    auto *rows = new QVBoxLayout(this);
+    rows->addWidget(lbtitle);
+    rows->addWidget(lbdir);
+    rows->addWidget(Panel2);
+    rows->addWidget(btncancela, 0, Qt::AlignHCenter);
+    lbdir->hide();
+    setFixedWidth(380);
+    connect(btncancela, &QPushButton::clicked, this, [this] { Cancelled = true; });
+
+    QWidget::show();
+    adjustSize();
+    move(screen()->availableGeometry().center() - rect().center());
+}
+
+void TFrmProgress::show(const Progress &progress)
+{
+    setWindowTitle(progress.caption);
+    lbtitle->setText(progress.title);
+    lbdir->setText(progress.folder);
+    lbdir->setVisible(!progress.folder.isEmpty());
+    btncancela->setVisible(progress.cancellable);
+
+    // The gauge counts in 32 bits; an input file may have more bytes.
+    constexpr int Steps = 10000;
+    const qint64 length = qMax<qint64>(1, progress.maximum - progress.minimum);
+    const qint64 done = qBound<qint64>(0, progress.position - progress.minimum, length);
+    Gauge1->setRange(0, Steps);
+    Gauge1->setValue(int(double(done) / double(length) * Steps));
+    repaint();
+}
+
+void TFrmProgress::closeEvent(QCloseEvent *event)
+{
+    QWidget::closeEvent(event);
+    if (event->isAccepted() && FrmProgress == this)
+        FrmProgress = nullptr;
+}
+
+void showProgressWindow(QWidget *owner, const Progress &progress)
+{
+    if (!FrmProgress) {
+        FrmProgress = new TFrmProgress(owner);
+        FrmProgress->show(progress);
+        QApplication::processEvents(QEventLoop::ExcludeUserInputEvents); // so that it paints
+        return;
+    }
+    FrmProgress->show(progress);
+}
+
+void hideProgressWindow()
+{
+    if (FrmProgress)
+        FrmProgress->close();
+}
+
+bool progressCancelled()
+{
+    QApplication::processEvents();
+    return FrmProgress && FrmProgress->Cancelled;
+}

@@ -1,0 +1,178 @@
+#include "controls/dateedit.h"
+#include "controls/numedit.h"
+#include "controls/progress.h"
+#include "platform/messages.h"
+
+#include <QPushButton>
+#include <QTest>
+
+// The numeric and the date edit as an operator uses them, and the progress window.
+class EditsTest : public QObject
+{
+    Q_OBJECT
+
+    // An edit with the focus beside another one to go to.
+    template <class Edit> struct Form : QWidget
+    {
+        Edit edit{this};
+        QLineEdit other{this};
+
+        Form()
+        {
+            edit.setGeometry(0, 0, 120, 24);
+            other.setGeometry(0, 30, 120, 24);
+            show();
+            activateWindow();
+            if (!QTest::qWaitForWindowActive(this))
+                QWARN("The window did not become active.");
+            other.setFocus();
+        }
+        void enter() { edit.setFocus(Qt::TabFocusReason); }
+        void leave() { other.setFocus(Qt::TabFocusReason); }
+    };
+
+private slots:
+    void typedNumbers_data()
+    {
+        QTest::addColumn<QString>("text");
+        QTest::addColumn<int>("caret");
+        QTest::addColumn<QString>("keys");
+        QTest::addColumn<QString>("result");
+        QTest::addColumn<double>("value");
+
+        QTest::newRow("the other separator means the same") << "12" << 2 << ",5"
+                                                            << "12.5" << 12.5;
+        QTest::newRow("full decimals, at the end") << "1.25" << 4 << "7"
+                                                   << "1.25" << 1.25;
+        QTest::newRow("full decimals are overwritten from the right") << "1.25" << 2 << "7"
+                                                                      << "1.72" << 1.72;
+        QTest::newRow("the whole part always has room") << "1.25" << 1 << "7"
+                                                        << "17.25" << 17.25;
+        QTest::newRow("a second separator moves the caret") << "1.25" << 0 << ".9"
+                                                            << "1.92" << 1.92;
+        QTest::newRow("a separator cuts what would be too many decimals") << "12345" << 1 << "."
+                                                                          << "1.23" << 1.23;
+        QTest::newRow("minus changes the sign") << "5.00" << 4 << "-"
+                                                << "-5.00" << -5.0;
+        QTest::newRow("and back") << "5.00" << 4 << "--"
+                                  << "5.00" << 5.0;
+        QTest::newRow("nothing stands before a minus") << "-5.00" << 0 << "7"
+                                                       << "-5.00" << -5.0;
+        QTest::newRow("letters are refused") << "5.00" << 0 << "x"
+                                             << "5.00" << 5.0;
+    }
+    void typedNumbers()
+    {
+        QFETCH(QString, text);
+        QFETCH(int, caret);
+        QFETCH(QString, keys);
+        QFETCH(QString, result);
+        QFETCH(double, value);
+        Form<TNumEdit> form;
+        form.enter();
+        form.edit.setText(text);
+        form.edit.setCursorPosition(caret);
+        QTest::keyClicks(&form.edit, keys);
+        QCOMPARE(form.edit.text(), result);
+        QCOMPARE(form.edit.Value(), value);
+    }
+
+    void numberKeepsItsFormat()
+    {
+        Form<TNumEdit> form;
+        form.edit.SetValue(1234.5);
+        QCOMPARE(form.edit.text(), "1234.50");
+        form.enter();
+        QCOMPARE(form.edit.selectedText(), "1234.50");
+        QTest::keyClicks(&form.edit, "-7");
+        QCOMPARE(form.edit.Value(), -7.0);
+        form.leave();
+        QCOMPARE(form.edit.text(), "-7.00");
+        form.edit.SetDecimals(0);
+        form.enter();
+        QTest::keyClicks(&form.edit, "12.5");
+        QCOMPARE(form.edit.text(), "125");
+    }
+
+    void completedDates_data()
+    {
+        QTest::addColumn<QString>("typed");
+        QTest::addColumn<bool>("century");
+        QTest::addColumn<QString>("date");
+
+        QTest::newRow("only the day") << "7//" << true << "07/03/2024";
+        QTest::newRow("a day too many") << "31/02/2023" << true << "28/02/2023";
+        QTest::newRow("a leap year") << "31/02/2000" << true << "29/02/2000";
+        QTest::newRow("a month too many, a short year") << "5/13/24" << true << "05/12/2024";
+        QTest::newRow("no month") << "5/00/2024" << true << "05/03/2024";
+        QTest::newRow("one digit of the year") << "1/1/7" << false << "01/01/27";
+        QTest::newRow("untouched") << "  /  /    " << true << "";
+    }
+    void completedDates()
+    {
+        QFETCH(QString, typed);
+        QFETCH(bool, century);
+        QFETCH(QString, date);
+        TDateEdit edit;
+        edit.today = [] { return QDate(2024, 3, 15); };
+        edit.SetCentury(century);
+        QCOMPARE(edit.NormalizeDateText(typed), date);
+    }
+
+    void typedDate()
+    {
+        Form<TDateEdit> form;
+        form.edit.today = [] { return QDate(2024, 3, 15); };
+        form.edit.SetDateValue(45000.6);
+        QCOMPARE(form.edit.DateValue(), 45001.0);
+        QCOMPARE(form.edit.DateText(), "16/03/2023");
+        form.enter();
+        QTest::keyClicks(&form.edit, "01/2/");
+        QCOMPARE(form.edit.DateText(), "01/02/2024");
+        form.leave();
+        QCOMPARE(form.edit.text(), "01/02/2024");
+        QCOMPARE(form.edit.DateValue(), 45323.0);
+        form.edit.clear();
+        QCOMPARE(form.edit.DateValue(), 0.0);
+    }
+
+    void refusedDateKeepsTheFocus()
+    {
+        auto *said = new ScriptedMessages;
+        const auto before = installMessages(std::unique_ptr<Messages>(said));
+        Form<TDateEdit> form;
+        int errors = 0;
+        connect(&form.edit, &TDateEdit::dateError, [&] { ++errors; });
+        form.enter();
+        QTest::keyClicks(&form.edit, "29021900"); // every fourth year counts as a leap year, the calendar disagrees
+        form.leave();
+        QTRY_VERIFY(form.edit.hasFocus());
+        QCOMPARE(said->said, QStringList("'29/02/1900' is not a valid date"));
+
+        form.edit.SetAssumeDefault(false);
+        form.edit.selectAll();
+        QTest::keyClicks(&form.edit, "01132024");
+        form.leave();
+        QTRY_VERIFY(form.edit.hasFocus());
+        QCOMPARE(errors, 1);
+        QCOMPARE(form.edit.DateText(), "01/13/2024");
+    }
+
+    void progressWindow()
+    {
+        showProgressWindow(nullptr,
+                           {.caption = "Script", .title = "Aguarde", .maximum = 1LL << 40, .cancellable = true});
+        QVERIFY(FrmProgress && FrmProgress->isVisible());
+        QVERIFY(!progressCancelled());
+        FrmProgress->btncancela->click();
+        QVERIFY(progressCancelled());
+        hideProgressWindow();
+        QVERIFY(!FrmProgress);
+        showProgressWindow(nullptr, {});
+        QVERIFY(!progressCancelled());
+        hideProgressWindow();
+    }
+};
+
+QTEST_MAIN(EditsTest)
+#include "edits_test.moc"
