@@ -58,6 +58,7 @@ struct PrintTicket
     int copies = 1;
     bool collate = true;
     bool landscape = false;
+    QString outputFile; // of the built-in PDF printer; empty: a new name in its folder
 };
 
 class PrintSystem
@@ -79,11 +80,22 @@ public:
 PrintSystem &printSystem();
 std::unique_ptr<PrintSystem> installPrintSystem(std::unique_ptr<PrintSystem> system); // for tests; gives the old one
 
-extern const char *const PdfPrinterName;
+inline constexpr char PdfPrinterName[] = "Lumivarta PDF";
 
-// Printers from readable description files ("NAME.printer"), so that a project can be made for a printer that isn't
-// here, and tests have any printer they want.
+// Printers from readable description files ("NAME.printer" in DRIVERS), so that a project can be made for a printer
+// that isn't here. UTF-8 lines "key = value", those of papers and trays repeated:
+//     name = Laser do Faturamento
+//     driver = Laser PCL 6
+//     resolutions = 300 600
+//     duplex = sim
+//     color = não
+//     copies = 999
+//     paper = 9; A4; 2100 x 2970; 42 42 42 42      code; name; 1/10 mm; margins left, top, right, bottom
+//     tray = 7; Automática                         code; name
 Result<PrinterDescription> readPrinterDescription(const QString &path);
+
+// The papers that every printer has which says nothing of its own, and the code of a size; 0 when there is none.
+const std::vector<PaperDescription> &standardPapers();
 
 // Keeps every job as a line of text with its document, for tests.
 class RecordingPrintSystem : public PrintSystem

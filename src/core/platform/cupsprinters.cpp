@@ -1,0 +1,349 @@
+#include "cupsprinters.h"
+
+#ifndef Q_OS_WIN
+
+#include "platform/text.h"
+
+#include <QDir>
+#include <QFile>
+#include <QScopeGuard>
+
+#include <cups/cups.h>
+
+namespace {
+
+constexpr int FirstOwnPaper = 512, FirstTray = 256;
+
+struct HttpEnd
+{
+    void operator()(http_t *connection) const { httpClose(connection); }
+};
+using Connection = std::unique_ptr<http_t, HttpEnd>;
+
+Connection connected()
+{
+    return Connection(httpConnect2(cupsServer(), ippPort(), nullptr, AF_UNSPEC, cupsEncryption(), 1, 3000, nullptr));
+}
+
+Error refused(const QString &what)
+{
+    return {QStringLiteral("%1: %2").arg(what, QString::fromUtf8(cupsLastErrorString()))};
+}
+
+QByteArray queueAddress(const QByteArray &queue)
+{
+    char address[HTTP_MAX_URI];
+    httpAssembleURIf(HTTP_URI_CODING_ALL, address, sizeof address, "ipp", nullptr, "localhost", ippPort(),
+                     "/printers/%s", queue.constData());
+    return address;
+}
+
+// The print system rounds sizes to points and back.
+const PaperDescription *standardPaper(const QSize &tenths)
+{
+    for (const PaperDescription &paper : standardPapers())
+        if (qAbs(paper.tenths.width() - tenths.width()) <= 10 && qAbs(paper.tenths.height() - tenths.height()) <= 10)
+            return &paper;
+    return nullptr;
+}
+
+// The usual codes of trays; what has none keeps its place in the printer's list.
+TrayDescription trayFrom(const QString &keyword, int place)
+{
+    static const struct
+    {
+        const char *keyword;
+        int code;
+        const char16_t *name;
+    } known[] = {{"auto", 7, u"Automática"},        {"manual", 4, u"Alimentação manual"},
+                 {"top", 1, u"Bandeja superior"},   {"upper", 1, u"Bandeja superior"},
+                 {"middle", 3, u"Bandeja do meio"}, {"bottom", 2, u"Bandeja inferior"},
+                 {"lower", 2, u"Bandeja inferior"}, {"envelope", 5, u"Envelopes"}};
+    for (const auto &tray : known)
+        if (keyword == QLatin1String(tray.keyword))
+            return {tray.code, QString::fromUtf16(tray.name), keyword};
+    const int number = keyword.startsWith(QLatin1String("tray-")) ? intOr(keyword.mid(5), 0) : 0;
+    if (number > 0)
+        return {FirstTray + number, QStringLiteral("Bandeja %1").arg(number), keyword};
+    return {FirstTray + 50 + place, keyword, keyword};
+}
+
+class Attributes
+{
+public:
+    void take(ipp_attribute_t *attribute)
+    {
+        const QByteArray name = ippGetName(attribute);
+        const int count = ippGetCount(attribute);
+        if (name == "printer-name") {
+            printer.name = text(attribute, 0);
+        } else if (name == "printer-make-and-model") {
+            printer.driver = text(attribute, 0);
+        } else if (name == "color-supported") {
+            printer.color = ippGetBoolean(attribute, 0);
+        } else if (name == "copies-supported") {
+            int most = 1;
+            ippGetRange(attribute, 0, &most);
+            printer.maxCopies = most;
+        } else if (name == "sides-supported") {
+            printer.duplex = ippContainsString(attribute, "two-sided-long-edge");
+        } else if (name == "printer-resolution-supported") {
+            printer.resolutions.clear();
+            for (int i = 0; i < count; ++i) {
+                int vertical = 0;
+                ipp_res_t unit = IPP_RES_PER_INCH;
+                const int horizontal = ippGetResolution(attribute, i, &vertical, &unit);
+                printer.resolutions.push_back(unit == IPP_RES_PER_CM ? horizontal * 254 / 100 : horizontal);
+            }
+        } else if (name == "media-source-supported") {
+            for (int i = 0; i < count; ++i)
+                printer.trays.push_back(trayFrom(text(attribute, i), i));
+        } else if (name == "media-supported" && printer.papers.empty()) {
+            for (int i = 0; i < count; ++i)
+                if (const pwg_media_t *media = pwgMediaForPWG(ippGetString(attribute, i, nullptr)))
+                    addPaper(text(attribute, i), {media->width / 10, media->length / 10}, {42, 42, 42, 42});
+        } else if (name == "media-col-database") {
+            printer.papers.clear();
+            for (int i = 0; i < count; ++i)
+                takePaper(ippGetCollection(attribute, i));
+        }
+    }
+
+    PrinterDescription finished(const QString &usual)
+    {
+        if (printer.papers.empty())
+            printer.papers = standardPapers();
+        if (printer.driver.isEmpty())
+            printer.driver = printer.name;
+        printer.isDefault = printer.name == usual;
+        return std::move(printer);
+    }
+
+private:
+    static QString text(ipp_attribute_t *attribute, int i)
+    {
+        return QString::fromUtf8(ippGetString(attribute, i, nullptr));
+    }
+
+    void takePaper(ipp_t *media)
+    {
+        const auto whole = [media](const char *name) {
+            ipp_attribute_t *found = ippFindAttribute(media, name, IPP_TAG_INTEGER);
+            return found ? ippGetInteger(found, 0) / 10 : 0;
+        };
+        ipp_attribute_t *size = ippFindAttribute(media, "media-size", IPP_TAG_BEGIN_COLLECTION);
+        if (!size)
+            return;
+        ipp_attribute_t *x = ippFindAttribute(ippGetCollection(size, 0), "x-dimension", IPP_TAG_INTEGER);
+        ipp_attribute_t *y = ippFindAttribute(ippGetCollection(size, 0), "y-dimension", IPP_TAG_INTEGER);
+        if (!x || !y) // a range of custom sizes
+            return;
+        const pwg_media_t *named = pwgMediaForSize(ippGetInteger(x, 0), ippGetInteger(y, 0));
+        addPaper(QString::fromUtf8(named && named->pwg ? named->pwg : ""),
+                 {ippGetInteger(x, 0) / 10, ippGetInteger(y, 0) / 10},
+                 {whole("media-left-margin"), whole("media-top-margin"), whole("media-right-margin"),
+                  whole("media-bottom-margin")});
+    }
+
+    // A size may come several times, also borderless; the widest margins are what every tray can do.
+    void addPaper(const QString &systemName, const QSize &tenths, const QMargins &margins)
+    {
+        const PaperDescription *same = standardPaper(tenths);
+        for (PaperDescription &paper : printer.papers) {
+            if (paper.tenths == (same ? same->tenths : tenths)) {
+                paper.margins = QMargins(
+                    qMax(paper.margins.left(), margins.left()), qMax(paper.margins.top(), margins.top()),
+                    qMax(paper.margins.right(), margins.right()), qMax(paper.margins.bottom(), margins.bottom()));
+                return;
+            }
+        }
+        PaperDescription paper{FirstOwnPaper + int(printer.papers.size()),
+                               QStringLiteral("%1 x %2 mm").arg(tenths.width() / 10).arg(tenths.height() / 10),
+                               systemName, tenths, margins};
+        if (same) {
+            paper.code = same->code;
+            paper.name = same->name;
+            paper.tenths = same->tenths;
+        }
+        printer.papers.push_back(paper);
+    }
+
+    PrinterDescription printer;
+};
+
+} // namespace
+
+std::vector<PrinterDescription> SpoolerPrinters::printers()
+{
+    const Connection connection = connected();
+    if (!connection)
+        return {};
+    ipp_t *request = ippNewRequest(IPP_OP_CUPS_GET_PRINTERS);
+    static const char *const wanted[] = {
+        "printer-name",           "printer-make-and-model", "color-supported",
+        "copies-supported",       "sides-supported",        "printer-resolution-supported",
+        "media-source-supported", "media-supported",        "media-col-database"};
+    ippAddStrings(request, IPP_TAG_OPERATION, IPP_TAG_KEYWORD, "requested-attributes", std::size(wanted), nullptr,
+                  wanted);
+    ipp_t *answer = cupsDoRequest(connection.get(), request, "/");
+    const auto freed = qScopeGuard([answer] { ippDelete(answer); });
+    if (!answer || ippGetStatusCode(answer) > IPP_STATUS_OK_CONFLICTING)
+        return {};
+    const char *usual = cupsGetDefault2(connection.get());
+
+    std::vector<PrinterDescription> found;
+    std::optional<Attributes> printer;
+    const auto finish = [&] {
+        if (printer)
+            found.push_back(printer->finished(QString::fromUtf8(usual ? usual : "")));
+        printer.reset();
+    };
+    for (ipp_attribute_t *attribute = ippFirstAttribute(answer); attribute; attribute = ippNextAttribute(answer)) {
+        if (ippGetGroupTag(attribute) != IPP_TAG_PRINTER || !ippGetName(attribute)) {
+            finish(); // a separator stands between two printers
+            continue;
+        }
+        if (!printer)
+            printer.emplace();
+        printer->take(attribute);
+    }
+    finish();
+    return found;
+}
+
+Result<int> SpoolerPrinters::createJob(const PrintTicket &ticket)
+{
+    const Connection connection = connected();
+    if (!connection)
+        return Error{QStringLiteral("O serviço de impressão não está disponível")};
+    const std::vector<PrinterDescription> known = printers();
+    const auto printer = std::find_if(known.begin(), known.end(),
+                                      [&](const auto &candidate) { return sameText(candidate.name, ticket.printer); });
+    if (printer == known.end())
+        return Error{QStringLiteral("A impressora %1 não está instalada").arg(ticket.printer)};
+
+    cups_option_t *options = nullptr;
+    int count = 0;
+    const auto freed = qScopeGuard([&] { cupsFreeOptions(count, options); });
+    const auto set = [&](const char *name, const QByteArray &value) {
+        count = cupsAddOption(name, value.constData(), count, &options);
+    };
+    set("job-hold-until", "indefinite");
+    set("print-scaling", "none");
+    set("copies", QByteArray::number(ticket.copies));
+    set("multiple-document-handling",
+        ticket.collate ? "separate-documents-collated-copies" : "separate-documents-uncollated-copies");
+    if (ticket.duplex >= 1 && ticket.duplex <= 3)
+        set("sides", ticket.duplex == 1   ? "one-sided"
+                     : ticket.duplex == 2 ? "two-sided-long-edge"
+                                          : "two-sided-short-edge");
+    const PaperDescription *paper = printer->paper(ticket.paper);
+    const QSize tenths = paper ? paper->tenths : ticket.customTenths;
+    QByteArray media;
+    if (!tenths.isEmpty())
+        media += "media-size={x-dimension=" + QByteArray::number(tenths.width() * 10) +
+                 " y-dimension=" + QByteArray::number(tenths.height() * 10) + "}";
+    if (const TrayDescription *tray = printer->tray(ticket.tray); tray && !tray->systemName.isEmpty())
+        media += (media.isEmpty() ? "" : " ") + ("media-source=" + tray->systemName.toUtf8());
+    if (!media.isEmpty())
+        set("media-col", "{" + media + "}");
+
+    const QByteArray queue = printer->name.toUtf8();
+    const int number =
+        cupsCreateJob(connection.get(), queue.constData(), ticket.title.toUtf8().constData(), count, options);
+    if (number <= 0)
+        return refused(ticket.printer);
+    queued.push_back({number, queue});
+    return number;
+}
+
+QByteArray SpoolerPrinters::queueOf(int job) const
+{
+    for (const Queued &known : queued)
+        if (known.number == job)
+            return known.queue;
+    return {};
+}
+
+Result<> SpoolerPrinters::send(int job, const char *format, const std::function<QByteArray()> &nextBlock)
+{
+    const Connection connection = connected();
+    const QByteArray queue = queueOf(job);
+    if (!connection ||
+        cupsStartDocument(connection.get(), queue.constData(), job, "documento", format, 1) != HTTP_STATUS_CONTINUE)
+        return refused(QString::fromUtf8(queue));
+    for (QByteArray block = nextBlock(); !block.isEmpty(); block = nextBlock())
+        if (cupsWriteRequestData(connection.get(), block.constData(), size_t(block.size())) != HTTP_STATUS_CONTINUE)
+            return refused(QString::fromUtf8(queue));
+    if (cupsFinishDocument(connection.get(), queue.constData()) > IPP_STATUS_OK_CONFLICTING)
+        return refused(QString::fromUtf8(queue));
+    return {};
+}
+
+Result<> SpoolerPrinters::sendDocument(int job, const QString &pdfFile)
+{
+    QFile file(pdfFile);
+    if (!file.open(QIODevice::ReadOnly))
+        return Error{QStringLiteral("Não foi possível ler o arquivo %1").arg(QDir::toNativeSeparators(pdfFile))};
+    const auto sent = send(job, CUPS_FORMAT_PDF, [&file] { return file.read(1 << 16); });
+    if (sent && file.error() != QFile::NoError)
+        return Error{QStringLiteral("Não foi possível ler o arquivo %1").arg(QDir::toNativeSeparators(pdfFile))};
+    return sent;
+}
+
+Result<> SpoolerPrinters::sendRaw(int job, const QByteArray &data)
+{
+    qsizetype done = 0;
+    return send(job, CUPS_FORMAT_RAW, [&] {
+        const QByteArray block = data.mid(done, 1 << 16);
+        done += block.size();
+        return block;
+    });
+}
+
+Result<> SpoolerPrinters::release(int job)
+{
+    const Connection connection = connected();
+    if (!connection)
+        return refused(QStringLiteral("O serviço de impressão não está disponível"));
+    ipp_t *request = ippNewRequest(IPP_OP_RELEASE_JOB);
+    ippAddString(request, IPP_TAG_OPERATION, IPP_TAG_URI, "printer-uri", nullptr,
+                 queueAddress(queueOf(job)).constData());
+    ippAddInteger(request, IPP_TAG_OPERATION, IPP_TAG_INTEGER, "job-id", job);
+    ippAddString(request, IPP_TAG_OPERATION, IPP_TAG_NAME, "requesting-user-name", nullptr, cupsUser());
+    ippDelete(cupsDoRequest(connection.get(), request, "/jobs"));
+    return cupsLastError() > IPP_STATUS_OK_CONFLICTING ? refused(QString::fromUtf8(queueOf(job))) : Result<>();
+}
+
+void SpoolerPrinters::cancel(int job)
+{
+    if (const Connection connection = connected())
+        cupsCancelJob2(connection.get(), queueOf(job).constData(), job, 0);
+}
+
+#else
+
+// On Windows a page is drawn on the printer itself; the spooler's list comes with that canvas.
+std::vector<PrinterDescription> SpoolerPrinters::printers()
+{
+    return {};
+}
+Result<int> SpoolerPrinters::createJob(const PrintTicket &ticket)
+{
+    return Error{QStringLiteral("A impressora %1 não está instalada").arg(ticket.printer)};
+}
+Result<> SpoolerPrinters::sendDocument(int, const QString &)
+{
+    return {};
+}
+Result<> SpoolerPrinters::sendRaw(int, const QByteArray &)
+{
+    return {};
+}
+Result<> SpoolerPrinters::release(int)
+{
+    return {};
+}
+void SpoolerPrinters::cancel(int) {}
+
+#endif

@@ -1,0 +1,27 @@
+#pragma once
+
+#include "platform/printers.h"
+
+#include <functional>
+
+// The printers of the system's print service. Without a running service there are none, and a job is refused.
+class SpoolerPrinters : public PrintSystem
+{
+public:
+    std::vector<PrinterDescription> printers() override;
+    Result<int> createJob(const PrintTicket &ticket) override;
+    Result<> sendDocument(int job, const QString &pdfFile) override;
+    Result<> sendRaw(int job, const QByteArray &data) override;
+    Result<> release(int job) override;
+    void cancel(int job) override;
+
+private:
+    struct Queued
+    {
+        int number;
+        QByteArray queue;
+    };
+    Result<> send(int job, const char *format, const std::function<QByteArray()> &nextBlock);
+    QByteArray queueOf(int job) const;
+    std::vector<Queued> queued;
+};

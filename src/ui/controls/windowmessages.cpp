@@ -1,0 +1,105 @@
+#include "controls/windowmessages.h"
+
+#include <QFileDialog>
+#include <QMessageBox>
+#include <QPushButton>
+
+namespace {
+
+QMessageBox::Icon iconOf(MessageKind kind)
+{
+    switch (kind) {
+    case MessageKind::Information:
+        return QMessageBox::Information;
+    case MessageKind::Warning:
+        return QMessageBox::Warning;
+    case MessageKind::Error:
+        return QMessageBox::Critical;
+    case MessageKind::Question:
+        break;
+    }
+    return QMessageBox::Question;
+}
+
+QString titleOf(MessageKind kind)
+{
+    switch (kind) {
+    case MessageKind::Information:
+        return QStringLiteral("Informação");
+    case MessageKind::Warning:
+        return QStringLiteral("Aviso");
+    case MessageKind::Error:
+        return QStringLiteral("Erro");
+    case MessageKind::Question:
+        break;
+    }
+    return QStringLiteral("Confirmação");
+}
+
+QString captionOf(Answer answer)
+{
+    switch (answer) {
+    case Answer::Ok:
+        return QStringLiteral("&OK");
+    case Answer::Yes:
+        return QStringLiteral("&Sim");
+    case Answer::No:
+        return QStringLiteral("&Não");
+    case Answer::Retry:
+        return QStringLiteral("&Repetir");
+    case Answer::Cancel:
+        break;
+    }
+    return QStringLiteral("&Cancelar");
+}
+
+// "Dados (*.txt)|*.txt|Todos (*.*)|*.*" as the toolkit writes it.
+QString toolkitFilter(const QString &filter)
+{
+    const QStringList parts = filter.split(u'|');
+    QStringList filters;
+    for (qsizetype i = 0; i + 1 < parts.size(); i += 2) {
+        QString patterns = parts[i + 1];
+        patterns.replace(u';', u' ').replace(QLatin1String("*.*"), QLatin1String("*"));
+        filters += QStringLiteral("%1 (%2)").arg(parts[i].section(u'(', 0, 0).trimmed(), patterns);
+    }
+    return filters.join(QLatin1String(";;"));
+}
+
+} // namespace
+
+void WindowMessages::tell(QWidget *owner, MessageKind kind, const QString &text, const QString &title)
+{
+    QMessageBox box(iconOf(kind), title.isEmpty() ? titleOf(kind) : title, text, QMessageBox::NoButton, owner);
+    box.addButton(captionOf(Answer::Ok), QMessageBox::AcceptRole);
+    box.exec();
+}
+
+Answer WindowMessages::ask(QWidget *owner, const Question &question)
+{
+    QMessageBox box(QMessageBox::Question, question.title.isEmpty() ? titleOf(MessageKind::Question) : question.title,
+                    question.text, QMessageBox::NoButton, owner);
+    QList<QPushButton *> buttons;
+    for (const Answer answer : question.answers) {
+        buttons += box.addButton(captionOf(answer), QMessageBox::ActionRole);
+        if (answer == question.safe)
+            box.setEscapeButton(buttons.last());
+    }
+    box.exec();
+    for (qsizetype i = 0; i < buttons.size(); ++i)
+        if (buttons[i] == box.clickedButton())
+            return question.answers[i];
+    return question.safe;
+}
+
+QString WindowMessages::askFile(QWidget *owner, const FileQuestion &question)
+{
+    QFileDialog dialog(owner, question.title, question.folder, toolkitFilter(question.filter));
+    dialog.setDefaultSuffix(question.extension);
+    dialog.selectFile(question.name);
+    dialog.setAcceptMode(question.save ? QFileDialog::AcceptSave : QFileDialog::AcceptOpen);
+    dialog.setFileMode(question.chooseFolder ? QFileDialog::Directory
+                       : question.save       ? QFileDialog::AnyFile
+                                             : QFileDialog::ExistingFile);
+    return dialog.exec() == QDialog::Accepted ? dialog.selectedFiles().value(0) : QString();
+}

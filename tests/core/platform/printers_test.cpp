@@ -1,0 +1,126 @@
+#include "platform/files.h"
+#include "platform/paths.h"
+#include "platform/printers.h"
+#include "platform/processes.h"
+
+#include <QDir>
+#include <QTemporaryDir>
+#include <QTest>
+
+// A print service of the test's own, with one printer that keeps what it receives.
+class PrintersTest : public QObject
+{
+    Q_OBJECT
+private slots:
+    void initTestCase();
+    void cleanupTestCase();
+    void describesWhatIsThere();
+    void jobsWaitForTheirRelease();
+    void pdfPrinter();
+    void refusals();
+
+private:
+    QString at(const QString &name) const { return home.filePath(name); }
+    QString service(const char *action)
+    {
+        const auto run = runProgram("bash", {SOURCE_FOLDER "/tests/support/cups.sh", action, at("cups")});
+        return run ? QString::fromUtf8(run->output) : run.error().text;
+    }
+    QTemporaryDir home;
+};
+
+void PrintersTest::initTestCase()
+{
+    setProgramFolder(home.path());
+    QFile::setPermissions(home.path(), QFile::permissions(home.path()) | QFile::ReadOther | QFile::ExeOther);
+    const QString said = service("start");
+    qputenv("CUPS_SERVER", QFile::encodeName(at("cups/cups.sock")));
+    QVERIFY2(printSystem().printers().size() > 1, qPrintable(said));
+    QVERIFY(replaceFile(at("page.pdf"), *readFile(SOURCE_FOLDER "/tests/support/page.pdf")));
+}
+
+void PrintersTest::cleanupTestCase()
+{
+    service("stop");
+}
+
+void PrintersTest::describesWhatIsThere()
+{
+    QVERIFY(QDir(home.path()).mkpath("DRIVERS"));
+    QVERIFY(replaceFile(at("DRIVERS/Matricial.printer"),
+                        "driver = Matricial 80\nresolutions = 180\npaper = 300; Formulário; 2400 x 2794; 30 0 30 0\n"
+                        "tray = 8; Trator\n"));
+    QVERIFY(replaceFile(at("DRIVERS/Ruim.printer"), "paper = 9; A4; grande\n"));
+    const auto printers = printSystem().printers();
+    QCOMPARE(printers.size(), size_t(3));
+
+    const PrinterDescription &laser = printers[0];
+    QCOMPARE(laser.name, QStringLiteral("Laser"));
+    QVERIFY(laser.isDefault && laser.duplex && !laser.color);
+    QVERIFY(laser.driver.contains("Test Laser"));
+    QCOMPARE(laser.resolutions, std::vector<int>({300, 600}));
+    QVERIFY(laser.paper(9) && laser.paper(1) && laser.paper(11));
+    QCOMPARE(laser.paper(9)->tenths, QSize(2100, 2970));
+    QCOMPARE(laser.paper(9)->margins, QMargins(42, 42, 42, 42));
+    QCOMPARE(laser.trays.size(), size_t(2));
+
+    const PrinterDescription &described = printers[1];
+    QCOMPARE(described.name, QStringLiteral("Matricial"));
+    QCOMPARE(described.paper(300)->margins, QMargins(30, 0, 30, 0));
+    QVERIFY(printers[2].isPdf && !printers[2].isDefault);
+}
+
+void PrintersTest::jobsWaitForTheirRelease()
+{
+    PrintTicket ticket;
+    ticket.printer = "laser";
+    ticket.title = "Faturas de março";
+    ticket.paper = 11;
+    ticket.tray = 2;
+    ticket.duplex = 2;
+    ticket.copies = 3;
+    const auto job = printSystem().createJob(ticket);
+    QVERIFY2(job, job ? "" : qPrintable(job.error().text));
+    const auto sent = printSystem().sendDocument(*job, at("page.pdf"));
+    QVERIFY2(sent, sent ? "" : qPrintable(sent.error().text));
+    const QString received = at(QStringLiteral("cups/jobs/%1.pdf").arg(*job));
+    QVERIFY(!waitFor(300, [&] { return QFile::exists(received); }));
+    const auto released = printSystem().release(*job);
+    QVERIFY2(released, released ? "" : qPrintable(released.error().text));
+    QVERIFY(waitFor(20000, [&] { return QFile::exists(received); }));
+    QVERIFY(readFile(received)->startsWith("%PDF"));
+
+    const QByteArray told = *readFile(at(QStringLiteral("cups/jobs/%1.txt").arg(*job)));
+    for (const char *part : {"title=Faturas de março", "InputSlot=Lower", "PageSize=A5", "two-sided-long-edge"})
+        QVERIFY2(told.contains(part), told.constData());
+}
+
+void PrintersTest::refusals()
+{
+    PrintTicket ticket;
+    ticket.printer = "Inexistente";
+    QVERIFY(!printSystem().createJob(ticket));
+    ticket.printer = "Laser";
+    service("stop");
+    QVERIFY(!printSystem().createJob(ticket));
+    QCOMPARE(printSystem().printers().back().name, QString(PdfPrinterName)); // always there
+}
+
+void PrintersTest::pdfPrinter()
+{
+    PrintTicket ticket;
+    ticket.printer = PdfPrinterName;
+    ticket.title = "../Boleto: 12/2026";
+    for (int copy = 0; copy < 2; ++copy) {
+        const auto job = printSystem().createJob(ticket);
+        QVERIFY(job && printSystem().sendDocument(*job, at("page.pdf")) && printSystem().release(*job));
+    }
+    QCOMPARE(filesIn(at("PDF"), "*.pdf"), QStringList({"documento (2).pdf", "documento.pdf"}));
+    ticket.outputFile = at("saida.pdf");
+    const auto job = printSystem().createJob(ticket);
+    QVERIFY(job && printSystem().sendDocument(*job, at("page.pdf")));
+    QCOMPARE(*readFile(at("saida.pdf")), *readFile(at("page.pdf")));
+}
+
+QTEST_GUILESS_MAIN(PrintersTest)
+#include "printers_test.moc"
