@@ -1,0 +1,26 @@
+#pragma once
+
+#include <QDate>
+#include <QList>
+#include <QString>
+
+// The rows of a chart: "X;V1;C1;V2;C2" with a value and a colour for each series.
+
+struct ChartPoint
+{
+    double value = 0;
+    int color = -1; // -1: the colour of its series
+};
+
+struct ChartRow
+{
+    QString x;                // without its quotes; a number with "."; "ddmmyyyy"
+    QList<ChartPoint> points; // one for each series
+};
+
+// Types are "x type,y type" as the field keeps them.
+QList<ChartRow> chartRows(QStringView rows, QStringView types, int series, int count, QDate today);
+
+// The canonical rows: types, count of values and number forms as the field wants them. With padRows missing rows are
+// added up to the count.
+QString NormaliseGraphRows(QStringView rows, QStringView types, int series, int count, bool padRows, QDate today);

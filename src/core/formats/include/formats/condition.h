@@ -1,0 +1,47 @@
+#pragma once
+
+#include "formats/expression.h"
+
+#include <QStringList>
+
+// Texts of the form "@KEY1=value@KEY2=value". A value ends at the next key of its own format, so it may hold "@".
+// The answer has one entry for each key, trimmed; it is null for a key that the text lacks. The last value runs to
+// the end mark, or to the end of the text when the format has none.
+QStringList keyedValues(QStringView text, const QStringList &keys, QStringView endMark = {});
+
+// The condition text of an IIF object.
+struct ConditionText
+{
+    QString left, comparison, right; // "=", "<>", ">", ">=", "<" or "<="
+    QString thenText, elseText;
+
+    static ConditionText parse(QStringView text);
+    QString text() const;
+};
+
+// One validation rule of a field.
+struct RuleText
+{
+    QString left, comparison, right; // also "CGC" and "CPF", with an empty right side
+    QString message;
+
+    static RuleText parse(QStringView line);
+    QString text() const;
+};
+
+// As numbers when both sides consist of digits and points, else as texts by character codes.
+bool CompareValues(QStringView a, QStringView b, QStringView comparison);
+
+// A condition compiled once for each object; see TextExpression.
+class Condition
+{
+public:
+    Condition() = default;
+    Condition(QStringView text, const QList<FieldSlot> &fields);
+
+    Evaluated EvaluateIif(const PageValues &page) const;
+
+private:
+    TextExpression left, right, thenText, elseText;
+    QString comparison;
+};

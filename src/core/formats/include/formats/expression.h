@@ -1,0 +1,66 @@
+#pragma once
+
+#include "formats/fieldtype.h"
+
+#include <QList>
+#include <QString>
+
+#include <memory>
+
+// Text Expressions: fields and system variables in brackets, text in single quotes, numbers, the operators
+// & + - * / P p R T from left to right, groups, and the six Format_ functions.
+//
+// An expression is compiled once for each object of a page, against the list of the page's fields, and evaluated for
+// every record drawn. The position of a field in that list is its slot.
+
+struct FieldSlot
+{
+    QString name; // upper case
+    FieldType type = FieldType::String;
+    int size = 20;
+    int lines = 1;
+    int decimals = 0;
+};
+
+enum class SystemValue { Date, DateTime, Time, PageNumber, PageMax, RecordNumber, ViaNumber, RecordConvert };
+
+// The values of the record being drawn. The texts must live as long as the evaluation.
+class PageValues
+{
+public:
+    virtual ~PageValues() = default;
+
+    // The raw value, cut and normalised for its type; false when the record has none for this field.
+    virtual bool fieldValue(int slot, QStringView &value) const = 0;
+    // All lines of a Memo or Graphic value, joined with line ends.
+    virtual QStringView fieldLines(int slot) const = 0;
+    // Dates are days since 30 December 1899, with the time of day as fraction.
+    virtual double systemValue(SystemValue which) const = 0;
+};
+
+// A text that was worked out. On failure it is "erro", the public text for it, and the error says which step failed:
+// 1 to 22. A value that happens to read "erro" is no failure.
+struct Evaluated
+{
+    QString text;
+    int error = 0;
+
+    static Evaluated failed(int step) { return {QStringLiteral("erro"), step}; }
+    explicit operator bool() const { return error == 0; }
+};
+
+class TextExpression
+{
+public:
+    TextExpression() = default; // prints nothing
+    TextExpression(QStringView text, const QList<FieldSlot> &fields);
+
+    Evaluated ResolveText(const PageValues &page) const;
+
+private:
+    struct Program;
+    std::shared_ptr<const Program> program;
+};
+
+// "@EXP=ALL" and "@EXP=NAME1,NAME2" become the values of these fields, a line each; other texts stay as they are.
+QString ExpandFieldList(const QString &text, const QList<FieldSlot> &fields, const PageValues &page);

@@ -1,0 +1,36 @@
+#pragma once
+
+#include "formats/fieldtype.h"
+
+#include <QStringList>
+
+#include <optional>
+
+// Values of data fields: their canonical texts, and what fits a type.
+
+// "ddmmyyyy" and "hhnnss" in the first 8 and 6 characters. Every fourth year is a leap year.
+bool isDate(QStringView text);
+bool isTime(QStringView text);
+
+// As a data file is checked when it's loaded: digits alone, an empty text fails.
+bool IsValidDateText(QStringView text);
+bool IsValidTimeText(QStringView text);
+
+// Characters and check digit that a barcode type wants; any value for a type that is not known.
+bool IsValidBarCodeValue(QStringView value, QStringView barcodeType);
+
+// What is wrong with a value of a data file, or an empty text. An Image value must be one of the names of its list.
+QString ValidateFieldValue(FieldType type, QStringView barcodeType, QStringView value,
+                           const QStringList &imageItems = {});
+
+// Numbers as the data file writes them ("," before the decimals) become digits with a leading "-", and "." before a
+// fixed count of decimals. The length counts sign, point and decimals.
+QString NormalizeIntegerText(QStringView text, int length);
+QString NormalizeDecimalText(QStringView text, int length, int decimals);
+
+// Numbers as people type them into a default value or a chart, with "." before the decimals.
+QString NormaliseNumericText(QStringView text, int size);
+QString NormaliseFloatText(QStringView text, int size, int decimals, bool padWithNines = false);
+
+// Days since 30 December 1899 of a Date, DateTime or Time value; the time of day is the fraction.
+std::optional<double> DateTextToSerial(FieldType type, QStringView text);
