@@ -135,6 +135,11 @@ QChar upper(QChar character)
     return QChar(upperOf(character.unicode()));
 }
 
+QChar lower(QChar character)
+{
+    return QChar(lowerOf(character.unicode()));
+}
+
 bool sameText(QStringView a, QStringView b)
 {
     if (a.size() != b.size())

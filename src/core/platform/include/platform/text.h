@@ -19,6 +19,7 @@ QString fromPc850(QByteArrayView bytes); // data files of old hosts, byte for ch
 QString upper(QStringView text);
 QString lower(QStringView text);
 QChar upper(QChar character);
+QChar lower(QChar character);
 bool sameText(QStringView a, QStringView b); // letter case ignored
 
 QString withCrLf(QStringView text); // every line end (CR LF, LF, CR) becomes CR LF
