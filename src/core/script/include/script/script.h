@@ -6,6 +6,7 @@
 
 #include <atomic>
 #include <deque>
+#include <functional>
 #include <memory>
 #include <optional>
 
@@ -39,12 +40,17 @@ public:
     TypeSet Types() const { return IsConstant ? value.types() : value.types() | Types::Var; }
     void SetValue(ScriptValue newValue) { value = std::move(newValue); } // of any type; a variable takes it over
     void Assign(ScriptValue newValue);                                   // keeps to the type, as the script's own ":="
+    ScriptArray &writableArray() { return value.writableArray(); }
 
 private:
     ScriptValue value;
 };
 
 // ---- Functions of the host
+
+class TExpr;
+class TFuncExpr;
+struct TFunction;
 
 // What the functions of a host share. It is handed to each of them, so nothing is global.
 class ScriptHost
@@ -86,7 +92,7 @@ private:
     static const ScriptValue nothing;
     const ScriptValue **values = nullptr; // where they are, or in the frame of the call
     ScriptValue *frame = nullptr;
-    class TExpr *const *nodes = nullptr;
+    TFuncExpr *call = nullptr;
     int count = 0, pattern = 0;
 };
 
@@ -115,6 +121,8 @@ class TFuncs
 public:
     TFuncs();
     ~TFuncs();
+    TFuncs(const TFuncs &) = delete;
+    TFuncs &operator=(const TFuncs &) = delete;
 
     // The table and the host must outlive the scripts. A wrong declaration or a name that is taken already is a
     // mistake in the program and throws ERTE.
@@ -124,7 +132,9 @@ public:
             Add(entry.declaration, entry.traits, &call<Host>, &entry, host);
     }
     void Remove(const QString &name); // a function of the language too: "EXIT"
-    bool Has(const QString &name) const;
+
+    // How a script tells the user something (its "copyright"). An unattended run has nobody to tell.
+    std::function<void(const QString &text)> ShowMessage;
 
 private:
     friend class Compiler;
@@ -136,8 +146,11 @@ private:
     }
     void Add(const char *declaration, int traits, Caller caller, const void *entry, ScriptHost &host);
 
-    std::vector<std::shared_ptr<struct TFunction>> functions;
-    QHash<QByteArray, struct TFunction *> names;
+    void Add(TFunction function);
+    std::shared_ptr<const TFunction> Find(const QByteArray &name) const;
+
+    std::unique_ptr<ScriptHost> language;
+    QHash<QByteArray, std::shared_ptr<const TFunction>> functions;
 };
 
 // ---- The script
@@ -185,7 +198,7 @@ private:
     QString script;
     std::deque<TDataItem> hostItems, ownItems;
     QHash<QString, TDataItem *> names; // of the host's items
-    std::unique_ptr<class TExpr> tree;
+    std::unique_ptr<TExpr> tree;
     EScriptError failure;
     bool compiled = false, running = false;
     std::atomic_bool stopped = false;

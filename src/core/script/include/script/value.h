@@ -31,7 +31,7 @@ struct ScriptArray;
 class ScriptValue
 {
 public:
-    enum Kind : quint8 { Empty, Boolean, Integer, Float, Text, Array };
+    enum Kind : quint8 { Empty, Boolean, Integer, Float, Text, Array }; // in the order of the bits of Types
 
     ScriptValue() noexcept : bits(0) {}
     template <std::same_as<bool> Bool> ScriptValue(Bool value) noexcept : tag(Boolean), truth(value) {}
@@ -57,7 +57,7 @@ public:
     Kind kind() const { return tag; }
     bool isEmpty() const { return tag == Empty; }
     bool isNumber() const { return tag == Integer || tag == Float; }
-    TypeSet types() const; // a basic bit, with Types::Array for an array
+    TypeSet types() const { return tag < Array ? 1 << tag : arrayTypes(); } // a basic bit; Types::Array for an array
 
     // The value as another kind: a float becomes the nearest integer (a half the even one), a text is read as a
     // number. What can't be converted throws ERTE, which stops the script at the call that asked.
@@ -99,6 +99,7 @@ private:
         if (tag >= Text)
             destroy();
     }
+    TypeSet arrayTypes() const;
     void share(const ScriptValue &other);
     void destroy();
     bool convertToBoolean() const;
@@ -117,7 +118,7 @@ private:
     };
 };
 
-// The elements of an array with 1 to 12 dimensions, each counted from 0; the first index runs fastest.
+// An array with 1 to 12 dimensions, each counted from 0; in the list of its elements the first index runs fastest.
 struct ScriptArray
 {
     ScriptArray(TypeSet elementTypes, std::vector<int> sizes); // every element false, 0, 0.0 or ''
@@ -127,9 +128,11 @@ struct ScriptArray
     std::vector<ScriptValue> elements;
 
     static constexpr int MaxDimensions = 12;
-    void resizeLast(int size); // the elements that remain keep their places
+    static constexpr size_t MaxElements = 1 << 24; // half a gigabyte
+    void resizeLast(int size);                     // the elements that remain keep their places
 
 private:
     friend class ScriptValue;
+    static size_t elementCount(const std::vector<int> &sizes); // throws ERTE when there are too many
     int users = 0;
 };
