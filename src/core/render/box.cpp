@@ -1,0 +1,199 @@
+#include "render/renderers.h"
+
+#include "drawing.h"
+#include "textfitting.h"
+#include "turnedframe.h"
+
+#include <array>
+
+namespace {
+
+// A box on its way to the page. The side that carries the title has moved in by half the title's height.
+struct BoxPlan
+{
+    QRect area;
+    int radius = 0; // of its corners; 0 where nothing is rounded or the box is too small for it
+    std::array<BoxSide, 4> sides;
+    std::array<bool, 4> round; // clockwise from the top left corner, as the sides from the top
+};
+
+// The thickness by which a box is divided; a little less than the pen that draws it.
+int sideDepth(const RenderState &state, const BoxSide &side)
+{
+    return int(scaleHalfEven(qint64(state.RenderDpiY) * side.Thickness, 1, 290));
+}
+
+BoxPlan planBox(const RenderState &state, const TobBox &box, int titleHeight)
+{
+    BoxPlan plan{QRect(box.Left, box.Top, box.Width, box.Height),
+                 0,
+                 {box.Top1, box.Right2, box.Bottom3, box.Left4},
+                 {box.RoundLU != 'N', box.RoundRU != 'N', box.RoundRD != 'N', box.RoundLD != 'N'}};
+    if (plan.sides[2].Thickness > 99)
+        plan.sides[2].Thickness = 1;
+    const int moved = titleHeight / 2;
+    switch (TurnedFrame(box).degrees()) {
+    case 0:
+        plan.area.adjust(0, moved, 0, 0);
+        break;
+    case 90:
+        plan.area.adjust(0, 0, -moved, 0);
+        break;
+    case 180:
+        plan.area.adjust(0, 0, 0, -moved);
+        break;
+    default:
+        plan.area.adjust(moved, 0, 0, 0);
+    }
+    const int radius = box.CornerSize == 'P' ? 6 : box.CornerSize == 'M' ? 8 : 12;
+    const bool rounded = plan.round[0] || plan.round[1] || plan.round[2] || plan.round[3];
+    if (rounded && qMin(plan.area.width(), plan.area.height()) >= pixels(state, 2 * radius))
+        plan.radius = pixels(state, radius);
+    return plan;
+}
+
+void fillBox(const TobBox &box, const BoxPlan &plan, Canvas &canvas)
+{
+    if (box.BrushStyle < 0 || box.BrushStyle > int(BrushStyle::Vertical) || box.BrushStyle == int(BrushStyle::Clear))
+        return;
+    canvas.setPen({White, 1, PenStyle::Clear});
+    canvas.setBrush({box.BrushColor, BrushStyle(box.BrushStyle)});
+    const QRect &area = plan.area;
+    const int a = plan.radius;
+    if (a == 0) {
+        canvas.rectangle(area);
+    } else {
+        canvas.roundedRectangle(area, a, a);
+        const int right = area.x() + area.width() - a, bottom = area.y() + area.height() - a;
+        const QPoint corners[] = {area.topLeft(), {right, area.y()}, {right, bottom}, {area.x(), bottom}};
+        for (int corner = 0; corner < 4; ++corner)
+            if (!plan.round[corner])
+                canvas.rectangle({corners[corner], QSize(a, a)});
+    }
+    canvas.setBrush({});
+}
+
+// Where the lines of the inner grid lie between two sides of the box; nowhere when it would be too dense.
+template <class Place> void divide(int length, int sides, int ownDepth, int count, Place &&place)
+{
+    const int free = length - sides;
+    if (count < 2 || free / count <= 7)
+        return;
+    int at = sides / 2 - ownDepth / 2;
+    for (int i = 1, rest = free % count; i < count; ++i, --rest) {
+        at += free / count + (rest > 0 ? 1 : 0);
+        place(at);
+    }
+}
+
+void drawGrid(RenderState &state, const TobBox &box, const BoxPlan &plan, Canvas &canvas)
+{
+    const auto depth = [&](int side) { return sideDepth(state, plan.sides[side]); };
+    const int own = sideDepth(state, box.Grid5);
+    const QRect &area = plan.area;
+    divide(area.height(), depth(0) + depth(2), own, box.Lines, [&](int at) {
+        drawRule(state, {area.x(), area.y() + at, area.width(), 0}, box.Grid5, canvas);
+    });
+    divide(area.width(), depth(1) + depth(3), own, box.Columns, [&](int at) {
+        drawRule(state, {area.x() + at, area.y(), 0, area.height()}, box.Grid5, canvas);
+    });
+}
+
+void drawSides(RenderState &state, const BoxPlan &plan, Canvas &canvas)
+{
+    // The thinnest lines lie just outside the right and bottom edge.
+    const auto pen = [&](int side) { return penWidth(state, plan.sides[side].Thickness); };
+    const int left = plan.area.x(), right = left + plan.area.width() + (pen(1) == 0 ? 1 : 0);
+    const int top = plan.area.y(), bottom = top + plan.area.height() + (pen(2) == 0 ? 1 : 0);
+    const auto cut = [&](int corner) { return plan.round[corner] ? plan.radius : 0; };
+    const auto horizontal = [&](int side, int y, int from, int to) {
+        drawRule(state, {from, y, to - from, 0}, plan.sides[side], canvas);
+    };
+    const auto vertical = [&](int side, int x, int from, int to) {
+        drawRule(state, {x, from, 0, to - from}, plan.sides[side], canvas);
+    };
+    horizontal(0, top, left + cut(0), right - cut(1));
+    vertical(1, right - qMax(1, pen(1)), top + cut(1), bottom - cut(2));
+    horizontal(2, bottom - qMax(1, pen(2)), left + cut(3), right - cut(2));
+    vertical(3, left, top + cut(0), bottom - cut(3));
+    if (plan.radius == 0)
+        return;
+    const int size = 2 * plan.radius;
+    const QPoint corners[] = {{left, top}, {right - size, top}, {right - size, bottom - size}, {left, bottom - size}};
+    for (int corner = 0; corner < 4; ++corner) {
+        if (!plan.round[corner])
+            continue;
+        const BoxSide &side = plan.sides[corner];
+        DrawArc(state, Draw,
+                {'S', corners[corner].x(), corners[corner].y(), size, corner, side.Color, side.Style, side.Thickness},
+                canvas);
+    }
+}
+
+void drawTitle(RenderState &state, const TobBox &box, const BoxPlan &plan, QSize needed, Canvas &canvas)
+{
+    const TurnedFrame frame(box);
+    const int margin = pixels(state, 16), room = frame.length - 2 * margin;
+    if (room <= 0 || needed.height() <= 0)
+        return;
+    const int length = qMin(room, needed.width());
+    const int start = box.Alignment == 1   ? margin
+                      : box.Alignment == 2 ? margin + room - length
+                      : box.Alignment > 2  ? margin + (room - length) / 2
+                                           : 0;
+    const int gapStart = start - pixels(state, 2), gap = length + pixels(state, 4);
+    const BoxSide &side = plan.sides[frame.degrees() / 90];
+    const int pen = linePen(state, side.Color, side.Style, side.Thickness).width;
+    canvas.fill(frame.box(gapStart, needed.height() / 2 - 1, gap, pen + 1), White);
+
+    const QRect place = frame.box(gapStart, 0, gap + pixels(state, 1), needed.height());
+    TobLabel title;
+    static_cast<ObjectFont &>(title) = box;
+    title.Rotation = box.Rotation;
+    title.Left = place.x();
+    title.Top = place.y();
+    title.Width = place.width();
+    title.Height = place.height();
+    title.Alignment = title.VAlignment = 3;
+    title.Transparent = box.Transparent;
+    title.FillColor = box.FillColor;
+    title.BorderColor = box.BorderColor;
+    title.Border = box.Border;
+    title.Text = box.Title;
+    DrawLabel(state, Draw, title, canvas);
+}
+
+QSize titleSize(const RenderState &state, const TobBox &box)
+{
+    if (box.Title.isEmpty())
+        return {};
+    const TextFit fit(state, box);
+    const CharCells plain(0, 0, 0);
+    int margin = 0;
+    if (box.Border == 'S' || box.Border == 'X') {
+        const int blank = outputLength(fit, plain, u" ");
+        margin = 2 * (blank < outputLength(fit, plain, u"A") ? blank : blank / 2);
+    }
+    return {outputLength(fit, plain, box.Title) + margin, fit.lineHeight};
+}
+
+} // namespace
+
+void DrawBox(RenderState &state, RenderMode mode, const TobBox &box, Canvas &canvas)
+{
+    if (isSkipped(state, box.Visible))
+        return;
+    if (mode != Draw)
+        return canvas.fill(wholeBox(box), White);
+    const QSize title = titleSize(state, box);
+    const BoxPlan plan = planBox(state, box, title.height());
+    const auto depth = [&](int side) { return sideDepth(state, plan.sides[side]); };
+    const int moved = title.height() / 2;
+    if (plan.area.height() < depth(0) + depth(2) + moved || plan.area.width() < depth(1) + depth(3) + moved)
+        return;
+    fillBox(box, plan, canvas);
+    drawGrid(state, box, plan, canvas);
+    drawSides(state, plan, canvas);
+    if (!box.Title.isEmpty())
+        drawTitle(state, box, plan, title, canvas);
+}

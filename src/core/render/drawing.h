@@ -1,0 +1,35 @@
+#pragma once
+
+#include "render/records.h"
+
+#include "platform/rounding.h"
+
+// Measures and pens that all renderers share.
+
+// 96-dpi pixels on the output, never less than asked for.
+inline int pixels(const RenderState &state, int count)
+{
+    return int(scaleCeil(count, state.RenderDpiY, 96));
+}
+
+// The pen of a stored thickness; 0 for the thinnest ones, which are drawn one dot wide.
+inline int penWidth(const RenderState &state, int thickness)
+{
+    return int(scaleHalfEven(qint64(state.RenderDpiY) * thickness, 10, 96 * 29));
+}
+
+// A side of a frame or a rule: a horizontal or vertical line from the box's corner, along its longer side.
+void drawRule(RenderState &state, const QRect &box, const BoxSide &pen, Canvas &canvas);
+
+Pen linePen(const RenderState &state, int color, int style, int thickness);
+
+inline bool isSkipped(const RenderState &state, char visible)
+{
+    return !state.DesignMode && state.IsObjectHidden(visible);
+}
+
+// Objects are erased one dot beyond their right and bottom edge.
+template <class Record> QRect wholeBox(const Record &record)
+{
+    return {record.Left, record.Top, record.Width + 1, record.Height + 1};
+}

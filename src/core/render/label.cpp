@@ -1,0 +1,109 @@
+#include "render/renderers.h"
+
+#include "drawing.h"
+#include "labelbitmap.h"
+#include "labelline.h"
+
+namespace {
+
+// Letters that a text carries to say that it has an end of its own: no dots follow, and its last line is justified.
+constexpr QStringView OpenEnd = u"@1@";
+
+void drawLines(RenderState &state, const TobLabel &label, const TextFit &fit, const TextLines &lines,
+               const TurnedFrame &frame, Canvas &canvas)
+{
+    const int count = int(lines.size());
+    // The top of a line, and the height of all lines up to it.
+    const auto down = [&](int line) {
+        return int(label.LineSpacing ? scaleCeil(qint64(line) * label.LineSpacing, state.RenderDpiY, 960)
+                                     : scaleCeil(qint64(line) * fit.screenHeight, state.RenderDpiY, 96));
+    };
+    for (int i = 0; i < count; ++i) {
+        int across = down(i);
+        if (label.VAlignment == 2)
+            across = frame.depth - down(count - i);
+        else if (label.VAlignment != 1)
+            across += (frame.depth - down(count)) / 2;
+        if (across < frame.depth && across + fit.output->height() > 0)
+            DrawTextLine(state, label, fit, frame, lines[i], across, canvas);
+    }
+}
+
+void drawLabelBorder(RenderState &state, const TobLabel &label, Canvas &canvas)
+{
+    if (label.Border != 'S' && !(label.Border == 'X' && !isBlank(label.Text)))
+        return;
+    const int right = label.Left + label.Width, bottom = label.Top + label.Height;
+    const QRect sides[] = {
+        {label.Left, bottom, label.Width, 0},     // under text that isn't turned
+        {label.Left, label.Top, 0, label.Height}, // then by quarter turns
+        {label.Left, label.Top, label.Width, 0},
+        {right, label.Top, 0, label.Height},
+    };
+    const QPoint inwards[] = {{0, -1}, {1, 0}, {0, 1}, {-1, 0}};
+    const auto draw = [&](int side, int moved) {
+        drawRule(state, sides[side].translated(inwards[side] * moved), {label.BorderColor, 0, 1}, canvas);
+    };
+    if (label.FormatBorder == 0) {
+        for (int side = 0; side < 4; ++side)
+            draw(side, 0);
+        return;
+    }
+    const int under = TurnedFrame(label).degrees() / 90;
+    draw(under, 0);
+    if (label.FormatBorder == 7)
+        draw(under, pixels(state, 2));
+}
+
+// Dots for the whole label and half of it again, since pairs of them get lost where lines are broken.
+QString dotLeader(const TobLabel &label, const RenderState &state)
+{
+    const TextFit screen(label, state.MeasureDpi, 96);
+    const int dot = qMax(1, screen.toOutputUp(screen.measured(u".")));
+    const int height = qMax<int>(1, label.LineSpacing ? int(scaleCeil(label.LineSpacing, 1, 10)) : screen.lineHeight);
+    const QSize size = layoutSize(state, label);
+    const qint64 across = scaleCeil(size.width(), 1, dot), down = scaleCeil(size.height(), 1, height);
+    return QString(scaleHalfEven(across * down, 3, 2), u'.');
+}
+
+} // namespace
+
+void DrawLabel(RenderState &state, RenderMode mode, const TobLabel &label, Canvas &canvas)
+{
+    if (isSkipped(state, label.Visible))
+        return;
+    if (mode != Draw)
+        return canvas.fill(wholeBox(label), White);
+
+    const TextFit fit(state, label);
+    QStringView text = label.Text;
+    QString changed;
+    const bool openEnd = text.contains(OpenEnd);
+    if (openEnd) {
+        changed = label.Text;
+        changed.remove(OpenEnd.toString());
+        while (!changed.isEmpty() && changed.back() <= u' ')
+            changed.chop(1);
+        text = changed;
+    } else if (label.WordWrap == 'X') {
+        changed = label.Text;
+        if (changed.endsWith(u'\n'))
+            changed.chop(changed.endsWith(u"\r\n") ? 2 : 1);
+        changed += dotLeader(label, state);
+        text = changed;
+    }
+
+    TextLines lines;
+    if (label.WordWrap == 'S' || label.WordWrap == 'X')
+        wrapLines(fit, label, text, !openEnd, layoutLength(state, label), lines);
+    else
+        splitLines(text, lines);
+
+    if (label.Transparent == 'N')
+        canvas.fill(wholeBox(label), label.FillColor);
+    canvas.setTextStyle(fit.style(label));
+    drawText(state, label, canvas, [&](const TurnedFrame &frame, Canvas &target) {
+        drawLines(state, label, fit, lines, frame.inset(fit.toOutput(measuredMargin(fit, label))), target);
+    });
+    drawLabelBorder(state, label, canvas);
+}

@@ -1,0 +1,38 @@
+#include "render/renderers.h"
+
+#include "drawing.h"
+#include "labelbitmap.h"
+#include "labelline.h"
+
+void DrawCheckBox(RenderState &state, RenderMode mode, const TobLabel &label, Canvas &canvas)
+{
+    if (isSkipped(state, label.Visible))
+        return;
+    if (mode != Draw || label.Transparent == 'N')
+        canvas.fill(wholeBox(label), White);
+    if (mode != Draw)
+        return;
+
+    const TextFit fit(state, label);
+    const int height = fit.lineHeight;
+    canvas.setTextStyle(fit.style(label));
+    drawText(state, label, canvas, [&](const TurnedFrame &frame, Canvas &target) {
+        const int start = height + height / 2;
+        const TurnedFrame caption(frame.box(start, 0, qMax(0, frame.length - start), frame.depth), frame.degrees());
+        DrawTextLine(state, label, fit, caption, {label.Text}, textTop(label, frame.depth, height), target);
+    });
+
+    const TurnedFrame frame(label);
+    const QRect square = frame.box(0, 0, qMin(frame.length, height), qMin(frame.depth, height));
+    const BoxSide pen{label.FontColor, 0, 2};
+    drawRule(state, {square.x(), square.y(), square.width(), 0}, pen, canvas);
+    drawRule(state, {square.x() + square.width(), square.y(), 0, square.height()}, pen, canvas);
+    drawRule(state, {square.x(), square.y() + square.height(), square.width(), 0}, pen, canvas);
+    drawRule(state, {square.x(), square.y(), 0, square.height()}, pen, canvas);
+    if (label.Checked != 'S')
+        return;
+    for (const int diagonal : {2, 3})
+        DrawLine(state, Draw,
+                 {'S', square.x(), square.y(), square.width(), square.height(), diagonal, pen.Color, 0, pen.Thickness},
+                 canvas);
+}

@@ -1,0 +1,29 @@
+#pragma once
+
+#include "textfitting.h"
+#include "turnedframe.h"
+
+// Draws one line of a text with the alignment and spacing of its label. The frame is the label without its margins;
+// "across" is the line's top in it. The canvas has the text style already.
+void DrawTextLine(RenderState &state, const TobLabel &label, const TextFit &fit, const TurnedFrame &frame,
+                  const TextLine &line, int across, Canvas &canvas);
+
+// Where a text of some height begins in its label.
+inline int textTop(const TobLabel &label, int depth, int height)
+{
+    return label.VAlignment == 1 ? 0 : label.VAlignment == 2 ? depth - height : (depth - height) / 2;
+}
+
+// A part of a line that is output in one piece, in dots from the start of the frame.
+struct TextPiece
+{
+    QStringView text;
+    int start, length;
+};
+using TextPieces = QVarLengthArray<TextPiece, 16>;
+
+// Outputs the parts of a line, and notes what a text search finds in it.
+void drawPieces(RenderState &state, QStringView line, const TextPieces &pieces, const TextFit &fit,
+                const TurnedFrame &frame, int across, Canvas &canvas);
+void RecordSearchHits(RenderState &state, QStringView line, const TextPieces &pieces, const TextFit &fit,
+                      const TurnedFrame &frame, int across);

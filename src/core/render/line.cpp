@@ -1,0 +1,58 @@
+#include "render/renderers.h"
+
+#include "drawing.h"
+
+#include <array>
+
+Pen linePen(const RenderState &state, int color, int style, int thickness)
+{
+    if (style > 0 && style <= int(PenStyle::Clear))
+        return {color, 1, PenStyle(style)};
+    return {color, qMax(1, penWidth(state, thickness)), PenStyle::Solid};
+}
+
+void DrawLine(RenderState &state, RenderMode mode, const TobLine &line, Canvas &canvas)
+{
+    if (isSkipped(state, line.Visible))
+        return;
+    const Pen pen = linePen(state, mode == Draw ? line.Color : White, line.Style, line.Thickness);
+    // Wide pens have round ends: the line stays inside its box.
+    const int before = pen.width == 1 ? 0 : pen.width / 2, after = pen.width == 1 ? 0 : pen.width - before;
+    const int left = line.Left + before, right = line.Left + line.Width - after;
+    const int top = line.Top + before, bottom = line.Top + line.Height - after;
+    canvas.setPen(pen);
+    switch (line.Direction) {
+    case 0:
+        return canvas.line({left, top}, {right, top});
+    case 1:
+        return canvas.line({left, top}, {left, bottom});
+    case 2:
+        return canvas.line({left, top}, {right, bottom});
+    default:
+        return canvas.line({left, bottom}, {right, top});
+    }
+}
+
+void drawRule(RenderState &state, const QRect &box, const BoxSide &pen, Canvas &canvas)
+{
+    const int direction = box.height() > box.width() ? 1 : 0;
+    DrawLine(state, Draw,
+             {'S', box.x(), box.y(), box.width(), box.height(), direction, pen.Color, pen.Style, pen.Thickness},
+             canvas);
+}
+
+void DrawArc(RenderState &state, RenderMode mode, const TobArc &arc, Canvas &canvas)
+{
+    if (isSkipped(state, arc.Visible))
+        return;
+    const Pen pen = linePen(state, mode == Draw ? arc.Color : White, arc.Style, arc.Thickness);
+    // The pen runs where it runs in the two sides that the arc joins.
+    const int inset = pen.width / 2, size = arc.Size - pen.width + 1;
+    const QPoint corner(arc.Left, arc.Top), middle = corner + QPoint(arc.Size / 2, arc.Size / 2);
+    const QPoint top(middle.x(), arc.Top), left(arc.Left, middle.y()), bottom(middle.x(), arc.Top + arc.Size),
+        right(arc.Left + arc.Size, middle.y());
+    const std::array<std::pair<QPoint, QPoint>, 4> ends{{{top, left}, {right, top}, {bottom, right}, {left, bottom}}};
+    const auto &[from, to] = ends[arc.Corner & 3];
+    canvas.setPen(pen);
+    canvas.arc({arc.Left + inset, arc.Top + inset, size, size}, from, to);
+}
