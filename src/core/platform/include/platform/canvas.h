@@ -7,7 +7,10 @@
 #include <QRect>
 #include <QString>
 
+#include <optional>
 #include <span>
+
+class QPainterPath;
 
 // Colours are the system's own numbers: red in the low byte, blue in the third; 0xFFFFFF is white. Negative numbers
 // are the named colours of a window and stand for black or white on a page.
@@ -44,9 +47,13 @@ struct TextStyle
 };
 
 // What everything is drawn on. The drawing rules that the renderers count on stand here once: a line leaves out its
-// last dot, rectangles and ellipses their right and bottom edge; styled pens are one dot wide, their dashes measured
-// in 1/96 inch so that they look alike at every resolution; wide pens have round ends. Coordinates are dots from the
-// top left corner. Pen, brush, text style and mode stay set between calls.
+// last dot, rectangles and ellipses their right and bottom edge (a box of 10 dots touches 10 dots, its outline
+// included); styled pens are one dot wide, their dashes measured in 1/96 inch so that they look alike at every
+// resolution; wide pens have round ends. Coordinates are dots from the top left corner. Pen, brush, text style and
+// mode stay set between calls.
+//
+// A pen of n dots covers n dots: those from n / 2 before the coordinate on. So a line of any width keeps within
+// [top, top + n) when it is drawn at top + n / 2.
 class Canvas
 {
 public:
@@ -54,7 +61,7 @@ public:
 
     int dpiX() const { return horizontalDpi; }
     int dpiY() const { return verticalDpi; }
-    virtual QSize size() const = 0;           // in dots
+    virtual QSize size() const = 0;              // in dots
     virtual QImage *bitmap() { return nullptr; } // the target itself, where it is a bitmap
 
     void setPen(const Pen &value) { pen = value; }
@@ -66,14 +73,14 @@ public:
     const TextStyle &currentTextStyle() const { return textStyle; }
 
     virtual void line(QPoint from, QPoint to) = 0;
-    virtual void polyline(std::span<const QPoint> points) = 0;
+    void polyline(std::span<const QPoint> points);
     virtual void rectangle(const QRect &box) = 0; // outline with the pen, filled with the brush
-    virtual void ellipse(const QRect &box) = 0;
-    virtual void roundedRectangle(const QRect &box, int radiusX, int radiusY) = 0;
-    virtual void polygon(std::span<const QPoint> points) = 0;
+    void ellipse(const QRect &box);
+    void roundedRectangle(const QRect &box, int radiusX, int radiusY);
+    void polygon(std::span<const QPoint> points);
     // Part of the ellipse in the box, counter-clockwise from the ray through one point to the ray through another.
-    virtual void arc(const QRect &box, QPoint from, QPoint to) = 0;
-    virtual void pie(const QRect &box, QPoint from, QPoint to) = 0;
+    void arc(const QRect &box, QPoint from, QPoint to);
+    void pie(const QRect &box, QPoint from, QPoint to);
 
     // Solid fills without an outline: backgrounds, barcode bars, modules. All in one call are one shape.
     virtual void fill(std::span<const QRect> boxes, Color color) = 0;
@@ -92,16 +99,31 @@ public:
     virtual void popClip() = 0;
 
     // Objects that look the same on every page: true asks for them to be drawn now, followed by endRun(); false means
-    // that the canvas has kept them. A canvas that keeps nothing always answers true.
+    // that the canvas has kept them. A canvas that keeps nothing always answers true. A run starts with the pen, brush,
+    // text style and mode of a new canvas and gives back those that were set before it, drawn or kept.
     virtual bool beginRun(int id);
     virtual void endRun();
 
 protected:
     Canvas(int dpiX, int dpiY) : horizontalDpi(dpiX), verticalDpi(dpiY) {}
 
+    // What is left to a canvas of all shapes but lines and boxes. Here a dot is a square from one whole number to the
+    // next. An open shape has an outline only.
+    virtual void shape(const QPainterPath &outline, bool closed) = 0;
+
     int horizontalDpi, verticalDpi;
     Pen pen;
     Brush brush;
     TextStyle textStyle;
     DrawMode mode = DrawMode::Copy;
+
+private:
+    struct Tools
+    {
+        Pen pen;
+        Brush brush;
+        TextStyle textStyle;
+        DrawMode mode = DrawMode::Copy;
+    };
+    std::optional<Tools> beforeRun;
 };

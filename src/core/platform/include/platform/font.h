@@ -40,5 +40,6 @@ public:
 
     const FontFace *face = nullptr;
     int points = 0, dpi = 0, em = 0, ascent = 0, descent = 0;
-    std::array<int, 256> advances{}; // by Windows-1252 byte
+    int underlineTop = 0, strikeOutRise = 0, ruleHeight = 1; // below and above the base line
+    std::array<int, 256> advances{};                         // by Windows-1252 byte
 };

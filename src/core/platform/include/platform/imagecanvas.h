@@ -15,19 +15,16 @@ public:
     QSize size() const override;
     QImage *bitmap() override;
     void line(QPoint from, QPoint to) override;
-    void polyline(std::span<const QPoint> points) override;
     void rectangle(const QRect &box) override;
-    void ellipse(const QRect &box) override;
-    void roundedRectangle(const QRect &box, int radiusX, int radiusY) override;
-    void polygon(std::span<const QPoint> points) override;
-    void arc(const QRect &box, QPoint from, QPoint to) override;
-    void pie(const QRect &box, QPoint from, QPoint to) override;
     using Canvas::fill;
     void fill(std::span<const QRect> boxes, Color color) override;
     void text(QPoint at, QStringView text, int degrees, int width, const QRect &clip) override;
     void picture(const QRect &box, const Picture &picture, const QRect &source) override;
     void pushClip(const QRect &box) override;
     void popClip() override;
+
+protected:
+    void shape(const QPainterPath &outline, bool closed) override;
 
 private:
     struct Private;

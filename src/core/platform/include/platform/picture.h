@@ -9,7 +9,8 @@
 #include <memory>
 
 // A picture as it was given. A JPEG keeps its data, which go into a PDF as they are; it is decoded when pixels are
-// asked for. Copies share one content, so the same picture is recognised and goes into a file once.
+// asked for. Copies share one content, and equal pictures are recognised, so each goes into a file once. Can be read
+// by several threads.
 class Picture
 {
 public:
@@ -22,12 +23,14 @@ public:
 
     bool isNull() const { return !content; }
     QSize size() const;
+    // Black and white in one bit (white is 1), anything else as RGB32; what was transparent is white.
     const QImage &image() const;
     QByteArray jpeg() const; // empty when it was no JPEG
     bool isMonochrome() const;
     Picture turned(int degrees) const; // quarter turns, exact to the pixel
 
     const void *identity() const { return content.get(); }
+    QByteArray fingerprint() const; // the same for equal pictures, from whatever files they came
 
 private:
     struct Content;
@@ -35,4 +38,4 @@ private:
 };
 
 Result<QByteArray> bmpBytes(const QImage &image, int dpi = 0);
-Result<QByteArray> gifBytes(const QImage &image, int dpi = 0);
+Result<QByteArray> gifBytes(const QImage &image); // the format knows no resolution

@@ -1,0 +1,301 @@
+#include "platform/imagecanvas.h"
+
+#include "drawingrules.h"
+#include "fontdata.h"
+
+#include <QPainter>
+#include <QPainterPathStroker>
+
+#include <algorithm>
+#include <cmath>
+
+namespace {
+
+QPainter::CompositionMode compositionOf(DrawMode mode)
+{
+    switch (mode) {
+    case DrawMode::And:
+        return QPainter::RasterOp_SourceAndDestination;
+    case DrawMode::Invert:
+        return QPainter::RasterOp_NotSourceXorDestination;
+    default:
+        return QPainter::CompositionMode_SourceOver;
+    }
+}
+
+// The dots of a one-dot line without its last one, in runs along its longer side. The dashes go on from where the
+// line before left them.
+class DotLine
+{
+public:
+    DotLine(std::vector<QRect> &runs, const QRect &page, std::vector<int> dashes)
+        : runs(runs), page(page), dashes(std::move(dashes))
+    {
+        for (const int length : this->dashes)
+            period += length;
+    }
+
+    void to(QPoint from, QPoint end)
+    {
+        const QPoint way = end - from;
+        const bool flat = std::abs(way.x()) >= std::abs(way.y());
+        const int count = flat ? std::abs(way.x()) : std::abs(way.y());
+        if (count == 0)
+            return;
+        const double unit = std::hypot(way.x(), way.y()) / count;
+        const int forward = (flat ? way.x() : way.y()) > 0 ? 1 : -1;
+        const qint64 rise = flat ? way.y() : way.x();
+        // Only what lies on the page is walked, however far the line goes.
+        const int start = flat ? from.x() : from.y(), low = flat ? page.left() : page.top(),
+                  high = flat ? page.right() : page.bottom();
+        const int first = std::max(0, forward > 0 ? low - start : start - high),
+                  last = std::min(count, forward > 0 ? high - start + 1 : start - low + 1);
+        for (int i = first; i < last;) {
+            // The run ends where the line changes its row or the dash its state.
+            const auto across = [&](int n) {
+                return int((2 * rise * n + (rise >= 0 ? count : -count)) / (2 * qint64(count)));
+            };
+            const int row = across(i);
+            const bool inked = inkedAt(travelled + i * unit);
+            int next = rise == 0 && dashes.empty() ? last : i + 1;
+            while (next < last && across(next) == row && inkedAt(travelled + next * unit) == inked)
+                ++next;
+            if (inked) {
+                const QRect run(forward > 0 ? i : 1 - next, row, next - i, 1);
+                const QRect turned = flat ? run : QRect(run.y(), run.x(), run.height(), run.width());
+                runs.push_back(turned.translated(from));
+            }
+            i = next;
+        }
+        travelled += std::hypot(way.x(), way.y());
+    }
+
+private:
+    bool inkedAt(double distance) const
+    {
+        if (dashes.empty())
+            return true;
+        double rest = std::fmod(distance, period);
+        bool inked = true;
+        for (const int length : dashes) {
+            if (rest < length)
+                return inked;
+            rest -= length;
+            inked = !inked;
+        }
+        return inked;
+    }
+
+    std::vector<QRect> &runs;
+    QRect page;
+    std::vector<int> dashes;
+    int period = 0;
+    double travelled = 0;
+};
+
+// Shades of grey that one bit can't show become a pattern of dots.
+QBrush halftone(QRgb color)
+{
+    static constexpr Qt::BrushStyle Shades[] = {Qt::SolidPattern,  Qt::Dense1Pattern, Qt::Dense2Pattern,
+                                                Qt::Dense3Pattern, Qt::Dense4Pattern, Qt::Dense5Pattern,
+                                                Qt::Dense6Pattern, Qt::Dense7Pattern, Qt::NoBrush};
+    return {Qt::black, Shades[(qGray(color) + 16) / 32]};
+}
+
+} // namespace
+
+struct ImageCanvas::Private
+{
+    // Opened for each drawing: between two of them the picture is its owner's, who may copy, read or replace it.
+    struct Painter : QPainter
+    {
+        Painter(const Private &d, DrawMode mode) : QPainter(&d.target)
+        {
+            setCompositionMode(compositionOf(mode));
+            if (!d.clips.empty())
+                setClipRect(d.clips.back());
+        }
+    };
+
+    bool isOneBit() const { return target.depth() == 1; }
+
+    // On one bit every colour but white is ink.
+    QColor ink(Color color) const
+    {
+        const QRgb rgb = toRgb(color);
+        return isOneBit() && rgb != qRgb(255, 255, 255) ? QColor(Qt::black) : QColor(rgb);
+    }
+
+    void fill(Painter &painter, const QPainterPath &path, Color color) const
+    {
+        const QRgb rgb = toRgb(color);
+        if (isOneBit()) {
+            painter.fillPath(path, Qt::white);
+            painter.fillPath(path, halftone(rgb));
+        } else {
+            painter.fillPath(path, QColor(rgb));
+        }
+    }
+
+    QImage &target;
+    std::vector<QRect> clips;
+};
+
+ImageCanvas::ImageCanvas(QImage &target, int dpiX, int dpiY)
+    : Canvas(dpiX, dpiY), d(std::make_unique<Private>(Private{target, {}}))
+{
+}
+
+ImageCanvas::~ImageCanvas() = default;
+
+QSize ImageCanvas::size() const
+{
+    return d->target.size();
+}
+
+QImage *ImageCanvas::bitmap()
+{
+    return &d->target;
+}
+
+void ImageCanvas::line(QPoint from, QPoint to)
+{
+    if (draws(pen))
+        polyline(std::array{from, to});
+}
+
+void ImageCanvas::rectangle(const QRect &box)
+{
+    if (box.normalized().isEmpty())
+        return;
+    QPainterPath path;
+    path.addRect(outlineOf(box, pen));
+    shape(path, true);
+}
+
+void ImageCanvas::shape(const QPainterPath &outline, bool closed)
+{
+    Private::Painter painter(*d, mode);
+    if (closed && brush.style == BrushStyle::Solid) {
+        d->fill(painter, outline, brush.color);
+    } else if (closed && brush.style != BrushStyle::Clear) {
+        const Hatch hatch = hatchOf(brush.style, outline.boundingRect(), dpiY());
+        painter.save();
+        painter.setClipPath(outline, Qt::IntersectClip);
+        painter.setPen(QPen(d->ink(brush.color), hatch.width, Qt::SolidLine, Qt::FlatCap));
+        painter.drawLines(QList<QLineF>(hatch.lines.begin(), hatch.lines.end()));
+        painter.restore();
+    }
+    if (!draws(pen))
+        return;
+    if (widthOf(pen) > 1) {
+        QPainterPathStroker stroker;
+        stroker.setWidth(widthOf(pen));
+        stroker.setCapStyle(Qt::RoundCap);
+        stroker.setJoinStyle(Qt::RoundJoin);
+        painter.fillPath(stroker.createStroke(outline), d->ink(pen.color));
+        return;
+    }
+    std::vector<QRect> runs;
+    const QTransform finer = QTransform::fromScale(8, 8); // curves become fine enough for single dots
+    for (const QPolygonF &polygon : outline.toSubpathPolygons(finer)) {
+        DotLine dots(runs, d->target.rect(), dashesOf(pen.style, dpiX()));
+        const auto dotAt = [&](qsizetype i) {
+            const auto whole = [](double value) { return int(std::clamp(std::floor(value / 8), -1e8, 1e8)); };
+            return QPoint(whole(polygon[i].x()), whole(polygon[i].y()));
+        };
+        for (qsizetype i = 1; i < polygon.size(); ++i)
+            dots.to(dotAt(i - 1), dotAt(i));
+    }
+    if (mode == DrawMode::Invert) { // a dot that is met twice would come back
+        QRegion once;
+        for (const QRect &run : runs)
+            once += run;
+        runs.assign(once.begin(), once.end());
+    }
+    const QColor ink = d->ink(pen.color);
+    for (const QRect &run : runs)
+        painter.fillRect(run, ink);
+}
+
+void ImageCanvas::fill(std::span<const QRect> boxes, Color color)
+{
+    Private::Painter painter(*d, mode);
+    if (mode != DrawMode::Invert && !d->isOneBit()) {
+        for (const QRect &box : boxes)
+            painter.fillRect(box, QColor(toRgb(color)));
+        return;
+    }
+    QPainterPath path;
+    path.setFillRule(Qt::WindingFill);
+    for (const QRect &box : boxes)
+        path.addRect(box);
+    d->fill(painter, path, color);
+}
+
+void ImageCanvas::text(QPoint at, QStringView text, int degrees, int width, const QRect &clip)
+{
+    if (!textStyle.font || text.isEmpty() || (mode == DrawMode::And && toRgb(textStyle.color) == toRgb(White)))
+        return;
+    const PlacedText placed(*textStyle.font, at, text, degrees, width);
+    const SizedFont &font = placed.font;
+    const FontFace::Data &face = font.face->data();
+    const auto &outlines = face.outlines();
+    const QTransform toPage = placed.toPage();
+    const double scale = double(font.em) / face.unitsPerEm;
+
+    QPainterPath path;
+    path.setFillRule(Qt::WindingFill);
+    int along = 0;
+    for (qsizetype i = 0; i < text.size(); ++i) {
+        const uchar byte = fontByte(text[i]);
+        outlines[byte].addTo(path,
+                             QTransform(scale, 0, 0, -scale, along + placed.gainBefore(int(i)), font.ascent) * toPage);
+        along += font.advances[byte];
+    }
+    // Inverting must restore each dot, so it knows no shades between text and ground.
+    const bool exact = d->isOneBit() || mode == DrawMode::Invert;
+    Private::Painter painter(*d, exact ? mode : DrawMode::Copy);
+    if (placed.needsClip(clip))
+        painter.setClipRect(clip, Qt::IntersectClip);
+    painter.setRenderHint(QPainter::Antialiasing, !exact);
+    painter.fillPath(path, d->ink(textStyle.color));
+    painter.setRenderHint(QPainter::Antialiasing, false);
+    for (const QRect &rule : textRules(placed, textStyle)) {
+        QPainterPath box;
+        box.addRect(rule);
+        painter.fillPath(toPage.map(box), d->ink(textStyle.color));
+    }
+}
+
+void ImageCanvas::picture(const QRect &box, const Picture &picture, const QRect &source)
+{
+    if (picture.isNull() || box.isEmpty())
+        return;
+    const QImage &image = picture.image();
+    const QRect part = source.isEmpty() ? image.rect() : source & image.rect();
+    // Fewer dots than the picture has: each shows the average of what it covers, or thin lines would vanish.
+    const bool smaller = box.width() < part.width() || box.height() < part.height();
+    const bool shaded = d->isOneBit() && !picture.isMonochrome();
+    Private::Painter painter(*d, mode);
+    if (!shaded && (!smaller || d->isOneBit() || mode == DrawMode::Invert)) {
+        painter.drawImage(box, image, part);
+        return;
+    }
+    const QImage cut = part == image.rect() ? image : image.copy(part);
+    const QImage fitted =
+        cut.convertToFormat(QImage::Format_RGB32)
+            .scaled(box.size(), Qt::IgnoreAspectRatio, smaller ? Qt::SmoothTransformation : Qt::FastTransformation);
+    painter.drawImage(box.topLeft(), shaded ? fitted.convertToFormat(QImage::Format_Mono) : fitted);
+}
+
+void ImageCanvas::pushClip(const QRect &box)
+{
+    d->clips.push_back(d->clips.empty() ? box : box & d->clips.back());
+}
+
+void ImageCanvas::popClip()
+{
+    if (!d->clips.empty())
+        d->clips.pop_back();
+}

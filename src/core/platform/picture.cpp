@@ -1,0 +1,199 @@
+#include "platform/picture.h"
+
+#include "jpegheader.h"
+
+#include "platform/files.h"
+
+#include <QBuffer>
+#include <QCryptographicHash>
+#include <QImageReader>
+#include <QImageWriter>
+#include <QPainter>
+#include <QTransform>
+
+#include <mutex>
+
+namespace {
+
+constexpr QRgb WhiteDot = 0xFFFFFFFF, BlackDot = 0xFF000000;
+
+bool isBlackAndWhite(const QImage &image)
+{
+    if (image.depth() != 1)
+        return false;
+    const QList<QRgb> colors = image.colorTable();
+    return std::ranges::all_of(colors, [](QRgb color) { return color == WhiteDot || color == BlackDot; });
+}
+
+QImage normalized(const QImage &image)
+{
+    if (image.isNull())
+        return {};
+    if (isBlackAndWhite(image)) {
+        QImage bits = image.convertToFormat(QImage::Format_Mono);
+        if (bits.color(0) == WhiteDot && bits.color(1) == BlackDot)
+            bits.invertPixels();
+        else if (bits.color(0) == bits.color(1))
+            bits.fill(bits.color(0) == WhiteDot ? 1 : 0);
+        bits.setColorTable({BlackDot, WhiteDot});
+        return bits;
+    }
+    if (!image.hasAlphaChannel())
+        return image.convertToFormat(QImage::Format_RGB32);
+    QImage opaque(image.size(), QImage::Format_RGB32);
+    opaque.fill(Qt::white);
+    QPainter(&opaque).drawImage(QRect(QPoint(), opaque.size()), image);
+    return opaque;
+}
+
+struct Kind
+{
+    QByteArrayView start;
+    const char *format;
+};
+constexpr Kind Kinds[] = {{"BM", "bmp"}, {"GIF8", "gif"}, {"\xFF\xD8", "jpeg"}, {"\x89PNG", "png"}};
+
+Result<QImage> decode(const QByteArray &bytes, const char *format)
+{
+    // A page scanned at 1200 dpi is larger than what the library reads by default.
+    static std::once_flag once;
+    std::call_once(once, [] { QImageReader::setAllocationLimit(1024); });
+    QBuffer buffer;
+    buffer.setData(bytes);
+    buffer.open(QIODevice::ReadOnly);
+    QImageReader reader(&buffer, format);
+    QImage image;
+    if (!reader.read(&image))
+        return Error{QStringLiteral("A imagem está danificada e não pode ser lida: %1").arg(reader.errorString())};
+    return normalized(image);
+}
+
+} // namespace
+
+struct Picture::Content
+{
+    explicit Content(QImage pixels) : size(pixels.size()), pixels(std::move(pixels)) {}
+    Content(QByteArray jpeg, QSize size) : jpeg(std::move(jpeg)), size(size) {}
+
+    const QImage &image() const
+    {
+        std::call_once(decoded, [this] {
+            if (jpeg.isEmpty())
+                return;
+            if (auto image = decode(jpeg, "jpeg"); image && (*image).size() == size) {
+                pixels = *image;
+                return;
+            }
+            pixels = QImage(size, QImage::Format_RGB32); // its data end where its pixels should begin
+            pixels.fill(Qt::white);
+        });
+        return pixels;
+    }
+
+    const QByteArray &fingerprint() const
+    {
+        std::call_once(hashed, [this] {
+            QCryptographicHash hash(QCryptographicHash::Blake2b_160);
+            if (!jpeg.isEmpty()) {
+                hash.addData(jpeg);
+            } else {
+                const int header[] = {size.width(), size.height(), pixels.depth()};
+                hash.addData({reinterpret_cast<const char *>(header), sizeof header});
+                const qsizetype used = (qsizetype(size.width()) * pixels.depth() + 7) / 8;
+                for (int y = 0; y < size.height(); ++y)
+                    hash.addData({reinterpret_cast<const char *>(pixels.constScanLine(y)), used});
+            }
+            print = hash.result();
+        });
+        return print;
+    }
+
+    const QByteArray jpeg;
+    const QSize size;
+
+private:
+    mutable std::once_flag decoded, hashed;
+    mutable QImage pixels;
+    mutable QByteArray print;
+};
+
+Picture::Picture(const QImage &image)
+{
+    if (!image.isNull())
+        content = std::make_shared<const Content>(normalized(image));
+}
+
+Result<Picture> Picture::fromBytes(const QByteArray &bytes)
+{
+    const auto kind = std::ranges::find_if(Kinds, [&](const Kind &kind) { return bytes.startsWith(kind.start); });
+    if (kind == std::end(Kinds))
+        return Error{QStringLiteral("O formato da imagem não é conhecido; use BMP, GIF, JPEG ou PNG")};
+    Picture picture;
+    if (!qstrcmp(kind->format, "jpeg")) {
+        const auto header = JpegHeader::read(bytes);
+        if (!header)
+            return header.error();
+        picture.content = std::make_shared<const Content>(bytes, (*header).size);
+        return picture;
+    }
+    auto image = decode(bytes, kind->format);
+    if (!image)
+        return image.error();
+    picture.content = std::make_shared<const Content>(*std::move(image));
+    return picture;
+}
+
+Result<Picture> Picture::fromFile(const QString &path)
+{
+    const auto bytes = readFile(path);
+    if (!bytes)
+        return bytes.error();
+    return fromBytes(*bytes);
+}
+
+QSize Picture::size() const
+{
+    return content ? content->size : QSize();
+}
+
+const QImage &Picture::image() const
+{
+    static const QImage none;
+    return content ? content->image() : none;
+}
+
+QByteArray Picture::jpeg() const
+{
+    return content ? content->jpeg : QByteArray();
+}
+
+bool Picture::isMonochrome() const
+{
+    return content && content->jpeg.isEmpty() && content->image().depth() == 1;
+}
+
+QByteArray Picture::fingerprint() const
+{
+    return content ? content->fingerprint() : QByteArray();
+}
+
+Picture Picture::turned(int degrees) const
+{
+    const int quarters = ((degrees / 90 % 4) + 4) % 4;
+    if (quarters == 0 || isNull())
+        return *this;
+    return Picture(image().transformed(QTransform().rotate(90 * quarters)));
+}
+
+Result<QByteArray> bmpBytes(const QImage &image, int dpi)
+{
+    QImage dots = image;
+    const int perMeter = int(dpi * 10000LL / 254);
+    dots.setDotsPerMeterX(perMeter);
+    dots.setDotsPerMeterY(perMeter);
+    QBuffer buffer;
+    QImageWriter writer(&buffer, "bmp");
+    if (!writer.write(dots))
+        return Error{QStringLiteral("A imagem não pode ser gravada: %1").arg(writer.errorString())};
+    return buffer.data();
+}
