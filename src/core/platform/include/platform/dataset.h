@@ -15,7 +15,7 @@ public:
     bool isNull(Column column) const;
     int integer(Column column) const;
     double number(Column column) const;
-    bool logical(Column column) const;
+    bool logical(Column column) const;     // also of a text column that holds "S" or "N"
     QString text(Column column) const;     // also of a memo
     QByteArray bytes(Column column) const; // of a graphic; of a memo its Windows-1252 bytes
 
@@ -37,7 +37,8 @@ public:
     TablePointer table() const;
     State state() const;
 
-    // Order by index columns ("CODPAGE;FIELDSORDER") or by an index's name; empty = by the primary key.
+    // Order by columns ("CODPAGE;FIELDSORDER"), letter case ignored, or by an index's name; empty = by the primary key.
+    // A new order or filter shows its first row, as a table that is opened does.
     Result<> setOrder(const QString &columnsOrIndex);
     QString order() const;
     // =, <>, <, >, and, or, parentheses, numbers, 'texts', names in any letter case; empty shows all rows.
@@ -45,10 +46,12 @@ public:
     // The rows whose columns equal the master's current row; they follow it at once, and new rows take its values.
     void setMaster(Dataset *master, const QString &masterColumns, const QString &columns);
 
-    bool first(); // each answers whether there is a row to stand on
+    // Each answers whether there is such a row. Whatever moves the cursor posts a changed row first; when that is
+    // refused, the cursor stays and the row is pending still.
+    bool first();
     bool last();
-    bool next();     // stays on the last row and sets atEnd
-    bool previous(); // stays on the first row and sets atBegin
+    bool next();     // false on the last row: stays there and sets atEnd
+    bool previous(); // false on the first row: stays there and sets atBegin
     bool atEnd() const;
     bool atBegin() const;
     bool isEmpty() const;
@@ -63,22 +66,25 @@ public:
 
     Row row() const; // the row under the cursor, with what is being edited
     QVariant value(Column column) const { return row().value(column); }
+    QVariant value(QStringView column) const { return row().value(column); }
     bool isNull(Column column) const { return row().isNull(column); }
     int integer(Column column) const { return row().integer(column); }
     double number(Column column) const { return row().number(column); }
+    bool logical(Column column) const { return row().logical(column); }
     QString text(Column column) const { return row().text(column); }
     QByteArray bytes(Column column) const { return row().bytes(column); }
 
-    void edit(); // no effect while editing or inserting
-    void append();
+    void edit();   // no effect while editing or inserting
+    bool append(); // false when a changed row could not be posted first and is pending still
     void set(Column column, const QVariant &value); // starts editing when browsing; texts are cut to the column's width
     void set(QStringView column, const QVariant &value);
     Result<> post(); // a repeated key is refused and leaves the row pending
     void cancel();   // an appended row goes
-    bool remove();   // the cursor stands on the neighbour
+    bool remove();   // the cursor stands on the next row; on the one before, with atEnd set, when the last was removed
     int removeAll(); // what the dataset shows: with a master, the master's rows only
 
     // Runs over every row shown once, whatever the work does to the row under it, and comes back to the place before.
+    // Controls are held. Stops at a row that can't be posted and leaves it pending.
     void forEach(const std::function<void(Dataset &)> &work);
 
     // A calculated column is read like any other; it is worked out from the row when asked.
@@ -90,9 +96,9 @@ public:
 
 signals:
     void stateChanged();
-    void rowChanged();                      // another row, or other values after a post or cancel
+    void rowChanged();                       // another row, or other values after a post or cancel
     void cellChanged(const QString &column); // while editing
-    void inserting();                       // a new row was started: the place for default values
+    void inserting();                        // a new row was started: the place for default values
     void aboutToPost();
 
 private:
