@@ -1,0 +1,22 @@
+#pragma once
+
+#include "textbuffer.h"
+
+#include <memory>
+
+// A mask that was read; it never changes, so that many threads may use it.
+class MaskRule
+{
+public:
+    virtual ~MaskRule() = default;
+    virtual void append(TextBuffer &to, QStringView value) const = 0;
+};
+using MaskPointer = std::shared_ptr<const MaskRule>;
+
+MaskPointer stringMask(QStringView mask);
+MaskPointer numericMask(QStringView mask);
+MaskPointer floatMask(QStringView mask);
+MaskPointer dateMask(QStringView mask);
+MaskPointer timeMask(QStringView mask);
+MaskPointer dateTimeMask(QStringView mask);
+MaskPointer barcodeCompletion(QStringView barcodeType, int size);

@@ -1,0 +1,99 @@
+#include "formats/printmask.h"
+
+#include "maskrules.h"
+
+namespace {
+
+class CheckBoxRule : public MaskRule
+{
+    void append(TextBuffer &to, QStringView value) const override { to.append(value == u"S" ? u'S' : u'N'); }
+};
+
+MaskPointer ruleFor(FieldType type, QStringView mask, QStringView barcodeType, int size)
+{
+    switch (type) {
+    case FieldType::String:
+        return stringMask(mask);
+    case FieldType::Numeric:
+        return numericMask(mask);
+    case FieldType::Float:
+        return floatMask(mask);
+    case FieldType::Date:
+        return dateMask(mask);
+    case FieldType::Time:
+        return timeMask(mask);
+    case FieldType::DateTime:
+        return dateTimeMask(mask);
+    case FieldType::CheckBox:
+        return std::make_shared<CheckBoxRule>();
+    case FieldType::BarCode:
+        return barcodeCompletion(barcodeType, size);
+    default:
+        return nullptr;
+    }
+}
+
+QString formatted(const MaskPointer &rule, QStringView value)
+{
+    TextBuffer text;
+    rule->append(text, value);
+    return QString(text.data(), text.size());
+}
+
+} // namespace
+
+FieldType fieldTypeOf(QStringView word)
+{
+    static constexpr QStringView Words[] = {u"String",   u"Numeric",  u"Float",    u"Date",  u"Time",
+                                            u"DateTime", u"CheckBox", u"GroupBox", u"Image", u"FileImage",
+                                            u"Memo",     u"Graphic",  u"BarCode"};
+    for (int i = 0; i < int(std::size(Words)); ++i)
+        if (Words[i] == word)
+            return FieldType(i);
+    return FieldType::Other;
+}
+
+PrintMask::PrintMask(FieldType type, QStringView mask, QStringView barcodeType, int size)
+    : rule(ruleFor(type, mask, barcodeType, size))
+{
+}
+
+QString PrintMask::format(QStringView value) const
+{
+    return rule ? formatted(rule, value) : value.toString();
+}
+
+QString FormatByMask(QStringView type, QStringView barcodeType, QStringView mask, QStringView value, int size)
+{
+    return PrintMask(fieldTypeOf(type), mask, barcodeType, size).format(value);
+}
+
+QString FormatStringMask(QStringView mask, QStringView value)
+{
+    return formatted(stringMask(mask), value);
+}
+
+QString FormatNumericMask(QStringView mask, QStringView value)
+{
+    return formatted(numericMask(mask), value);
+}
+
+QString FormatFloatMask(QStringView mask, QStringView value)
+{
+    return formatted(floatMask(mask), value);
+}
+
+QString FormatDateMask(QStringView mask, QStringView value)
+{
+    return formatted(dateMask(mask), value);
+}
+
+QString FormatTimeMask(QStringView mask, QStringView value)
+{
+    return formatted(timeMask(mask), value);
+}
+
+QString FormatBarCodeValue(QStringView barcodeType, int size, QStringView value)
+{
+    return formatted(barcodeCompletion(barcodeType, size), value);
+}

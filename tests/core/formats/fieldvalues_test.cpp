@@ -1,0 +1,110 @@
+#include "formats/fieldvalues.h"
+
+#include <QDate>
+#include <QTest>
+
+class FieldValuesTest : public QObject
+{
+    Q_OBJECT
+
+private slots:
+    void checks_data()
+    {
+        QTest::addColumn<QString>("type");
+        QTest::addColumn<QString>("barcode");
+        QTest::addColumn<QString>("value");
+        QTest::addColumn<QString>("message");
+        const QString date = "Campo do tipo Date - Formato válido (DDMMAAAA)",
+                      time = "Campo do tipo Time - Formato válido (HHMMSS)",
+                      both = "Campo do Tipo DateTime - Formato válido (DDMMAAAAHHMMSS)",
+                      numeric = "Campo do Tipo Numeric - Caracteres válidos (0 - 9)",
+                      decimal = "Campo do Tipo Float - Caracteres válidos (0 - 9)",
+                      barcode = "Campo do Tipo BarCode - Valor incorreto";
+        const auto row = [](const char *name, const char *type, const char *code, const char *value,
+                            const QString &message = {}) {
+            QTest::newRow(name) << QString(type) << QString(code) << QString(value) << message;
+        };
+        row("leap year", "Date", "", " 29022024 ");
+        row("every fourth year is a leap year", "Date", "", "29021900");
+        row("29 February", "Date", "", "29022023", date);
+        row("31 April", "Date", "", "31042024", date);
+        row("day 00", "Date", "", "00012024", date);
+        row("month 13", "Date", "", "01132024", date);
+        row("no date", "Date", "", "", date);
+        row("letters in a date", "Date", "", "1-012024", date);
+        row("last second", "Time", "", "235959");
+        row("hour 24", "Time", "", "240000", time);
+        row("second 60", "Time", "", "000060", time);
+        row("date and time", "DateTime", "", "29022024235959");
+        row("date without time", "DateTime", "", "29022024", both);
+        row("check box in any case", "CheckBox", "", " s ");
+        row("check box", "CheckBox", "", "X", "Campo do Tipo CheckBox - Valores válidos (S ou N)");
+        row("group box", "GroupBox", "", "1,2");
+        row("group box with letters", "GroupBox", "", "1;2", "Campo do Tipo GroupBox - Caracteres válidos (0 - 9)");
+        row("sign anywhere", "Numeric", "", "12-3");
+        row("no number", "Numeric", "", "12a", numeric);
+        row("decimal point", "Float", "", "-1.5");
+        row("decimal comma", "Float", "", "1,5", decimal);
+        row("item of the image list", "Image", "", " logo ");
+        row("other item", "Image", "", "SEAL", "Campo do Tipo Image - Item não encontrado na ImageList");
+        row("any text", "Memo", "", "{}[]");
+        row("Ean13", "BarCode", "Ean13", "7896012202586");
+        row("Ean13 with a wrong digit", "BarCode", "Ean13", "7896012202587", barcode);
+        row("Ean13 of twelve digits", "BarCode", "Ean13_B", "036000291452");
+        row("Ean14", "BarCode", "Ean14", "17896012202583");
+        row("Ean8", "BarCode", "Ean8", "78900226");
+        row("Code128a in small letters", "BarCode", "Code128a_L", "abc", barcode);
+        row("Code128b in small letters", "BarCode", "Code128b", "abc~");
+        row("Code128b, single quote", "BarCode", "Code128b", "a'b", barcode);
+        row("Code39", "BarCode", "Code39", "ABC-123");
+        row("Code39, $", "BarCode", "Code39", "AB$", barcode);
+        row("I25", "BarCode", "I25dv_M", "12 3", barcode);
+        row("bubbles", "BarCode", "BolhaCode8cpi", "0102", barcode);
+        row("type that isn't known", "BarCode", "Ean99", "?");
+    }
+    void checks()
+    {
+        QFETCH(QString, type);
+        QFETCH(QString, barcode);
+        QFETCH(QString, value);
+        QTEST(ValidateFieldValue(fieldTypeOf(type), barcode, value, {"LOGO"}), "message");
+    }
+
+    void numbers()
+    {
+        QCOMPARE(NormalizeIntegerText(u" 12-3 ", 5), "-123");
+        QCOMPARE(NormalizeIntegerText(u"A1", 5), "01");
+        QCOMPARE(NormalizeIntegerText(u"-", 5), "0");
+        QCOMPARE(NormalizeIntegerText(u"123456", 4), "1234");
+        QCOMPARE(NormalizeIntegerText(u"  ", 4), "");
+
+        QCOMPARE(NormalizeDecimalText(u"12,5", 6, 2), "12.50");
+        QCOMPARE(NormalizeDecimalText(u"-,5", 6, 2), "-0.50");
+        QCOMPARE(NormalizeDecimalText(u"7", 6, 2), "7.00");
+        QCOMPARE(NormalizeDecimalText(u"R$ 1234.567", 20, 2), "1234.56");
+        QCOMPARE(NormalizeDecimalText(u"1.234.567,89", 12, 2), "1234567.89");
+        QCOMPARE(NormalizeDecimalText(u"12,5", 6, 0), "12");
+        QCOMPARE(NormalizeDecimalText(u"-", 6, 2), "0.00");
+        QCOMPARE(NormalizeDecimalText(u" ", 6, 2), "");
+
+        QCOMPARE(NormaliseNumericText(u"1-2-3", 10), "-123");
+        QCOMPARE(NormaliseNumericText(u"-", 10), "0");
+        QCOMPARE(NormaliseNumericText(u"123456", 4), "1234");
+        QCOMPARE(NormaliseFloatText(u"12.5", 10, 2), "12.50");
+        QCOMPARE(NormaliseFloatText(u"9999999999", 10, 2, true), "9999999.99");
+        QCOMPARE(NormaliseFloatText(u"-.5", 10, 2), "-0.50");
+        QCOMPARE(NormaliseFloatText(u"123456.789", 8, 2), "12345.70");
+    }
+
+    void serials()
+    {
+        QCOMPARE(DateTextToSerial(FieldType::Date, u"05032024"), 45356.0);
+        QCOMPARE(DateTextToSerial(FieldType::DateTime, u"05032024180000"), 45356.75);
+        QCOMPARE(DateTextToSerial(FieldType::Time, u"060000"), 0.25);
+        for (const QStringView wrong : {u"29021900", u"0503202", u"050320241", u"05-32024", u""})
+            QVERIFY2(!DateTextToSerial(FieldType::Date, wrong), qPrintable(wrong.toString()));
+    }
+};
+
+QTEST_GUILESS_MAIN(FieldValuesTest)
+#include "fieldvalues_test.moc"
