@@ -1,6 +1,9 @@
 #pragma once
 
+#include "platform/result.h"
 #include "store/records.h"
+
+#include <map>
 
 // The numbers that the next new object of a page gets.
 struct ObjectNumbers
@@ -14,8 +17,8 @@ class ObjectCounters
 {
 public:
     void clear() { pages.clear(); }
-    void addPage(int page);
-    void countObject(const ObjectRecord &object); // an object that exists
+    void addPage(int page); // without objects; counting starts anew when the page is known
+    void countObject(const ObjectRecord &object);
     void removePage(int page);
 
     // Takes the numbers. A page or kind that is not known is an error.
@@ -24,11 +27,10 @@ public:
 private:
     struct Counters
     {
-        int page = 0, code = 1, order = 16001;
+        int code = 1, order = 16001;
         std::array<int, 17> names{};
     };
-    Counters *find(int page);
-    std::vector<Counters> pages;
+    std::map<int, Counters> pages;
 };
 
 // The name under which an object of a kind is counted and created: "Box", "Edit", "CheckBox" ...

@@ -14,59 +14,63 @@ struct PrinterMode
     int copies = 1;
     bool collate = true;
     int resolution = 600;
-    bool color = true;
 
     bool operator==(const PrinterMode &) const = default;
 };
 
-// The sheet of a mode on a printer, in dots of its resolution, turned as it is printed.
+// The sheet as it is printed, in dots of the mode's resolution.
 struct PrinterGeometry
 {
-    QSize physical;  // the whole sheet
-    QSize printable; // GetPageWidth x GetPageHeight
-    QPoint offset;   // of the printable area on the sheet
+    QSize physical;
+    QRect printable; // on the sheet
     PdfPage sheet;   // for pages whose dot (0, 0) is the corner of the printable area
 };
 
 // The printer through which a program prints. A job is a PDF that goes to the print system with the mode, or into
-// OutputFileName. Starting a job never fails loudly: callers look at JobStatus.
+// OutputFileName. A job that is refused raises no error: callers look at JobStatus, and end the job as usual.
+//
+//     printer.BeginDoc();
+//     if (printer.JobStatus != "erro")
+//         printer.PrintPages(pages);
+//     printer.EndDoc();
 class TPrinter
 {
 public:
     explicit TPrinter(PrintSystem &system = printSystem());
-    ~TPrinter(); // ends an open job
+    ~TPrinter(); // an open job is cancelled
+    TPrinter(const TPrinter &) = delete;
 
     QString Title;          // its first 31 characters count
     QString OutputFileName; // of the next job; empty prints on the printer
     QString JobStatus;      // number of the job, or "erro"
     int PageNumber = 0;     // 1 after BeginDoc, then the page last drawn; 0 after EndDoc
     bool Printing = false;
-    bool Aborted = false;
+    bool Aborted = false;  // set while pages are drawn: the job is cancelled
     bool HoldJobs = false; // finished jobs wait for ReleaseJobs, which keeps the jobs of one run together
     PrinterMode Mode;      // of the next job
 
-    QStringList GetPrinters(); // names; asked of the system once
+    QStringList GetPrinters(); // asked of the system once
     void refresh();            // asks again
-    // The default printer is selected when none was; without any printer that is an error.
+    // The default printer is selected when none was.
     Result<int> GetPrinterIndex();
-    Result<> SetPrinterIndex(int index); // with the printer's own mode; -1 is the default printer
-    Result<> SetToDefaultPrinter();      // the first one when the system names none that is there
+    Result<> SetPrinterIndex(int index); // brings back the printer's own mode; -1 selects the default printer
+    Result<> SetToDefaultPrinter();      // the first printer when the system names none that is there
     Result<> SetPrinter(const QString &name, const PrinterMode &mode);
     Result<PrinterDescription> GetPrinter();
-    PrinterMode defaultMode(const PrinterDescription &printer) const;
 
     Result<PrinterGeometry> geometry();
-    int GetPageWidth();
+    int GetPageWidth(); // of the printable area, 0 without a printer
     int GetPageHeight();
 
-    Result<> BeginDoc(); // an error only when a job is open already
-    Result<>
-    PrintPages(const PdfSource &pages); // the pages of the open job; drawn on several threads where that is safe
-    Result<> EndDoc();                  // hands the job over; an aborted one is cancelled
-    Result<> ReleaseJobs();             // in the order in which they were begun
+    Result<> BeginDoc();                         // an error only when a job is open already
+    Result<> PrintPages(const PdfSource &pages); // once for each job
+    Result<> EndDoc();
+    Result<> ReleaseJobs(); // in the order in which they were begun
     void CancelJobs();
 
 private:
+    void fail();
+
     PrintSystem &system;
     std::vector<PrinterDescription> known;
     int PrinterIndex = -1;
@@ -74,6 +78,9 @@ private:
     QString document; // the pages, until EndDoc
     std::vector<int> heldJobs;
 };
+
+PrinterMode defaultMode(const PrinterDescription &printer);
+PrinterGeometry printerGeometry(const PrinterDescription &printer, const PrinterMode &mode);
 
 // The installed printers as the dialogs list them: three lists side by side.
 struct InstalledPrinters

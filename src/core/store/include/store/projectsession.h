@@ -1,6 +1,7 @@
 #pragma once
 
 #include "host/host.h"
+#include "platform/archive.h"
 #include "platform/dataset.h"
 #include "store/objectcounters.h"
 #include "store/workfolder.h"
@@ -19,11 +20,13 @@ public:
     ~ProjectSession(); // closes the work folder
     ProjectSession(const ProjectSession &) = delete;
 
-    // A new project without rows in a free work folder, or one from an archive. Then OpenProjectTables.
+    // A new project without rows, or one from an archive, in a free work folder. A project that was open stays when
+    // this fails. Then OpenProjectTables.
     Result<> CreateProjectTables();
+    // run.OpenProjectFile becomes the design archive that belongs to the file. A form template is TABLES/Fnnnn.
     Result<> UnpackProject(const QString &fileName, ArchiveKind kind = ArchiveKind::Design, int templateNumber = 1);
 
-    // Opens the datasets, takes over older versions and counts the objects. The journal is emptied, the selection
+    // Opens the datasets, takes over older versions and counts the objects. The journal is emptied, and the selection
     // when asked for.
     Result<> OpenProjectTables(bool emptySelection = true);
 
@@ -31,8 +34,11 @@ public:
     Result<> addFirstRows(const ProjectRecord &project);
 
     // Writes the archive ".lvd" and compiles ".lvr" and, when data entry is allowed, ".lvf" beside it. A failure
-    // leaves the old archives as they were, and the project open.
+    // leaves the old archives as they were; the project stays open either way.
     Result<> SaveProject(const QString &fileName);
+    // Packs the work folder as it is into one archive, as the runtime and the filler write theirs back.
+    Result<> packWorkFolder(const QString &fileName, ArchiveKind kind);
+    Result<std::vector<ArchiveEntry>> workFolderEntries();
 
     void CloseWorkFolder();
     void ClearUndoJournal(); // of all pages
@@ -41,8 +47,7 @@ public:
     Result<> WriteLayoutIndex();
     // "default.txt" in a folder: a data file of one document with the sample values of the fields.
     Result<> WriteSampleDataFile(const QString &folder);
-
-    // Brings the table files in the work folder up to date, for whoever packs or copies them.
+    // Brings the table files in the work folder up to date, for whoever copies them.
     Result<> writeTables();
 
     bool isOpen() const { return !folder.path().isEmpty(); }
@@ -60,9 +65,14 @@ public:
     bool Modified = false; // changes that are not saved yet
     bool Saving = false;
     QString FormName;
+    QString InstanceFolderSuffix; // of an unattended run with a work folder of its own
 
 private:
-    void closeDatasets();
+    void calculateColumns();
+    void countObjects();
+    void renumberObjects();
+    Result<ProjectTables> readTables(const QString &from) const;
+    void setOpen(WorkFolder &&taken, ProjectTables &&tables);
 
     WorkFolder folder;
     ProjectTables open;

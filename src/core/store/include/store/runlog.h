@@ -2,14 +2,18 @@
 
 #include <QStringList>
 
-// The step log "lvrun_N.log" in the program folder and the creation log in TEMP/CREALOG. The switches of the command
-// line create them; whoever writes adds lines to logs that exist and never fails.
-struct RunLogs
+// What every program looks for in its command line before anything else.
+struct ProgramSwitches
 {
+    bool FormsEdition = false; // the designer runs as the forms edition
     bool RunLogSwitch = false;
-    int runLog = -1;
-    int creationLog = -1;
+    int RunLogNumber = -1;      // of "lvrun_N.log" in the program folder
+    int CreationLogNumber = -1; // of the log in today's folder of TEMP/CREALOG
 };
-RunLogs startRunLogs(const QStringList &arguments); // the program's name first
 
+// Reads the switches (the program's own name comes first) and begins the logs they ask for.
+ProgramSwitches startProgramLogs(const QStringList &arguments);
+
+// Adds a line to each of the two logs that exists. It never fails: a log that stays locked misses the line. Always
+// true.
 bool WriteRunLog(int runLogNumber, const QString &text, int creationLogNumber, const QString &creationText);

@@ -4,16 +4,16 @@
 
 // One of the twenty folders TEMP/DIRTEMP01 to DIRTEMP20 in which the programs of an installation keep their open
 // projects. A folder is free when nobody holds its lock, whatever lies in it, so what a killed program left behind
-// blocks nobody.
+// blocks nobody. Unattended runs may have a folder of their own instead, TEMP/_DIRTEMP with a suffix.
 class WorkFolder
 {
 public:
     WorkFolder() = default;
-    WorkFolder(WorkFolder &&) noexcept = default;
-    WorkFolder &operator=(WorkFolder &&) noexcept;
+    WorkFolder(WorkFolder &&other) noexcept;
+    WorkFolder &operator=(WorkFolder &&other) noexcept;
     ~WorkFolder(); // removes the folder
 
-    static Result<WorkFolder> take(); // locked, then emptied
+    static Result<WorkFolder> take(const QString &suffix = {}); // locked, then emptied
     const QString &path() const { return folder; }
     void release();
 

@@ -1,0 +1,48 @@
+#include "store/objectcounters.h"
+
+#include "platform/text.h"
+
+QString objectKindName(int kind)
+{
+    static const char *const names[] = {"Box",      "Edit",        "CheckBox",  "Memo",       "Image",   "BarCode",
+                                        "Line",     "Label",       "VarImage",  "Expression", "ViaText", "GroupBox",
+                                        "TextBank", "BarCodeBank", "FileImage", "IIF",        "Graphic"};
+    return kind >= 1 && kind <= int(std::size(names)) ? QString::fromLatin1(names[kind - 1]) : QString();
+}
+
+void ObjectCounters::addPage(int page)
+{
+    Counters &counters = pages[page];
+    counters = {};
+    counters.names.fill(1);
+}
+
+void ObjectCounters::removePage(int page)
+{
+    pages.erase(page);
+}
+
+void ObjectCounters::countObject(const ObjectRecord &object)
+{
+    const auto page = pages.find(object.page);
+    if (page == pages.end())
+        return;
+    Counters &counters = page->second;
+    counters.code = std::max(counters.code, object.code + 1);
+    counters.order = std::max(counters.order, object.order + 1);
+
+    const QString name = objectKindName(object.type);
+    if (name.isEmpty() || !upper(object.description).startsWith(upper(name)))
+        return;
+    int &next = counters.names[size_t(object.type - 1)];
+    next = std::max(next, intOr(QStringView(object.description).sliced(name.size()), 0) + 1);
+}
+
+Result<ObjectNumbers> ObjectCounters::NextObjectNumbers(int page, int kind)
+{
+    const auto found = pages.find(page);
+    if (found == pages.end() || objectKindName(kind).isEmpty())
+        return Error{QStringLiteral("Página ou tipo de objeto inexistente no projeto")};
+    Counters &counters = found->second;
+    return ObjectNumbers{counters.code++, counters.order++, counters.names[size_t(kind - 1)]++};
+}

@@ -1,0 +1,282 @@
+#include "store/printer.h"
+
+#include "platform/files.h"
+#include "platform/paths.h"
+#include "platform/rounding.h"
+#include "platform/text.h"
+
+#include <QFile>
+
+#include <algorithm>
+
+namespace {
+
+const QString Refused = QStringLiteral("erro");
+constexpr int TitleLength = 31;
+
+} // namespace
+
+PrinterMode defaultMode(const PrinterDescription &printer)
+{
+    PrinterMode mode;
+    if (!printer.paper(mode.paper) && !printer.papers.empty())
+        mode.paper = printer.papers.front().code;
+    if (!printer.resolutions.empty() &&
+        std::ranges::find(printer.resolutions, mode.resolution) == printer.resolutions.end())
+        mode.resolution = std::ranges::max(printer.resolutions);
+    return mode;
+}
+
+PrinterGeometry printerGeometry(const PrinterDescription &printer, const PrinterMode &mode)
+{
+    const PaperDescription *paper = printer.paper(mode.paper);
+    QSize size = paper ? paper->tenths : QSize(2100, 2970);
+    QMargins edges = paper ? paper->margins : QMargins();
+    if (mode.paper == 256 && !mode.customTenths.isEmpty())
+        size = mode.customTenths;
+    if (mode.landscape) { // the sheet's left edge becomes its top
+        size.transpose();
+        edges = QMargins(edges.bottom(), edges.left(), edges.top(), edges.right());
+    }
+
+    const auto dots = [&](int tenths) { return int(scaleHalfEven(tenths, mode.resolution, 254)); };
+    PrinterGeometry geometry;
+    geometry.physical = {dots(size.width()), dots(size.height())};
+    geometry.printable =
+        QRect(QPoint(), geometry.physical)
+            .marginsRemoved({dots(edges.left()), dots(edges.top()), dots(edges.right()), dots(edges.bottom())});
+    geometry.sheet = {size.width(), size.height(), mode.resolution, mode.resolution, geometry.printable.topLeft()};
+    return geometry;
+}
+
+TPrinter::TPrinter(PrintSystem &system) : system(system) {}
+
+TPrinter::~TPrinter()
+{
+    if (Printing) {
+        Aborted = true;
+        (void)EndDoc();
+    }
+    CancelJobs();
+}
+
+QStringList TPrinter::GetPrinters()
+{
+    if (known.empty())
+        known = system.printers();
+    QStringList names;
+    for (const PrinterDescription &printer : known)
+        names += printer.name;
+    return names;
+}
+
+void TPrinter::refresh()
+{
+    const QString selected = PrinterIndex >= 0 ? known[size_t(PrinterIndex)].name : QString();
+    known = system.printers();
+    PrinterIndex = selected.isEmpty() ? -1 : int(GetPrinters().indexOf(selected));
+}
+
+Result<int> TPrinter::GetPrinterIndex()
+{
+    if (PrinterIndex < 0)
+        if (auto chosen = SetToDefaultPrinter(); !chosen)
+            return chosen.error();
+    return PrinterIndex;
+}
+
+Result<> TPrinter::SetPrinterIndex(int index)
+{
+    if (index == -1)
+        return SetToDefaultPrinter();
+    const QStringList names = GetPrinters();
+    if (index < 0 || index >= names.size())
+        return Error{QStringLiteral("Printer index out of range")};
+    return SetPrinter(names[index], defaultMode(known[size_t(index)]));
+}
+
+Result<> TPrinter::SetToDefaultPrinter()
+{
+    if (GetPrinters().isEmpty())
+        return Error{QStringLiteral("There is no default printer currently selected")};
+    const auto named = std::ranges::find(known, true, &PrinterDescription::isDefault);
+    const PrinterDescription &printer = named == known.end() ? known.front() : *named;
+    return SetPrinter(printer.name, defaultMode(printer));
+}
+
+Result<> TPrinter::SetPrinter(const QString &name, const PrinterMode &mode)
+{
+    if (Printing)
+        return Error{QStringLiteral("Printing in progress")};
+    const qsizetype index = GetPrinters().indexOf(name);
+    if (index < 0)
+        return Error{QStringLiteral("Printer selected is not valid")};
+    PrinterIndex = int(index);
+    Mode = mode;
+    return {};
+}
+
+Result<PrinterDescription> TPrinter::GetPrinter()
+{
+    const auto index = GetPrinterIndex();
+    if (!index)
+        return index.error();
+    return known[size_t(*index)];
+}
+
+Result<PrinterGeometry> TPrinter::geometry()
+{
+    const auto printer = GetPrinter();
+    if (!printer)
+        return printer.error();
+    return printerGeometry(*printer, Mode);
+}
+
+int TPrinter::GetPageWidth()
+{
+    const auto page = geometry();
+    return page ? page->printable.width() : 0;
+}
+
+int TPrinter::GetPageHeight()
+{
+    const auto page = geometry();
+    return page ? page->printable.height() : 0;
+}
+
+void TPrinter::fail()
+{
+    JobStatus = Refused;
+    if (job)
+        system.cancel(job);
+    job = 0;
+}
+
+Result<> TPrinter::BeginDoc()
+{
+    if (Printing)
+        return Error{QStringLiteral("Printing in progress")};
+    Printing = true;
+    Aborted = false;
+    PageNumber = 1;
+    job = 0;
+    JobStatus.clear();
+
+    const auto printer = GetPrinter();
+    if (!printer) {
+        fail();
+    } else if (!OutputFileName.isEmpty()) {
+        JobStatus = QStringLiteral("1");
+    } else {
+        const auto created = system.createJob({.printer = printer->name,
+                                               .title = Title.left(TitleLength),
+                                               .paper = Mode.paper,
+                                               .customTenths = Mode.customTenths,
+                                               .tray = Mode.tray,
+                                               .duplex = Mode.duplex,
+                                               .copies = Mode.copies,
+                                               .collate = Mode.collate,
+                                               .landscape = Mode.landscape,
+                                               .outputFile = {}});
+        if (created && *created > 0) {
+            job = *created;
+            JobStatus = QString::number(job);
+        } else {
+            fail();
+        }
+    }
+    return {};
+}
+
+Result<> TPrinter::PrintPages(const PdfSource &pages)
+{
+    if (!Printing || JobStatus == Refused || !document.isEmpty())
+        return Error{QStringLiteral("Printer is not currently printing")};
+    document = MakeTempFileName(QStringLiteral(".pdf"));
+    PdfSource source = pages;
+    source.progress = [&](int done) {
+        PageNumber = std::max(done, 1);
+        return (!pages.progress || pages.progress(done)) && !Aborted;
+    };
+    PdfOptions options;
+    options.title = Title;
+    auto written = writePdfFile(document, source, options);
+    if (!written)
+        fail();
+    return written;
+}
+
+Result<> TPrinter::EndDoc()
+{
+    if (!Printing)
+        return Error{QStringLiteral("Printer is not currently printing")};
+    Result<> sent;
+    if (JobStatus == Refused || Aborted || document.isEmpty()) {
+        if (job)
+            system.cancel(job);
+    } else if (!OutputFileName.isEmpty()) {
+        sent = moveOver(document, OutputFileName);
+    } else {
+        sent = system.sendDocument(job, document);
+        if (sent && HoldJobs)
+            heldJobs.push_back(job);
+        else if (sent)
+            sent = system.release(job);
+    }
+    if (!sent)
+        fail();
+    if (!document.isEmpty())
+        QFile::remove(document);
+    document.clear();
+    job = 0;
+    Printing = Aborted = false;
+    PageNumber = 0;
+    return sent;
+}
+
+Result<> TPrinter::ReleaseJobs()
+{
+    Result<> released;
+    for (const int held : std::exchange(heldJobs, {}))
+        if (auto one = system.release(held); !one)
+            released = one;
+    return released;
+}
+
+void TPrinter::CancelJobs()
+{
+    for (const int held : std::exchange(heldJobs, {}))
+        system.cancel(held);
+}
+
+bool InstalledPrinters::LoadInstalledPrinters(PrintSystem &system)
+{
+    InstalledPrinterNames.clear();
+    InstalledPrinterDrivers.clear();
+    InstalledPrinterFlags.clear();
+    for (const PrinterDescription &printer : system.printers()) {
+        if (printer.name.isEmpty() || printer.driver.isEmpty())
+            continue;
+        InstalledPrinterNames += printer.name;
+        InstalledPrinterDrivers += printer.driver;
+        InstalledPrinterFlags += QStringLiteral("SSSS");
+    }
+    SelectedPrinterIndex = FindDefaultPrinterIndex();
+    return !InstalledPrinterNames.isEmpty();
+}
+
+int InstalledPrinters::FindDefaultPrinterIndex() const
+{
+    for (int i = 0; !DefaultPrinterName.isEmpty() && i < InstalledPrinterNames.size(); ++i)
+        if (sameText(InstalledPrinterNames[i], DefaultPrinterName))
+            return i;
+    return -1;
+}
+
+bool SelectPrinterByIndex(TPrinter &printer, int index)
+{
+    const auto selected = printer.GetPrinterIndex();
+    if (!selected || *selected != index)
+        (void)printer.SetPrinterIndex(index);
+    return true;
+}

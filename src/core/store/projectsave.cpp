@@ -1,0 +1,183 @@
+#include "store/projectsession.h"
+
+#include "platform/files.h"
+#include "platform/paths.h"
+#include "platform/services.h"
+#include "platform/tablefile.h"
+#include "store/columns.h"
+#include "store/layoutindex.h"
+
+#include <QCoreApplication>
+#include <QDir>
+#include <QFile>
+#include <QFileInfo>
+#include <QScopeGuard>
+
+namespace {
+
+// "X.lvd" gives "X.lvr": the extension alone counts, wherever the file lies.
+QString compiledName(const QString &fileName, const char *extension)
+{
+    const bool design = fileName.endsWith(QStringLiteral(".lvd"), Qt::CaseInsensitive);
+    return (design ? fileName.chopped(4) : fileName) + QLatin1String(extension);
+}
+
+QString backupName(const QString &fileName)
+{
+    const QFileInfo file(fileName);
+    return file.path() + u'/' + file.fileName().section(u'.', 0, 0) + QStringLiteral(".bak");
+}
+
+} // namespace
+
+Result<> ProjectSession::writeTables()
+{
+    if (!isOpen())
+        return Error{QStringLiteral("Nenhum projeto aberto")};
+    for (const TablePointer &table : open.all)
+        if (auto written = writeTable(*table, workFolder()); !written)
+            return written;
+    return {};
+}
+
+Result<std::vector<ArchiveEntry>> ProjectSession::workFolderEntries()
+{
+    if (auto written = writeTables(); !written)
+        return written.error();
+    std::vector<ArchiveEntry> entries;
+    for (const QString &name : filesIn(workFolder(), QStringLiteral("*.*"))) {
+        auto content = readFile(workFolder() + u'/' + name);
+        if (!content)
+            return content.error();
+        entries.push_back({name, std::move(*content)});
+    }
+    return entries;
+}
+
+Result<> ProjectSession::packWorkFolder(const QString &fileName, ArchiveKind kind)
+{
+    const auto entries = workFolderEntries();
+    if (!entries)
+        return entries.error();
+    return Archive::write(fileName, *entries, archivePassword(kind));
+}
+
+Result<> ProjectSession::WriteLayoutIndex()
+{
+    return replaceFile(workFolder() + QStringLiteral("/lvwdefault.idw"), layoutIndex(content()));
+}
+
+Result<> ProjectSession::WriteSampleDataFile(const QString &target)
+{
+    return replaceFile(target + QStringLiteral("/default.txt"), sampleDataFile(content()));
+}
+
+// Every page's objects become 16001, 16002 ... in the order that they have.
+void ProjectSession::renumberObjects()
+{
+    Dataset objects(open[ProjectTable::Objects]);
+    (void)objects.setOrder(QStringLiteral("CODPAGE;OBJECTORDER"));
+    int page = 0, next = 0;
+    std::map<std::pair<int, int>, int> renumbered;
+    objects.forEach([&](Dataset &object) {
+        if (next == 0 || object.integer(OBJECTS::CODPAGE) != page)
+            next = 16001;
+        page = object.integer(OBJECTS::CODPAGE);
+        if (object.integer(OBJECTS::ORDER) != next) {
+            renumbered[{page, object.integer(OBJECTS::CODOBJECT)}] = next;
+            object.set(OBJECTS::ORDER, next);
+            (void)object.post(); // no key changes
+        }
+        ++next;
+    });
+    // The selection finds its objects by these numbers.
+    Dataset selection(open[ProjectTable::ObjectsSelect]);
+    selection.forEach([&](Dataset &selected) {
+        const auto changed =
+            renumbered.find({selected.integer(OBJECTSSELECT::CODPAGE), selected.integer(OBJECTSSELECT::CODOBJECT)});
+        if (changed != renumbered.end()) {
+            selected.set(OBJECTSSELECT::OBJECTORDER, changed->second);
+            (void)selected.post();
+        }
+    });
+    countObjects();
+}
+
+Result<> ProjectSession::SaveProject(const QString &fileName)
+{
+    if (!isOpen() || Project.isEmpty())
+        return Error{QStringLiteral("Nenhum projeto aberto")};
+    const bool before = std::exchange(Saving, true);
+    const QString caption = QStringLiteral("Salvando Projeto ...");
+    Progress progress{.caption = caption, .title = caption, .minimum = 1, .maximum = 5, .position = 1};
+    const auto step = [&](const char *title) {
+        progress.title = QStringLiteral("%1 Projeto ... %2").arg(QLatin1String(title)).arg(progress.position++);
+        host.showProgress(progress);
+    };
+    host.showProgress(progress);
+    const auto over = qScopeGuard([&] {
+        host.hideProgress();
+        Saving = before;
+    });
+
+    Project.set(PROJECT::USERNAME, FormatPdfOptions(ParsePdfOptions(Project.text(PROJECT::USERNAME))));
+    if (auto posted = Project.post(); !posted)
+        return posted;
+    renumberObjects();
+    ClearUndoJournal();
+
+    step("Salvando");
+    if (auto written = WriteLayoutIndex(); !written)
+        return written;
+    for (const QString &pattern :
+         {QStringLiteral("LVIMG*.*"), QStringLiteral("default.txt"), QStringLiteral("FILEOUT.txt"),
+          QStringLiteral("lvwdefault.txt"), QStringLiteral("lvwdefault.idx")})
+        for (const QString &leftover : filesIn(workFolder(), pattern))
+            QFile::remove(workFolder() + u'/' + leftover);
+    auto entries = workFolderEntries();
+    if (!entries)
+        return entries.error();
+
+    // All archives are written beside their targets before the first old one is touched.
+    struct Target
+    {
+        QString file;
+        ArchiveKind kind;
+        QString fresh;
+    };
+    std::vector<Target> targets{{fileName, ArchiveKind::Design, {}},
+                                {compiledName(fileName, ".lvr"), ArchiveKind::Run, {}}};
+    const QString filler = compiledName(fileName, ".lvf");
+    const int dataEntry = Project.integer(PROJECT::XCOLLATE);
+    const bool fillable = dataEntry == 0 || dataEntry == 2;
+    if (fillable)
+        targets.push_back({filler, ArchiveKind::Filler, {}});
+    const auto removed = qScopeGuard([&] {
+        for (const Target &target : targets)
+            QFile::remove(target.fresh);
+    });
+    for (Target &target : targets) {
+        step(target.kind == ArchiveKind::Design ? "Salvando" : "Compilando");
+        if (target.kind == ArchiveKind::Filler)
+            entries->push_back({QStringLiteral("default.txt"), sampleDataFile(content())});
+        target.fresh = QStringLiteral("%1.%2").arg(target.file).arg(QCoreApplication::applicationPid());
+        if (auto written = Archive::write(target.fresh, *entries, archivePassword(target.kind)); !written)
+            return written;
+    }
+
+    // The backup is a copy, so at every moment a whole archive bears the project's name.
+    if (QFileInfo::exists(fileName)) {
+        const auto old = readFile(fileName);
+        if (!old)
+            return old.error();
+        if (auto kept = replaceFile(backupName(fileName), *old); !kept)
+            return kept;
+    }
+    for (const Target &target : targets)
+        if (auto moved = moveOver(target.fresh, target.file); !moved)
+            return moved;
+    if (!fillable)
+        QFile::remove(filler);
+    host.run.OpenProjectFile = fileName;
+    return {};
+}

@@ -1,0 +1,317 @@
+#include "store/projectsession.h"
+
+#include "platform/files.h"
+#include "platform/paths.h"
+#include "platform/rounding.h"
+#include "platform/services.h"
+#include "platform/settings.h"
+#include "platform/tablefile.h"
+#include "recordcolumns.h"
+#include "store/columns.h"
+#include "store/layoutindex.h"
+#include "store/projectvalues.h"
+
+#include <QFile>
+#include <QFileInfo>
+
+namespace {
+
+struct KindOfArchive
+{
+    ArchiveKind kind;
+    const char *extension;
+    const char *setting;
+    const char *password;
+};
+constexpr KindOfArchive kinds[] = {
+    {ArchiveKind::Design, ".lvd", "Archives/DesignPassword", "QMB"},
+    {ArchiveKind::Run, ".lvr", "Archives/RunPassword", "KRV"},
+    {ArchiveKind::Filler, ".lvf", "Archives/FillerPassword", "PWJ"},
+    {ArchiveKind::Document, ".qdx", "Archives/DocumentPassword", "GDL"},
+    {ArchiveKind::FormTemplate, "", "Archives/DesignPassword", "QMB"},
+};
+
+ProjectTables emptyTables()
+{
+    ProjectTables tables;
+    for (size_t i = 0; i < ProjectTableCount; ++i)
+        tables.all[i] = std::make_shared<Table>(projectSchemas()[i]);
+    return tables;
+}
+
+// A table as this version knows it: columns are found by name, and those that the file lacks are empty.
+Result<TablePointer> withSchema(const Table &read, const Schema &schema)
+{
+    auto table = std::make_shared<Table>(schema);
+    std::vector<int> positions;
+    for (const ColumnDefinition &column : schema.columns)
+        positions.push_back(read.schema().position(column.name));
+    for (int row = 0; row < read.rowCount(); ++row) {
+        QVariantList cells;
+        cells.reserve(qsizetype(positions.size()));
+        for (const int position : positions)
+            cells.append(position < 0 ? QVariant() : read.cell(row, position));
+        if (auto added = table->appendRow(cells); !added)
+            return added.error();
+    }
+    return table;
+}
+
+} // namespace
+
+QByteArray archivePassword(ArchiveKind kind)
+{
+    for (const KindOfArchive &known : kinds)
+        if (known.kind == kind)
+            return Settings::text(QLatin1String(known.setting), QLatin1String(known.password)).toLatin1();
+    return {};
+}
+
+ArchiveKind archiveKindOf(const QString &fileName)
+{
+    for (const KindOfArchive &known : kinds)
+        if (*known.extension && fileName.endsWith(QLatin1String(known.extension), Qt::CaseInsensitive))
+            return known.kind;
+    return ArchiveKind::Design;
+}
+
+ProjectSession::ProjectSession(Host &host) : host(host)
+{
+    (void)ImageList.setOrder(QStringLiteral("CODIMAGELIST"));
+    (void)ImageItem.setOrder(QStringLiteral("CODIMAGELIST;IMITEMORDER"));
+    (void)Page.setOrder(QStringLiteral("PAGEORDER"));
+    (void)Fields.setOrder(QStringLiteral("CODPAGE;FIELDSORDER"));
+    (void)Objects.setOrder(QStringLiteral("CODPAGE;OBJECTORDER"));
+    (void)ObjectsNames.setOrder(QStringLiteral("CODPAGE;OBJECTORDER"));
+    (void)UndoObjects.setOrder(QStringLiteral("CODPAGE;CODSEQ"));
+    (void)ObjectsSelect.setOrder(QStringLiteral("CODPAGE;ORDERSEL"));
+
+    const QString page = QStringLiteral("CODPAGE"), list = QStringLiteral("CODIMAGELIST");
+    ImageItem.setMaster(&ImageList, list, list);
+    for (Dataset *detail : {&Fields, &Objects, &ObjectsNames, &UndoObjects, &ObjectsSelect})
+        detail->setMaster(&Page, page, page);
+    calculateColumns();
+}
+
+ProjectSession::~ProjectSession()
+{
+    CloseWorkFolder();
+}
+
+void ProjectSession::calculateColumns()
+{
+    for (const auto &[column, member] : geometryColumns())
+        Page.calculate(QLatin1String(column.name), [this, member](const Row &row) -> QVariant {
+            return pageGeometry(storedPageFrom(row), projectFrom(Project.row())).*member;
+        });
+
+    // The name of an image list, or of one of its pictures.
+    const auto description = [this](ProjectTable table, std::initializer_list<int> codes) -> QVariant {
+        const Table &names = *open[table];
+        for (int row = 0; row < names.rowCount(); ++row) {
+            int column = 0;
+            bool same = true;
+            for (const int code : codes)
+                same = same && names.cell(row, column++).toInt() == code;
+            if (same)
+                return names.cell(row, column); // the description follows the codes
+        }
+        return {};
+    };
+    Fields.calculate(QLatin1String(FIELDS::descimagelist.name), [description](const Row &row) -> QVariant {
+        const int list = row.integer(FIELDS::CODIMAGELIST);
+        return list ? description(ProjectTable::ImageList, {list}) : QVariant();
+    });
+    Fields.calculate(QLatin1String(FIELDS::descimageitem.name), [description](const Row &row) -> QVariant {
+        const int list = row.integer(FIELDS::CODIMAGELIST), item = row.integer(FIELDS::CODIMAGEITEM);
+        return list && item ? description(ProjectTable::ImageItem, {list, item}) : QVariant();
+    });
+    Fields.calculate(QLatin1String(FIELDS::QDXKEY.name),
+                     [](const Row &row) -> QVariant { return row.text(FIELDS::CONSISTFUNC).left(3); });
+    Fields.calculate(QLatin1String(FIELDS::formatopreenche.name), [](const Row &row) -> QVariant {
+        static const std::pair<const char *, QString> hints[] = {
+            {"String", QStringLiteral("Caracteres Alfa-Numéricos")},
+            {"Date", QStringLiteral("DDMMAAAA")},
+            {"Time", QStringLiteral("HHMMSS")},
+            {"DateTime", QStringLiteral("DDMMAAAAHHMMSS")},
+            {"CheckBox", QStringLiteral("S ou N")},
+            {"GroupBox", QStringLiteral("0,1,2 ...")},
+            {"Numeric", QStringLiteral("Caracteres Numéricos")},
+            {"Float", QStringLiteral("9999.99")},
+            {"BarCode", QStringLiteral("Conforme Tipo de Código")},
+        };
+        const QString type = row.text(FIELDS::TYPEFIELD);
+        for (const auto &[name, hint] : hints)
+            if (type == QLatin1String(name))
+                return hint;
+        return QVariant();
+    });
+    ObjectsNames.calculate(QLatin1String(OBJECTSNAMES::orderdesc.name), [](const Row &row) -> QVariant {
+        const QString name = row.text(OBJECTS::DESCRIPTION).trimmed();
+        return row.integer(OBJECTS::CODFIELD)
+                   ? QStringLiteral("%1 (%2)").arg(name, row.text(OBJECTS::DESCFIELD).trimmed())
+                   : name;
+    });
+}
+
+void ProjectSession::setOpen(WorkFolder &&taken, ProjectTables &&tables)
+{
+    CloseWorkFolder();
+    folder = std::move(taken);
+    open = std::move(tables);
+}
+
+Result<> ProjectSession::CreateProjectTables()
+{
+    auto taken = WorkFolder::take(InstanceFolderSuffix);
+    if (!taken)
+        return taken.error();
+    setOpen(std::move(*taken), emptyTables());
+    host.run.OpenProjectFile.clear();
+    return {};
+}
+
+Result<ProjectTables> ProjectSession::readTables(const QString &from) const
+{
+    ProjectTables tables;
+    for (size_t i = 0; i < ProjectTableCount; ++i) {
+        const Schema &schema = projectSchemas()[i];
+        const QString file = storedPath(from, schema.name + QStringLiteral(".db"));
+        const bool ofTheMoment = i == size_t(ProjectTable::UndoObjects) || i == size_t(ProjectTable::ObjectsSelect);
+        if (ofTheMoment || !QFileInfo::exists(file)) {
+            if (!ofTheMoment)
+                return Error{QStringLiteral("O arquivo de projeto não contém a tabela %1").arg(schema.name)};
+            tables.all[i] = std::make_shared<Table>(schema);
+            continue;
+        }
+        const auto read = readTable(file);
+        if (!read)
+            return read.error();
+        const auto fitting = withSchema(**read, schema);
+        if (!fitting)
+            return fitting.error();
+        tables.all[i] = *fitting;
+    }
+    if (tables[ProjectTable::Page]->rowCount() > MaximumPages)
+        return Error{QStringLiteral("Excedido o número máximo de páginas permitidas em um projeto")};
+    return tables;
+}
+
+Result<> ProjectSession::UnpackProject(const QString &fileName, ArchiveKind kind, int templateNumber)
+{
+    auto taken = WorkFolder::take(InstanceFolderSuffix);
+    if (!taken)
+        return taken.error();
+    const QString file = kind == ArchiveKind::FormTemplate
+                             ? inProgramFolder(QStringLiteral("TABLES/F%1").arg(templateNumber, 4, 10, QChar(u'0')))
+                             : fileName;
+    const auto archive = Archive::open(file, archivePassword(kind));
+    if (!archive)
+        return archive.error();
+    if (auto extracted = archive->extractAll(taken->path()); !extracted)
+        return extracted;
+    if (kind == ArchiveKind::Design || kind == ArchiveKind::FormTemplate)
+        for (const char *leftover : {"default.txt", "FILEOUT.txt", "lvwdefault.txt", "lvwdefault.idx"})
+            QFile::remove(storedPath(taken->path(), QLatin1String(leftover)));
+    auto tables = readTables(taken->path());
+    if (!tables)
+        return tables.error();
+
+    setOpen(std::move(*taken), std::move(*tables));
+    const bool ownName = kind == ArchiveKind::Design || kind == ArchiveKind::FormTemplate;
+    host.run.OpenProjectFile = ownName ? fileName : fileName.chopped(4) + QStringLiteral(".lvd");
+    return {};
+}
+
+Result<> ProjectSession::OpenProjectTables(bool emptySelection)
+{
+    if (!isOpen())
+        return Error{QStringLiteral("Nenhum projeto aberto")};
+    Project.setTable(open[ProjectTable::Project]);
+    if (Project.first()) {
+        // 35 is the number of a line of versions that was given up; its tables are the same.
+        const int version = Project.integer(PROJECT::VERSAO);
+        const bool known =
+            version == 35 || QString::number(version).startsWith(QString::number(ProjectVersion).first(1));
+        if (!known) {
+            Project.setTable({});
+            return Error{QStringLiteral("Versão do Projeto incompatível")};
+        }
+        if (version != ProjectVersion) {
+            Project.set(PROJECT::VERSAO, ProjectVersion);
+            if (auto posted = Project.post(); !posted)
+                return posted;
+        }
+    }
+
+    open[ProjectTable::UndoObjects]->clear();
+    if (emptySelection)
+        open[ProjectTable::ObjectsSelect]->clear();
+    const std::pair<Dataset *, ProjectTable> datasets[] = {{&ImageList, ProjectTable::ImageList},
+                                                           {&ImageItem, ProjectTable::ImageItem},
+                                                           {&Page, ProjectTable::Page},
+                                                           {&Fields, ProjectTable::Fields},
+                                                           {&Objects, ProjectTable::Objects},
+                                                           {&ObjectsNames, ProjectTable::Objects},
+                                                           {&UndoObjects, ProjectTable::UndoObjects},
+                                                           {&ObjectsSelect, ProjectTable::ObjectsSelect}};
+    for (const auto &[dataset, table] : datasets) {
+        dataset->setTable(open[table]);
+        dataset->first();
+    }
+    countObjects();
+    return {};
+}
+
+void ProjectSession::countObjects()
+{
+    PageCounters.clear();
+    const ProjectContent project = content();
+    for (const PageContent &page : project.pages) {
+        PageCounters.addPage(page.page.code);
+        for (const ObjectRecord &object : page.objects)
+            PageCounters.countObject(object);
+    }
+}
+
+Result<> ProjectSession::addFirstRows(const ProjectRecord &given)
+{
+    ProjectRecord project = given;
+    project.version = ProjectVersion;
+    project.pdfOptions = FormatPdfOptions(ParsePdfOptions(project.pdfOptions));
+
+    PageRecord page;
+    page.code = page.order = 1;
+    page.description = QStringLiteral("PAGE1");
+    page.topMargin = page.formTop = project.topMin;
+    page.bottomMargin = project.bottomMin;
+    page.leftMargin = page.formLeft = project.leftMin;
+    page.rightMargin = project.rightMin;
+    page.formWidth = project.width - page.leftMargin - page.rightMargin;
+    page.formHeight = project.height - page.topMargin - page.bottomMargin;
+
+    if (auto added = open[ProjectTable::Project]->appendRow(cellsOf(project)); !added)
+        return added;
+    if (auto added = open[ProjectTable::Page]->appendRow(cellsOf(page)); !added)
+        return added;
+    Modified = true;
+    return OpenProjectTables(true);
+}
+
+void ProjectSession::ClearUndoJournal()
+{
+    // A save renumbers the objects of every page, so no page may keep a journal of the old numbers.
+    if (isOpen())
+        open[ProjectTable::UndoObjects]->clear();
+}
+
+void ProjectSession::CloseWorkFolder()
+{
+    for (Dataset *dataset : {&UndoObjects, &Fields, &ObjectsSelect, &ObjectsNames, &Objects, &Page, &ImageItem,
+                             &ImageList, &Project, &TQrKordex, &TQrAuxKordex})
+        dataset->setTable({});
+    open = {};
+    PageCounters.clear();
+    Modified = false;
+    folder.release();
+}

@@ -1,0 +1,310 @@
+#include "recordcolumns.h"
+
+#include "platform/text.h"
+#include "store/columns.h"
+
+namespace {
+
+constexpr TextSize chars(int count)
+{
+    return {count, false};
+}
+constexpr TextSize memo(int leader)
+{
+    return {leader, true};
+}
+
+} // namespace
+
+#define AT(name) [](Record &record) -> Member { return &record.name; }
+
+template <> std::span<const RecordColumn<ProjectRecord>> columnsOf()
+{
+    using Record = ProjectRecord;
+    using namespace PROJECT;
+    static const RecordColumn<Record> list[] = {
+        {DESCRIPTION, AT(description), chars(20)},
+        {PRINTERNAME, AT(printerName), chars(128)},
+        {PRINTERDRIVER, AT(printerDriver), chars(128)},
+        {ORIENTATION, AT(orientation)},
+        {PAPERSIZE, AT(paperSize)},
+        {DESCPAPER, AT(paperName), chars(128)},
+        {WIDTH, AT(width)},
+        {HEIGHT, AT(height)},
+        {WIDTHUTIL, AT(widthUtil)},
+        {HEIGHTUTIL, AT(heightUtil)},
+        {TOPMIN, AT(topMin)},
+        {BOTTOMMIN, AT(bottomMin)},
+        {LEFTMIN, AT(leftMin)},
+        {RIGHTMIN, AT(rightMin)},
+        {TOPMAX, AT(topMax)},
+        {BOTTOMMAX, AT(bottomMax)},
+        {LEFTMAX, AT(leftMax)},
+        {RIGHTMAX, AT(rightMax)},
+        {BINSOURCE, AT(binSource)},
+        {DUPLEX, AT(duplex)},
+        {COPIES, AT(copies)},
+        {XCOLLATE, AT(dataEntry)},
+        {RESOLUTION, AT(resolution)},
+        {TYPEPROJECT, AT(typeProject)},
+        {WIDTHMM, AT(widthMm)},
+        {HEIGHTMM, AT(heightMm)},
+        {ESCALA, AT(scale)},
+        {GRID, AT(grid)},
+        {VERSAO, AT(version)},
+        {USERNAME, AT(pdfOptions), chars(128)},
+        {SENHA, AT(scriptAllowed), chars(6)},
+        {COMANDO, AT(printOffset), chars(255)},
+        {DIRRET, AT(trayList), chars(255)},
+        {GRIDESP, AT(gridSpacing)},
+        {GRIDAUTO, AT(gridMode)},
+    };
+    return list;
+}
+
+template <> std::span<const RecordColumn<PageRecord>> columnsOf()
+{
+    using Record = PageRecord;
+    using namespace PAGE;
+    static const RecordColumn<Record> list[] = {
+        {CODPAGE, AT(code)},
+        {DESCRIPTION, AT(description), chars(20)},
+        {ROTATION, AT(rotation)},
+        {TOPMARGIN, AT(topMargin)},
+        {BOTTOMMARGIN, AT(bottomMargin)},
+        {LEFTMARGIN, AT(leftMargin)},
+        {RIGHTMARGIN, AT(rightMargin)},
+        {PAGEORDER, AT(order)},
+        {ONLYFIRST, AT(onlyFirst)},
+        {LABELLINES, AT(labelLines)},
+        {LABELCOLUMNS, AT(labelColumns)},
+        {LABELORDER, AT(labelOrder)},
+        {IMPLINES, AT(printLines)},
+        {LINECOLOR, AT(lineColor)},
+        {LINESTYLE, AT(lineStyle)},
+        {LINEHEIGHT, AT(lineHeight)},
+        {VIAS, AT(copies)},
+        {FORMTOP, AT(formTop)},
+        {FORMLEFT, AT(formLeft)},
+        {FORMWIDTH, AT(formWidth)},
+        {FORMHEIGHT, AT(formHeight)},
+        {LINEHOR, AT(lineHor)},
+        {LINEVER, AT(lineVer)},
+        {MOLDURA, AT(frame)},
+        {LINECOLORM, AT(frameColor)},
+        {LINESTYLEM, AT(frameStyle)},
+        {LINEHEIGHTM, AT(frameHeight)},
+        {SUMARY, AT(summary), chars(40)},
+        {AJTLEFT, AT(adjustLeft)},
+        {AJTTOP, AT(adjustTop)},
+        {AJTLEFTV, AT(adjustLeftBy)},
+        {AJTTOPV, AT(adjustTopBy)},
+    };
+    return list;
+}
+
+std::span<const GeometryColumn> geometryColumns()
+{
+    using namespace PAGE;
+    using X = PageGeometry;
+    static const GeometryColumn list[] = {
+        {PAPERSIZE, &X::paperSize},
+        {XROTATION, &X::rotation},
+        {XORIENTATION, &X::orientation},
+        {XWIDTH, &X::width},
+        {XHEIGHT, &X::height},
+        {XWIDTHUTIL, &X::widthUtil},
+        {XHEIGHTUTIL, &X::heightUtil},
+        {XTOPMIN, &X::topMin},
+        {XBOTTOMMIN, &X::bottomMin},
+        {XLEFTMIN, &X::leftMin},
+        {XRIGHTMIN, &X::rightMin},
+        {XTOPMAX, &X::topMax},
+        {XBOTTOMMAX, &X::bottomMax},
+        {XLEFTMAX, &X::leftMax},
+        {XRIGHTMAX, &X::rightMax},
+        {XTOPMARGIN, &X::topMargin},
+        {XBOTTOMMARGIN, &X::bottomMargin},
+        {XLEFTMARGIN, &X::leftMargin},
+        {XRIGHTMARGIN, &X::rightMargin},
+        {XFORMTOP, &X::formTop},
+        {XFORMLEFT, &X::formLeft},
+        {XFORMWIDTH, &X::formWidth},
+        {XFORMHEIGHT, &X::formHeight},
+    };
+    return list;
+}
+
+template <> std::span<const RecordColumn<FieldRecord>> columnsOf()
+{
+    using Record = FieldRecord;
+    using namespace FIELDS;
+    static const RecordColumn<Record> list[] = {
+        {CODPAGE, AT(page)},
+        {CODFIELD, AT(code)},
+        {DESCRIPTION, AT(description), chars(20)},
+        {TYPEFIELD, AT(type), chars(20)},
+        {FIELDVALUE, AT(value), chars(255)},
+        {EDITMASK, AT(editMask), chars(255)},
+        {RESULTMASK, AT(resultMask), chars(255)},
+        {FIELDSIZE, AT(size)},
+        {FIELDLINES, AT(lines)},
+        {DECIMALS, AT(decimals)},
+        {CODIMAGELIST, AT(imageList)},
+        {CODIMAGEITEM, AT(imageItem)},
+        {TYPECODBAR, AT(barcodeType), chars(20)},
+        {FIELDSORDER, AT(order)},
+        {FIELDVALUETEXT, AT(valueText), memo(10)},
+        {SUMARY, AT(summary), chars(255)},
+        {ISENTRY, AT(isEntry)},
+        {INSTRUCOES, AT(instructions), memo(10)},
+        {OBRIGATORIO, AT(required)},
+        {RANGEMIN, AT(rangeMin)},
+        {RANGEMAX, AT(rangeMax)},
+        {AUX1, AT(aux1)},
+        {AUX2, AT(aux2)},
+        {AUX3, AT(aux3)},
+        {COMBO, AT(combo), memo(10)},
+        {CONSISTFUNC, AT(keyCode), memo(10)},
+    };
+    return list;
+}
+
+template <> std::span<const RecordColumn<ObjectRecord>> columnsOf()
+{
+    using Record = ObjectRecord;
+    using namespace OBJECTS;
+    static const RecordColumn<Record> list[] = {
+        {CODPAGE, AT(page)},
+        {CODOBJECT, AT(code)},
+        {EDITTYPE, AT(editType)},
+        {DESCRIPTION, AT(description), chars(20)},
+        {TYPE, AT(type)},
+        {ROTATION, AT(rotation)},
+        {ORDER, AT(order)},
+        {LEFT, AT(left)},
+        {TOP, AT(top)},
+        {WIDTH, AT(width)},
+        {HEIGHT, AT(height)},
+        {ALIGNMENT, AT(alignment)},
+        {VALIGNMENT, AT(vAlignment)},
+        {FONTNAME, AT(fontName), chars(128)},
+        {FONTCHARSET, AT(fontCharset)},
+        {FONTCOLOR, AT(fontColor)},
+        {FONTSIZE, AT(fontSize)},
+        {FONTBOLD, AT(fontBold)},
+        {FONTITALIC, AT(fontItalic)},
+        {FONTUNDERLINE, AT(fontUnderline)},
+        {FONTSTRIKEOUT, AT(fontStrikeOut)},
+        {FONTTRANSPARENT, AT(fontTransparent)},
+        {WORDWRAP, AT(wordWrap)},
+        {FONTFILLCOLOR, AT(fontFillColor)},
+        {FONTBORDERCOLOR, AT(fontBorderColor)},
+        {TEXT, AT(text), memo(100)},
+        {BOXROUNDLU, AT(boxRoundLU)},
+        {BOXROUNDRU, AT(boxRoundRU)},
+        {BOXROUNDRD, AT(boxRoundRD)},
+        {BOXROUNDLD, AT(boxRoundLD)},
+        {BRUSHCOLOR, AT(brushColor)},
+        {BRUSHSTYLE, AT(brushStyle)},
+        {LINEDIRECTION, AT(lineDirection)},
+        {LINECOLOR1, AT(lines[0].color)},
+        {LINESTYLE1, AT(lines[0].style)},
+        {LINEHEIGHT1, AT(lines[0].height)},
+        {LINECOLOR2, AT(lines[1].color)},
+        {LINESTYLE2, AT(lines[1].style)},
+        {LINEHEIGHT2, AT(lines[1].height)},
+        {LINECOLOR3, AT(lines[2].color)},
+        {LINESTYLE3, AT(lines[2].style)},
+        {LINEHEIGHT3, AT(lines[2].height)},
+        {LINECOLOR4, AT(lines[3].color)},
+        {LINESTYLE4, AT(lines[3].style)},
+        {LINEHEIGHT4, AT(lines[3].height)},
+        {BOXCOLUNMS, AT(boxColumns)},
+        {BOXLINES, AT(boxLines)},
+        {LINECOLOR5, AT(lines[4].color)},
+        {LINESTYLE5, AT(lines[4].style)},
+        {LINEHEIGHT5, AT(lines[4].height)},
+        {BORDER, AT(border)},
+        {FORMATBORDER, AT(formatBorder)},
+        {PICTUREDATA, AT(picture)},
+        {RESOLUTION, AT(resolution)},
+        {CODFIELD, AT(field)},
+        {DESCFIELD, AT(fieldName), chars(20)},
+        {RESULTMASK, AT(resultMask), chars(255)},
+        {CODIMAGELIST, AT(imageList)},
+        {CODIMAGEITEM, AT(imageItem)},
+        {FIELDLINES, AT(fieldLines)},
+        {TYPECODBAR, AT(barcodeType), chars(20)},
+        {VARLABEL, AT(varLabel), memo(10)},
+        {AUTOSIZE, AT(autoSize)},
+        {STRETCH, AT(stretch)},
+        {VISIBLE, AT(visible)},
+        {VISIBLEFUNC, AT(visibleFunc), memo(10)},
+        {COLORFUNC, AT(colorFunc), memo(10)},
+        {FONTFUNC, AT(fontFunc), memo(10)},
+        {SIZEFUNC, AT(sizeFunc), memo(10)},
+        {STYLEFUNC, AT(styleFunc), memo(10)},
+    };
+    return list;
+}
+
+template <> std::span<const RecordColumn<ImageListRecord>> columnsOf()
+{
+    using Record = ImageListRecord;
+    using namespace IMAGELIST;
+    static const RecordColumn<Record> list[] = {
+        {CODIMAGELIST, AT(code)},
+        {DESCRIPTION, AT(description), chars(20)},
+    };
+    return list;
+}
+
+template <> std::span<const RecordColumn<ImageItemRecord>> columnsOf()
+{
+    using Record = ImageItemRecord;
+    using namespace IMAGEITEM;
+    static const RecordColumn<Record> list[] = {
+        {CODIMAGELIST, AT(list)},     {CODIMAGEITEM, AT(code)}, {DESCRIPTION, AT(description), chars(20)},
+        {WIDTH, AT(width)},           {HEIGHT, AT(height)},     {PICTUREDATA, AT(picture)},
+        {RESOLUTION, AT(resolution)}, {IMITEMORDER, AT(order)}, {STRETCH, AT(stretch)},
+    };
+    return list;
+}
+
+void assign(Member member, const QVariant &cell)
+{
+    struct Assign
+    {
+        const QVariant &cell;
+        void operator()(int *to) const { *to = cell.toInt(); }
+        void operator()(char *to) const
+        {
+            const QString text = cell.toString();
+            *to = text.isEmpty() ? 0 : char(ansiByte(text[0]));
+        }
+        void operator()(QString *to) const { *to = cell.toString(); }
+        void operator()(QByteArray *to) const { *to = cell.toByteArray(); }
+        void operator()(std::optional<double> *to) const
+        {
+            *to = cell.isNull() ? std::nullopt : std::optional<double>(cell.toDouble());
+        }
+    };
+    std::visit(Assign{cell}, member);
+}
+
+QVariant cellOf(Member member)
+{
+    struct Cell
+    {
+        QVariant operator()(const int *from) const { return *from; }
+        QVariant operator()(const char *from) const
+        {
+            return *from ? QVariant(QString(ansiCharacter(uchar(*from)))) : QVariant();
+        }
+        QVariant operator()(const QString *from) const { return from->isEmpty() ? QVariant() : QVariant(*from); }
+        QVariant operator()(const QByteArray *from) const { return from->isEmpty() ? QVariant() : QVariant(*from); }
+        QVariant operator()(const std::optional<double> *from) const { return *from ? QVariant(**from) : QVariant(); }
+    };
+    return std::visit(Cell{}, member);
+}

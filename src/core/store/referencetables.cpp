@@ -1,0 +1,9 @@
+#include "store/referencetables.h"
+
+#include "platform/paths.h"
+#include "platform/tablefile.h"
+
+Result<TablePointer> referenceTable(const QString &name)
+{
+    return openSharedTable(inProgramFolder(QStringLiteral("TABLES/%1.db").arg(name)));
+}
