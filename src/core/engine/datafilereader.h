@@ -1,0 +1,39 @@
+#pragma once
+
+#include <QByteArrayView>
+#include <QFile>
+
+// The lines of a data file, read in large blocks. A line stays readable until the next one is asked for.
+class DataFileReader
+{
+public:
+    enum class Lines { Formatted, Plain }; // a form feed ends a plain line too
+
+    explicit DataFileReader(const QString &path) : file(path) {}
+    bool open() { return file.open(QIODevice::ReadOnly | QIODevice::Unbuffered); }
+    qint64 size() const { return file.size(); }
+    bool failed() const { return file.error() != QFile::NoError; }
+
+    // The bytes before the line end; false at the end of the file.
+    bool next(Lines kind, QByteArrayView &line);
+    // A first line may hold a command line for the runtime instead of data.
+    void skipCommandLine(Lines kind);
+    bool formFeed() const { return atFormFeed; } // ended the line
+    qint64 position() const { return consumed; } // behind the line end
+    int line() const { return number; }          // of the line answered last, from 1
+
+private:
+    bool fill();
+
+    static constexpr qsizetype BlockSize = 1 << 20;
+    QFile file;
+    QByteArray buffer;
+    qsizetype from = 0;
+    qint64 consumed = 0;
+    int number = 0;
+    bool atFormFeed = false;
+    bool ended = false;
+};
+
+// A line without the bytes that readers drop: 0, 12 and 13. The spare is used when there are any.
+QByteArrayView cleaned(QByteArrayView line, QByteArray &spare);

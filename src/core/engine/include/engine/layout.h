@@ -1,0 +1,67 @@
+#pragma once
+
+#include "formats/bankslips.h"
+#include "formats/condition.h"
+#include "formats/expression.h"
+#include "formats/printmask.h"
+#include "platform/font.h"
+#include "platform/picture.h"
+#include "store/records.h"
+
+#include <QHash>
+
+// A project compiled once for a run: masks parsed, expressions compiled, pictures and fonts found. Nothing here
+// changes while pages are drawn, so any number of threads may read it.
+
+struct FieldLayout
+{
+    FieldRecord record;
+    FieldType type = FieldType::String;
+    int lines = 1;          // of the data file that one value takes
+    bool wholeLine = false; // Pdf417, QrCode and DataMatrix values are never cut
+    bool isKey = false;     // its values name the page's document
+    PrintMask mask;
+    const ImageListRecord *images = nullptr;
+};
+
+struct ObjectLayout
+{
+    ObjectRecord record;
+    int slot = -1;        // the field it shows: position in PageLayout::fields, or -1
+    bool isFixed = false; // looks the same on every page
+    const FontFace *face = nullptr;
+    Picture picture; // of an Image
+    TextExpression expression;
+    Condition condition;
+    BankText bank;
+    QStringList lines; // of VARLABEL: copies of a ViaText, options of a GroupBox, settings of a chart
+};
+
+struct PageLayout
+{
+    PageRecord page;
+    std::vector<FieldLayout> fields;
+    std::vector<ObjectLayout> objects; // in the order of drawing
+    QList<FieldSlot> fieldSlots;            // the fields as expressions see them
+    int recordLines = 0;               // value lines of one record
+    int keyLine = 0;                   // which of them is the key, from 1; 0 none
+    bool isTurned = false;             // drawn upside down
+
+    int slotOf(QStringView fieldName) const; // -1 when there is none; letter case ignored
+};
+
+struct ProjectLayout
+{
+    explicit ProjectLayout(ProjectContent content, const QString &workFolder = {});
+    ProjectLayout(const ProjectLayout &) = delete; // pages point into it
+
+    ProjectRecord project;
+    std::vector<PageLayout> pages; // in the order of pages
+    std::vector<ImageListRecord> imageLists;
+    QHash<QPair<int, int>, Picture> itemPictures; // by list and item
+    QString workFolder;
+    bool oldSymbols = false; // the data file comes from a host that writes PC-850
+
+    bool isFormatted() const { return project.typeProject == 'F'; } // the data file has page and record markers
+    int pageOf(QStringView name) const;                             // -1 when there is none; letter case ignored
+};

@@ -1,0 +1,49 @@
+#pragma once
+
+#include "engine/layout.h"
+#include "host/host.h"
+#include "render/drawingcommands.h"
+
+#include <QByteArray>
+
+#include <vector>
+
+class QFile;
+
+// One page of the loaded document. Copies of a page share its block of the data file.
+struct TFileIndex
+{
+    qint64 Offset = 0;    // of the page's block in the data file
+    qint64 KeyOffset = 0; // of its key in the index's own store
+    quint32 Length = 0;
+    quint32 KeyLength = 0;
+    quint32 Commands = 0; // what the drawing commands of all pages before it left
+    quint16 Page = 0;     // position in ProjectLayout::pages
+    quint16 Via = 1;      // copy, from 1
+    quint8 Status = 0;    // 1 cancelled
+};
+
+// Where each page of a document lies in its data file. Nothing else of the file is held.
+class PageIndex
+{
+public:
+    static constexpr int MaximumPages = 500000;
+
+    int count() const { return int(entries.size()); }
+    const TFileIndex &operator[](int page) const { return entries[size_t(page)]; } // from 0
+    QString key(int page) const; // the values of the key field, each followed by "@"
+    bool hasKeys() const { return !keys.isEmpty(); }
+    const DrawCommandState &commandsBefore(int page) const { return states[entries[size_t(page)].Commands]; }
+
+    std::vector<TFileIndex> entries;
+    QByteArray keys; // Windows-1252
+    std::vector<DrawCommandState> states{1};
+};
+
+// Reads the structure of a data file once, and with validation every value. What is wrong is reported to the host,
+// with its line; the answer is a silent error then. The host sees the progress and may stop it.
+Result<PageIndex> indexDataFile(const QString &path, const ProjectLayout &layout, Host &host, bool validate);
+
+// The index file that a document archive carries: one line for each page.
+Result<PageIndex> readIndexFile(const QString &path, const ProjectLayout &layout, Host &host);
+QByteArray indexLine(int codPage, int pageOrder, const TFileIndex &entry, QByteArrayView key = {});

@@ -1,0 +1,112 @@
+#include "engine/layout.h"
+
+#include "platform/text.h"
+
+#include <algorithm>
+
+namespace {
+
+const ImageListRecord *listOf(const std::vector<ImageListRecord> &lists, int code)
+{
+    const auto found = std::find_if(lists.begin(), lists.end(), [code](const auto &list) { return list.code == code; });
+    return found == lists.end() ? nullptr : &*found;
+}
+
+FieldLayout fieldLayout(FieldRecord record, const std::vector<ImageListRecord> &lists)
+{
+    FieldLayout field;
+    field.type = fieldTypeOf(record.type);
+    field.lines = field.type == FieldType::Memo || field.type == FieldType::Graphic ? qMax(1, record.lines) : 1;
+    field.wholeLine = sameText(record.barcodeType, u"Pdf417") || sameText(record.barcodeType, u"QrCode") ||
+                      sameText(record.barcodeType, u"DataMatrix");
+    field.isKey = field.lines == 1 && record.keyCode == QLatin1String("PK");
+    field.mask = PrintMask(field.type, record.editMask, record.barcodeType, record.size);
+    if (field.type == FieldType::Image)
+        field.images = listOf(lists, record.imageList);
+    field.record = std::move(record);
+    return field;
+}
+
+ObjectLayout objectLayout(ObjectRecord record, const PageLayout &page)
+{
+    ObjectLayout object;
+    const int kind = record.type;
+    object.isFixed =
+        kind == ObjectKind::Box || kind == ObjectKind::Image || kind == ObjectKind::Line || kind == ObjectKind::Label;
+    for (size_t i = 0; i < page.fields.size() && object.slot < 0; ++i)
+        if (record.field != 0 && page.fields[i].record.code == record.field)
+            object.slot = int(i);
+    if (!record.fontName.isEmpty() && kind != ObjectKind::BarCode)
+        object.face = &FontFace::get(record.fontName, record.fontBold == 'S', record.fontItalic == 'S');
+    switch (kind) {
+    case ObjectKind::Image:
+        if (auto picture = Picture::fromBytes(record.picture))
+            object.picture = std::move(*picture);
+        break;
+    case ObjectKind::Expression:
+        object.expression = TextExpression(record.varLabel, page.fieldSlots);
+        break;
+    case ObjectKind::Iif:
+        object.condition = Condition(record.varLabel, page.fieldSlots);
+        break;
+    case ObjectKind::TextBank:
+        object.bank = BankText(record.varLabel, BankText::Text, page.fieldSlots);
+        break;
+    case ObjectKind::BarCodeBank:
+        object.bank = BankText(record.varLabel, BankText::BarCode, page.fieldSlots);
+        break;
+    case ObjectKind::ViaText:
+    case ObjectKind::GroupBox:
+    case ObjectKind::Graphic:
+        object.lines = linesOf(record.varLabel);
+        break;
+    default:
+        break;
+    }
+    object.record = std::move(record);
+    return object;
+}
+
+} // namespace
+
+int PageLayout::slotOf(QStringView fieldName) const
+{
+    for (size_t i = 0; i < fields.size(); ++i)
+        if (sameText(fields[i].record.description, fieldName))
+            return int(i);
+    return -1;
+}
+
+ProjectLayout::ProjectLayout(ProjectContent content, const QString &folder)
+    : project(std::move(content.project)), imageLists(std::move(content.imageLists)), workFolder(folder)
+{
+    for (const ImageListRecord &list : imageLists)
+        for (const ImageItemRecord &item : list.items)
+            if (auto picture = Picture::fromBytes(item.picture))
+                itemPictures.insert({list.code, item.code}, std::move(*picture));
+
+    pages.reserve(content.pages.size());
+    for (PageContent &source : content.pages) {
+        PageLayout &page = pages.emplace_back();
+        page.page = std::move(source.page);
+        page.isTurned = page.page.x.rotation != 0 && page.page.x.rotation != 1 && page.page.x.rotation != 90;
+        for (FieldRecord &record : source.fields) {
+            FieldLayout &field = page.fields.emplace_back(fieldLayout(std::move(record), imageLists));
+            if (field.isKey)
+                page.keyLine = page.recordLines + 1;
+            page.recordLines += field.lines;
+            page.fieldSlots.append(
+                {upper(field.record.description), field.type, field.record.size, field.lines, field.record.decimals});
+        }
+        for (ObjectRecord &record : source.objects)
+            page.objects.push_back(objectLayout(std::move(record), page));
+    }
+}
+
+int ProjectLayout::pageOf(QStringView name) const
+{
+    for (size_t i = 0; i < pages.size(); ++i)
+        if (sameText(pages[i].page.description, name))
+            return int(i);
+    return -1;
+}

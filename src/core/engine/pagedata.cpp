@@ -1,0 +1,296 @@
+#include "engine/pagedata.h"
+
+#include "datafilereader.h"
+#include "formats/datafile_lines.h"
+#include "formats/fieldvalues.h"
+#include "platform/services.h"
+#include "platform/text.h"
+
+#include <algorithm>
+#include <array>
+
+namespace {
+
+constexpr quint32 LongestBlock = 65534;
+constexpr int LongestValue = 255;
+constexpr qsizetype ReadAhead = 1 << 19;
+
+bool startsWith(QByteArrayView line, const char *word)
+{
+    const size_t length = qstrlen(word);
+    return size_t(line.size()) >= length && qstrnicmp(line.data(), word, length) == 0;
+}
+
+} // namespace
+
+QString ConvertSymbolSet(const QString &text)
+{
+    // Frames, shades and blocks become blanks, and some letters their plain form, as the printed forms expect.
+    static const std::array<QChar, 256> table = [] {
+        std::array<QChar, 256> signs;
+        for (int byte = 0; byte < 256; ++byte) {
+            const char raw = char(byte);
+            signs[size_t(byte)] = byte < 32 ? QChar(byte) : fromPc850(QByteArrayView(&raw, 1))[0];
+        }
+        const auto blank = [&signs](int from, int to) {
+            std::fill(&signs[size_t(from)], &signs[size_t(to)] + 1, u' ');
+        };
+        blank(127, 127);
+        blank(176, 180);
+        blank(185, 188);
+        blank(191, 197);
+        blank(200, 206);
+        blank(217, 220);
+        blank(223, 223);
+        blank(255, 255);
+        signs[134] = u'a';
+        signs[137] = u'ú';
+        signs[143] = u'A';
+        signs[213] = u'i';
+        signs[242] = signs[254] = u'_';
+        return signs;
+    }();
+    QString converted = text;
+    for (QChar &c : converted)
+        c = table[ansiByte(c)];
+    return converted;
+}
+
+Result<QByteArrayView> PageBlocks::read(const TFileIndex &entry)
+{
+    if (entry.Length > LongestBlock)
+        return Error{QStringLiteral("Estouro do tamanho de dados da página")};
+    if (entry.Offset < start || entry.Offset + entry.Length > start + buffer.size()) {
+        if (!file.isOpen() && !file.open(QIODevice::ReadOnly | QIODevice::Unbuffered))
+            return Error{QStringLiteral("Arquivo de Dados não foi localizado")};
+        start = entry.Offset;
+        if (!file.seek(start))
+            return Error{QStringLiteral("Erro de leitura do Arquivo de Dados")};
+        buffer.resize(ReadAhead);
+        const qint64 got = file.read(buffer.data(), ReadAhead);
+        buffer.truncate(qMax<qint64>(0, got));
+        if (buffer.size() < qsizetype(entry.Length)) // another program has shortened the file
+            return Error{QStringLiteral("Erro de leitura do Arquivo de Dados")};
+    }
+    return QByteArrayView(buffer).sliced(entry.Offset - start, entry.Length);
+}
+
+Error PageData::inconsistent() const
+{
+    return {QStringLiteral("Arquivo de Dados Inconsistente - página: %1").arg(pageNumber)};
+}
+
+Result<> PageData::parse(const ProjectLayout &layout, const TFileIndex &entry, int number, QByteArrayView block)
+{
+    project = &layout;
+    page = &layout.pages[entry.Page];
+    pageNumber = number;
+    empty = block.isEmpty();
+    record = 1;
+    const size_t cells = size_t(page->page.cells());
+    values.assign(cells * page->fields.size(), {});
+    records.assign(cells, false);
+    converts.clear();
+    commandLines.clear();
+    if (empty)
+        return {};
+    return layout.isFormatted() ? formattedLines(block) : plainLines(block);
+}
+
+// The rest of a line "@BEGIN_RECORD 2 7": the record, and the number it stands for.
+Result<> PageData::beginRecord(QStringView rest)
+{
+    const QString text = rest.trimmed().toString();
+    record = intOr(text.section(u' ', 0, 0), 1);
+    if (record < 1 || record > page->page.cells())
+        return inconsistent();
+    std::erase_if(converts, [this](const auto &pair) { return pair.first == record; });
+    converts.emplace_back(record, intOr(text.section(u' ', 1), 0));
+    if (records[size_t(record - 1)])
+        return inconsistent();
+    records[size_t(record - 1)] = true;
+    return {};
+}
+
+Result<> PageData::take(size_t slot, const QString &line, bool formatted)
+{
+    const FieldLayout &field = page->fields[slot];
+    FieldValue &value = valueAt(record, slot);
+    value.isThere = true;
+    if (field.type == FieldType::Image) {
+        if (formatted && line.isEmpty())
+            return {};
+        const QString wanted = upper(line.trimmed());
+        if (field.images)
+            for (const ImageItemRecord &item : field.images->items)
+                if (item.description == wanted) {
+                    value.imageItem = item.code;
+                    return {};
+                }
+        return inconsistent();
+    }
+    const auto converted = [this](const QString &text) { return project->oldSymbols ? ConvertSymbolSet(text) : text; };
+    const bool isWhole = field.wholeLine && (field.type == FieldType::BarCode || !formatted);
+    const int size = field.record.size;
+    if (isWhole)
+        value.lines = converted(line);
+    if (field.type == FieldType::Numeric)
+        value.value = NormalizeIntegerText(QStringView(line).left(size), size);
+    else if (field.type == FieldType::Float)
+        value.value = NormalizeDecimalText(QStringView(line).left(size), size, field.record.decimals);
+    else if (isWhole && field.type == FieldType::BarCode && !sameText(field.record.barcodeType, u"Pdf417"))
+        value.value = value.lines.left(LongestValue);
+    else
+        value.value = converted(CutTextUnlessTagged(line, size));
+    value.formatted = field.mask.format(value.value);
+    return {};
+}
+
+Result<> PageData::formattedLines(QByteArrayView block)
+{
+    // The lines that mark the page's begin and end stand first and last.
+    QByteArray spare;
+    size_t slot = 0;
+    int gathered = 0; // lines of the Memo or Graphic at the slot
+    const auto restart = [&] {
+        slot = 0;
+        gathered = 0;
+    };
+    bool isFirst = true;
+    while (!block.isEmpty()) {
+        const qsizetype end = block.indexOf('\n');
+        QByteArrayView raw = block.first(end < 0 ? block.size() : end);
+        block = block.sliced(end < 0 ? block.size() : end + 1);
+        raw = cleaned(raw, spare);
+        if (raw.startsWith("@@")) {
+            commandLines.push_back(
+                {record, QStringLiteral("%1").arg(record, 2, 10, QChar(u'0')) + fromAnsi(raw.sliced(2))});
+            continue;
+        }
+        if (std::exchange(isFirst, false))
+            continue;
+        const QByteArrayView trimmed = raw.trimmed();
+        if (trimmed.startsWith('@')) {
+            if (startsWith(trimmed, DataFile::EndPage))
+                break;
+            if (startsWith(trimmed, DataFile::BeginRecord)) {
+                if (auto begun = beginRecord(fromAnsi(trimmed.sliced(qsizetype(qstrlen(DataFile::BeginRecord)))));
+                    !begun)
+                    return begun;
+                restart();
+                continue;
+            }
+            if (startsWith(trimmed, DataFile::EndRecord)) {
+                restart();
+                continue;
+            }
+        }
+        records[size_t(record - 1)] = true;
+        if (page->fields.empty())
+            continue;
+        if (slot == page->fields.size())
+            return inconsistent();
+        const QString line = ExpandTabs(fromAnsi(raw));
+        const FieldLayout &field = page->fields[slot];
+        if (field.type != FieldType::Memo && field.type != FieldType::Graphic) {
+            if (auto taken = take(slot++, line, true); !taken)
+                return taken;
+            continue;
+        }
+        FieldValue &value = valueAt(record, slot);
+        value.isThere = true;
+        value.value = field.record.value;
+        value.lines += (project->oldSymbols ? ConvertSymbolSet(line) : line) + QLatin1String("\r\n");
+        if (++gathered == field.lines) {
+            ++slot;
+            gathered = 0;
+        }
+    }
+    if (std::none_of(records.begin(), records.end(), [](bool there) { return there; }))
+        records[0] = true;
+    return {};
+}
+
+Result<> PageData::plainLines(QByteArrayView block)
+{
+    // A carriage return without a line feed prints the rest of the line over its start: the same text twice is bold.
+    QString text;
+    QStringList lines;
+    qsizetype overprint = -1;
+    const auto finish = [&] {
+        if (overprint >= 0) {
+            const QString first = text.left(overprint);
+            lines += first == QStringView(text).mid(overprint) ? QLatin1String("{/B}") + first : first;
+        } else {
+            lines += ExpandTabs(text);
+        }
+        text.clear();
+        overprint = -1;
+    };
+    for (qsizetype i = 0; i < block.size(); ++i) {
+        const char c = block[i];
+        if (c == '\n') {
+            finish();
+        } else if (c == '\r') {
+            if (i + 1 < block.size() && block[i + 1] != '\n' && overprint < 0)
+                overprint = text.size();
+        } else if (c != '\0' && c != '\f') {
+            text += ansiCharacter(uchar(c));
+        }
+    }
+    if (!text.isEmpty())
+        finish();
+
+    qsizetype next = 0;
+    for (record = 1; record <= page->page.cells(); ++record) {
+        for (size_t slot = 0; slot < page->fields.size(); ++slot) {
+            if (next == lines.size())
+                return {};
+            records[size_t(record - 1)] = true;
+            const FieldLayout &field = page->fields[slot];
+            if (field.type != FieldType::Memo && field.type != FieldType::Graphic) {
+                if (auto taken = take(slot, lines[next++], false); !taken)
+                    return taken;
+                continue;
+            }
+            FieldValue &value = valueAt(record, slot);
+            value.isThere = true;
+            value.value = field.record.value;
+            for (int i = 0; i < field.lines && next < lines.size(); ++i) {
+                const QString &line = lines[next++];
+                value.lines += (project->oldSymbols ? ConvertSymbolSet(line) : line) + QLatin1String("\r\n");
+            }
+        }
+    }
+    return {};
+}
+
+bool PageData::hasRecord(int number) const
+{
+    return number >= 1 && size_t(number) <= records.size() && records[size_t(number - 1)];
+}
+
+const FieldValue *PageData::field(int number, int slot) const
+{
+    if (slot < 0 || number < 1 || number > page->page.cells())
+        return nullptr;
+    const FieldValue &value = values[size_t(number - 1) * page->fields.size() + size_t(slot)];
+    return value.isThere ? &value : nullptr;
+}
+
+int PageData::recordConvert(int number) const
+{
+    for (const auto &[from, to] : converts)
+        if (from == number)
+            return to;
+    return 0;
+}
+
+QString PageData::captured(QStringView fieldName) const
+{
+    const int slot = page->slotOf(fieldName);
+    for (int number = page->page.cells(); number >= 1; --number)
+        if (const FieldValue *value = field(number, slot))
+            return value->formatted.isNull() ? QStringLiteral("") : value->formatted;
+    return {};
+}

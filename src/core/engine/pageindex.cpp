@@ -1,0 +1,452 @@
+#include "engine/pageindex.h"
+
+#include "datafilereader.h"
+#include "formats/datafile_lines.h"
+#include "formats/fieldvalues.h"
+#include "platform/text.h"
+
+#include <QScopeGuard>
+
+#include <algorithm>
+
+namespace {
+
+// The numbers are those that users and support know; 0 stands for every other fault.
+enum Fault {
+    OtherCommand = 0,
+    UnexpectedBeginPage = 1,
+    UnexpectedBeginRecord = 2,
+    UnexpectedEndRecord = 3,
+    UnexpectedEndPage = 4,
+    WrongPageName = 5,
+    WrongRecordCode = 6,
+    MissingBeginPage = 7,
+    MissingBeginRecord = 8,
+    WrongValue = 9,
+    TooManyPages = 10
+};
+
+const char16_t *const faultTexts[] = {u"Comando incorreto",
+                                      u"Comando @BEGIN_PAGE não esperado",
+                                      u"Comando @BEGIN_RECORD não esperado",
+                                      u"Comando @END_RECORD não esperado",
+                                      u"Comando @END_PAGE não esperado",
+                                      u"Nome de Página incorreto",
+                                      u"Código de RECORD incorreto",
+                                      u"Comando @BEGIN_PAGE não encontrado",
+                                      u"Comando @BEGIN_RECORD não encontrado",
+                                      u"Conteúdo de Dado incorreto",
+                                      u"Excedido máximo de Paginas (500000)"};
+
+class Indexer
+{
+public:
+    Indexer(const QString &path, const ProjectLayout &project, Host &program, bool validating)
+        : reader(path), layout(project), host(program), validate(validating)
+    {
+    }
+
+    Result<PageIndex> run();
+
+private:
+    Result<> formatted();
+    Result<> plain();
+    Result<> marker(QByteArrayView line, qint64 start, bool &isMarker);
+    Result<> value(QByteArrayView line);
+    Result<> checkField(QByteArrayView line);
+    Result<> add(int page, qint64 offset);
+    Result<> finish();
+    Result<> progress();
+    void noteCommand(QByteArrayView line);
+    void followCommands(TFileIndex &entry);
+    void restartFields();
+    void appendKey(QByteArrayView text);
+    Error fault(Fault code, const QString &extra = {});
+    const PageLayout &current() const { return layout.pages[size_t(page)]; }
+
+    DataFileReader reader;
+    const ProjectLayout &layout;
+    Host &host;
+    const bool validate;
+    PageIndex index;
+    QByteArray spare;
+
+    int page = -1;
+    bool inPage = false, inRecord = false;
+    int valueLine = 0;  // since the page or the record began
+    size_t field = 0;   // that the next value belongs to, when validating
+    int fieldLines = 0; // of it that have come
+
+    struct Command
+    {
+        int record;
+        QByteArray line;
+    };
+    int record = 1;
+    std::vector<Command> commands; // of the page being read
+    int shownPercent = -1;
+};
+
+Error Indexer::fault(Fault code, const QString &extra)
+{
+    const QString text = QString::fromUtf16(faultTexts[code]);
+    const QString start = QStringLiteral("Arquivo de Dados inconsistente <Linha: %1>").arg(reader.line());
+    host.hideProgress();
+    host.report(MessageKind::Error,
+                start + QLatin1String("\n\r") + text + (extra.isEmpty() ? extra : QLatin1String("\n\r") + extra),
+                start + u'<' + text + u'>');
+    return Error::givenUp();
+}
+
+Result<> Indexer::progress()
+{
+    const qint64 size = reader.size();
+    const int percent = size <= 0 ? 100 : int(qMin(reader.position(), size) * 100 / size);
+    if (percent == shownPercent)
+        return {};
+    shownPercent = percent;
+    if (host.run.RunMode == 0 || !host.run.isInteractive())
+        return {};
+    host.showProgress({.caption = QStringLiteral("Carregando Arquivo de Dados ..."),
+                       .minimum = 1,
+                       .maximum = size,
+                       .position = reader.position(),
+                       .cancellable = true});
+    if (!host.cancelRequested())
+        return {};
+    host.hideProgress();
+    host.report(MessageKind::Error, QStringLiteral("Cancelado pelo Operador"));
+    return Error::givenUp();
+}
+
+Result<> Indexer::add(int position, qint64 offset)
+{
+    if (index.count() == PageIndex::MaximumPages)
+        return fault(TooManyPages);
+    TFileIndex entry;
+    entry.Offset = offset;
+    entry.Page = quint16(position);
+    entry.KeyOffset = index.keys.size();
+    index.entries.push_back(entry);
+    page = position;
+    commands.clear();
+    record = 1;
+    restartFields();
+    return {};
+}
+
+void Indexer::restartFields()
+{
+    valueLine = 0;
+    field = 0;
+    fieldLines = 0;
+}
+
+// Ends the page's block behind the line read last, and adds its further copies.
+Result<> Indexer::finish()
+{
+    TFileIndex entry = index.entries.back();
+    entry.Length = quint32(qMin<qint64>(reader.position() - entry.Offset, 0xFFFFFFFF));
+    followCommands(entry);
+    index.entries.back() = entry;
+    for (int copy = 2; copy <= current().page.copies; ++copy) {
+        if (index.count() == PageIndex::MaximumPages)
+            return fault(TooManyPages);
+        entry.Via = quint16(copy);
+        followCommands(entry);
+        index.entries.push_back(entry);
+    }
+    return progress();
+}
+
+void Indexer::noteCommand(QByteArrayView line)
+{
+    commands.push_back({record, line.toByteArray()});
+}
+
+// Notes what the commands before this page left, and follows its own. They are drawn record after record.
+void Indexer::followCommands(TFileIndex &entry)
+{
+    entry.Commands = quint32(index.states.size() - 1);
+    if (commands.empty())
+        return;
+    std::stable_sort(commands.begin(), commands.end(),
+                     [](const Command &a, const Command &b) { return a.record < b.record; });
+    DrawCommandState state = index.states.back();
+    for (const Command &command : commands)
+        if (command.record <= current().page.cells())
+            FollowCommandLine(state,
+                              QStringLiteral("%1").arg(command.record, 2, 10, QChar(u'0')) + fromAnsi(command.line));
+    if (!(state == index.states.back()))
+        index.states.push_back(std::move(state));
+}
+
+void Indexer::appendKey(QByteArrayView text)
+{
+    index.keys += text;
+    index.keys += '@';
+    index.entries.back().KeyLength = quint32(index.keys.size() - index.entries.back().KeyOffset);
+}
+
+Result<> Indexer::value(QByteArrayView line)
+{
+    ++valueLine;
+    if (validate)
+        return checkField(line);
+    if (valueLine == current().keyLine)
+        appendKey(line.trimmed());
+    return {};
+}
+
+// Walks the fields of the record in step with the lines.
+Result<> Indexer::checkField(QByteArrayView line)
+{
+    const PageLayout &of = current();
+    if (field == of.fields.size())
+        return fault(OtherCommand, QStringLiteral("Quantidade de Linhas maior que o esperado"));
+    const FieldLayout &expected = of.fields[field];
+    if (++fieldLines == expected.lines) {
+        ++field;
+        fieldLines = 0;
+    }
+    if (expected.type == FieldType::Memo || expected.type == FieldType::Graphic)
+        return {};
+    if (!expected.wholeLine || expected.type != FieldType::BarCode)
+        line = line.first(qMin<qsizetype>(line.size(), expected.record.size));
+    if (line.isEmpty())
+        return {};
+    if (expected.isKey)
+        appendKey(line);
+    QStringList items;
+    if (expected.images)
+        for (const ImageItemRecord &item : expected.images->items)
+            items += item.description;
+    const QString wrong = ValidateFieldValue(expected.type, expected.record.barcodeType, fromAnsi(line), items);
+    return wrong.isEmpty() ? Result<>() : fault(WrongValue, wrong);
+}
+
+Result<> Indexer::marker(QByteArrayView line, qint64 start, bool &isMarker)
+{
+    const auto is = [&line](const char *word) {
+        const QByteArrayView expected(word);
+        return line.size() >= expected.size() && qstrnicmp(line.data(), word, size_t(expected.size())) == 0;
+    };
+    isMarker = true;
+    if (is(DataFile::BeginPage)) {
+        if (inPage)
+            return fault(UnexpectedBeginPage);
+        const QString name = fromAnsi(line.sliced(qsizetype(qstrlen(DataFile::BeginPage))).trimmed());
+        const int found = page >= 0 && sameText(current().page.description, name) ? page : layout.pageOf(name);
+        if (found < 0)
+            return fault(WrongPageName);
+        inPage = true;
+        return add(found, start);
+    }
+    if (is(DataFile::BeginRecord)) {
+        if (!inPage || inRecord)
+            return fault(UnexpectedBeginRecord);
+        const QByteArray rest = line.sliced(qsizetype(qstrlen(DataFile::BeginRecord))).trimmed().toByteArray();
+        bool isNumber = false;
+        record = rest.left(rest.indexOf(' ') < 0 ? rest.size() : rest.indexOf(' ')).toInt(&isNumber);
+        if (!isNumber || record < 1 || record > current().page.cells())
+            return fault(WrongRecordCode);
+        inRecord = true;
+        restartFields();
+        return {};
+    }
+    if (is(DataFile::EndRecord)) {
+        if (!inRecord)
+            return fault(UnexpectedEndRecord);
+        inRecord = false;
+        return {};
+    }
+    if (is(DataFile::EndPage)) {
+        if (!inPage || inRecord)
+            return fault(UnexpectedEndPage);
+        inPage = false;
+        return finish();
+    }
+    isMarker = false;
+    return {};
+}
+
+Result<> Indexer::formatted()
+{
+    QByteArrayView line;
+    for (qint64 start = reader.position(); reader.next(DataFileReader::Lines::Formatted, line);
+         start = reader.position()) {
+        // Nearly every line is a value of which only the place counts.
+        const char first = line.isEmpty() ? '\0' : line.front();
+        if (uchar(first) > ' ' && first != '@' && inPage && !validate && (inRecord || current().page.cells() == 1) &&
+            valueLine + 1 != current().keyLine) {
+            ++valueLine;
+            continue;
+        }
+        line = cleaned(line, spare);
+        if (line.startsWith("@@")) {
+            if (inPage)
+                noteCommand(line.sliced(2));
+            continue;
+        }
+        const QByteArrayView trimmed = line.trimmed();
+        if (trimmed.startsWith('@')) {
+            bool isMarker = false;
+            if (auto done = marker(trimmed, start, isMarker); !done)
+                return done;
+            if (isMarker)
+                continue;
+        }
+        if (!inPage)
+            return fault(MissingBeginPage);
+        if (current().page.cells() > 1 && !inRecord)
+            return fault(MissingBeginRecord);
+        if (auto done = value(line); !done)
+            return done;
+    }
+    // A document that was cut must not be printed as a whole one.
+    return inPage ? fault(OtherCommand, QStringLiteral("O arquivo termina dentro de uma página")) : Result<>();
+}
+
+// The layout says how many lines make a page, and a form feed may end one early.
+Result<> Indexer::plain()
+{
+    const bool anyField = std::any_of(layout.pages.begin(), layout.pages.end(),
+                                      [](const PageLayout &each) { return !each.fields.empty(); });
+    for (int document = 0;; ++document) {
+        const qint64 documentStart = reader.position();
+        for (size_t position = 0; position < layout.pages.size(); ++position) {
+            const PageLayout &of = layout.pages[position];
+            if (document > 0 && of.page.onlyFirst != 'N')
+                continue;
+            const qint64 start = reader.position();
+            if (auto added = add(int(position), start); !added)
+                return added;
+            bool ended = false, formFeed = false, anyLine = false;
+            for (int cell = 0; cell < of.page.cells() && !ended && !formFeed; ++cell) {
+                restartFields();
+                for (int i = 0; i < of.recordLines && !ended && !formFeed; ++i) {
+                    QByteArrayView line;
+                    if (!reader.next(DataFileReader::Lines::Plain, line)) {
+                        ended = true;
+                        break;
+                    }
+                    anyLine = true;
+                    formFeed = reader.formFeed();
+                    if (formFeed && !validate)
+                        break;
+                    if (auto done = value(cleaned(line, spare)); !done)
+                        return done;
+                }
+            }
+            const bool onlyFeed = formFeed && reader.position() - start == 1;
+            if (onlyFeed || (ended && !anyLine)) {
+                index.entries.pop_back();
+                if (ended)
+                    return {};
+                continue;
+            }
+            if (auto done = finish(); !done)
+                return done;
+            if (ended)
+                return {};
+        }
+        if (!anyField || reader.position() == documentStart)
+            return {};
+    }
+}
+
+Result<PageIndex> Indexer::run()
+{
+    if (!reader.open()) {
+        host.report(MessageKind::Error, QStringLiteral("Arquivo de Dados não foi localizado"),
+                    QStringLiteral("Arquivo de Dados nao foi localizado"));
+        return Error::givenUp();
+    }
+    const auto closed = qScopeGuard([this] { host.hideProgress(); });
+    reader.skipCommandLine(layout.isFormatted() ? DataFileReader::Lines::Formatted : DataFileReader::Lines::Plain);
+    const auto done = layout.isFormatted() ? formatted() : plain();
+    if (!done)
+        return done.error();
+    if (reader.failed()) {
+        host.report(MessageKind::Error, QStringLiteral("Erro de leitura do Arquivo de Dados"));
+        return Error::givenUp();
+    }
+    return std::move(index);
+}
+
+} // namespace
+
+QString PageIndex::key(int page) const
+{
+    const TFileIndex &entry = entries[size_t(page)];
+    return fromAnsi(QByteArrayView(keys).sliced(entry.KeyOffset, entry.KeyLength));
+}
+
+Result<PageIndex> indexDataFile(const QString &path, const ProjectLayout &layout, Host &host, bool validate)
+{
+    return Indexer(path, layout, host, validate).run();
+}
+
+QByteArray indexLine(int codPage, int pageOrder, const TFileIndex &entry, QByteArrayView key)
+{
+    const auto number = [](qint64 value, int width) { return QByteArray::number(value).rightJustified(width, '0'); };
+    QByteArray line = number(codPage, 5) + number(pageOrder, 5) + number(entry.Offset, 8) + number(entry.Length, 5) +
+                      number(entry.Via, 5) + key.toByteArray();
+    if (entry.Status == 1)
+        line += "@STATUSPAGE1";
+    return line + "\r\n";
+}
+
+Result<PageIndex> readIndexFile(const QString &path, const ProjectLayout &layout, Host &host)
+{
+    const auto wrong = [&](int line) {
+        host.report(MessageKind::Error,
+                    QStringLiteral("Arquivo de Dados inconsistente <Linha: %1>\n\rComando incorreto").arg(line));
+        return Error::givenUp();
+    };
+    DataFileReader reader(path);
+    if (!reader.open())
+        return wrong(0);
+    PageIndex index;
+    QByteArrayView line;
+    QByteArray spare;
+    while (reader.next(DataFileReader::Lines::Formatted, line)) {
+        line = cleaned(line, spare);
+        bool isNumber = true;
+        const auto number = [&](qsizetype from, qsizetype width) {
+            bool ok = false;
+            const qint64 value = line.toByteArray().mid(from, width).toLongLong(&ok);
+            isNumber = isNumber && ok;
+            return value;
+        };
+        // Offsets of more than eight digits move everything behind them. The copy's number, which is small and never
+        // 0, tells where it stands.
+        qsizetype shift = 0;
+        while (shift < 2 && (number(23 + shift, 5) == 0 || number(23 + shift, 5) > 999))
+            ++shift;
+        TFileIndex entry;
+        const int code = int(number(0, 5));
+        entry.Offset = number(10, 8 + shift);
+        entry.Length = quint32(number(18 + shift, 5));
+        entry.Via = quint16(number(23 + shift, 5));
+        const auto found = std::find_if(layout.pages.begin(), layout.pages.end(),
+                                        [code](const PageLayout &page) { return page.page.code == code; });
+        if (!isNumber || line.size() < 28 + shift || found == layout.pages.end())
+            return wrong(reader.line());
+        entry.Page = quint16(found - layout.pages.begin());
+        QByteArray key = line.toByteArray().mid(28 + shift);
+        if (const qsizetype mark = key.indexOf("@STATUSPAGE"); mark >= 0) {
+            entry.Status = quint8(key.mid(mark + 11).trimmed().toInt());
+            key.truncate(mark);
+        }
+        entry.KeyOffset = index.keys.size();
+        entry.KeyLength = quint32(key.size());
+        index.keys += key;
+        if (index.count() == PageIndex::MaximumPages) {
+            host.report(MessageKind::Error, QString::fromUtf16(faultTexts[TooManyPages]));
+            return Error::givenUp();
+        }
+        index.entries.push_back(entry);
+    }
+    return index;
+}
