@@ -78,6 +78,16 @@ QByteArray changed(QByteArray text, const CaseTable &table)
 
 } // namespace
 
+double roundWhole(double value)
+{
+    const double size = std::fabs(value), below = std::floor(size);
+    if (size >= 1e15)
+        return value;
+    if (std::fabs(size - below - 0.5) < 1e-6) // close to a half the digits of the number decide; see numberformat
+        return roundDecimals(value, 0);
+    return std::copysign(size - below < 0.5 ? below : below + 1, value);
+}
+
 // ---- Reading
 
 std::optional<int> readInteger(QByteArrayView text)
@@ -120,8 +130,7 @@ double ParseIntegerText(QByteArrayView text)
         number.remove(0, 1);
     if (number.contains('+') || number.contains('-') || number.count('.') > 1)
         return 0;
-    const double value = decimal(number);
-    const double whole = value < 1e15 ? double(roundHalfAway(value)) : value;
+    const double whole = roundWhole(decimal(number));
     return negative && whole != 0 ? -whole : whole;
 }
 
@@ -240,8 +249,7 @@ QByteArray fixedDecimals(double value, int decimals)
 {
     if (decimals >= 0 && decimals <= 6 && std::fabs(value) < 1e9) {
         const double scaled = std::fabs(value) * PowersOfTen[decimals], below = std::floor(scaled);
-        // Close to a half the digits of the number decide; see numberformat.
-        if (std::fabs(scaled - below - 0.5) > 1e-2) {
+        if (std::fabs(scaled - below - 0.5) > 1e-2) { // as in roundWhole
             quint64 number = quint64(below) + (scaled - below > 0.5);
             char text[24], *const end = text + sizeof text, *begin = end;
             const bool negative = value < 0 && number != 0;
@@ -270,6 +278,16 @@ QByteArray subString(QByteArrayView text, int from, int count)
     if (count <= 0 || begin >= text.size())
         return {};
     return text.sliced(begin, qMin<qsizetype>(count, text.size() - begin)).toByteArray();
+}
+
+QByteArray trimBytes(QByteArrayView text)
+{
+    auto blank = [](char c) { return uchar(c) <= ' '; };
+    while (!text.isEmpty() && blank(text.back()))
+        text.chop(1);
+    while (!text.isEmpty() && blank(text.front()))
+        text = text.sliced(1);
+    return text.toByteArray();
 }
 
 QByteArray FlattenLineBreaks(QByteArrayView text)

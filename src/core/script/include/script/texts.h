@@ -36,10 +36,12 @@ double currentTime();
 
 // ---- Writing
 
+double roundWhole(double value);                      // to an integer, halves away from zero
 QByteArray fixedDecimals(double value, int decimals); // halves away from zero, "." as decimal point
 QByteArray paddedNumber(qint64 value, int width);     // with zeros in front; a sign stands before them
 
 QByteArray subString(QByteArrayView text, int from, int count); // counted from 1; never fails
+QByteArray trimBytes(QByteArrayView text);                      // without blanks and control characters at its ends
 QByteArray FlattenLineBreaks(QByteArrayView text);              // one line of at most 255 characters
 QByteArray PadRight(QByteArrayView text, int width);
 QByteArray digitsOf(QByteArrayView text);

@@ -1,0 +1,307 @@
+#include "builtins/tables.h"
+
+#include "platform/rounding.h"
+#include "platform/text.h"
+#include "script/extenso.h"
+
+#include <array>
+#include <cmath>
+
+// Numbers, dates and texts written by masks. These masks are the scripts' own: "A" is the year, and a format that a
+// stored script uses must go on giving the same text, odd as some results look.
+
+namespace {
+
+char at(const QByteArray &text, qsizetype index)
+{
+    return index >= 0 && index < text.size() ? text[index] : '\0';
+}
+
+QByteArray twoDigits(int number)
+{
+    return paddedNumber(number, 2);
+}
+
+// ---- Dates
+
+struct DatePart
+{
+    QByteArray text;   // empty when the mask leaves this part out
+    char after = '\0'; // the character of the mask that follows its letters
+};
+
+// The letters of the mask at this place: how many of them, up to the longest form.
+int letters(const QByteArray &mask, qsizetype place, int longest)
+{
+    int count = 1;
+    while (count < longest && at(mask, place + count) == mask[place])
+        ++count;
+    return count;
+}
+
+DatePart dayPart(const QByteArray &mask, qsizetype place, const CalendarTime &date)
+{
+    if (at(mask, place) != 'D')
+        return {};
+    const int count = letters(mask, place, 2);
+    return {paddedNumber(date.day, count), at(mask, place + count)};
+}
+
+DatePart monthPart(const QByteArray &mask, qsizetype place, const CalendarTime &date)
+{
+    static constexpr std::pair<const char *, const char16_t *> names[] = {
+        {"JAN", u"Janeiro"},  {"FEV", u"Fevereiro"}, {"MAR", u"Março"},    {"ABR", u"Abril"},
+        {"MAI", u"Maio"},     {"JUN", u"Junho"},     {"JUL", u"Julho"},    {"AGO", u"Agosto"},
+        {"SET", u"Setembro"}, {"OUT", u"Outubro"},   {"NOV", u"Novembro"}, {"DEZ", u"Dezembro"},
+    };
+    if (at(mask, place) != 'M' || date.month == 0)
+        return {};
+    const int count = letters(mask, place, 4);
+    const auto &[abbreviation, name] = names[date.month - 1];
+    const QByteArray text = count == 4   ? toAnsi(name)
+                            : count == 3 ? QByteArray(abbreviation)
+                                         : paddedNumber(date.month, count);
+    return {text, at(mask, place + count)};
+}
+
+DatePart yearPart(const QByteArray &mask, qsizetype place, const CalendarTime &date)
+{
+    if (at(mask, place) != 'A')
+        return {};
+    const bool century = letters(mask, place, 4) == 4;
+    return {century ? paddedNumber(date.year, 4) : twoDigits(date.year % 100), at(mask, place + (century ? 4 : 2))};
+}
+
+QByteArray FormatDateMask(const QByteArray &mask, const CalendarTime &date)
+{
+    const QByteArray letters = mask.toUpper();
+    const qsizetype d = letters.indexOf('D'), m = letters.indexOf('M'), a = letters.indexOf('A');
+    const DatePart day = dayPart(mask, d, date), month = monthPart(mask, m, date), year = yearPart(mask, a, date);
+
+    using Order = std::array<const DatePart *, 3>;
+    const auto [first, second, third] = d < m && m < a   ? Order{&day, &month, &year}
+                                        : m < d && d < a ? Order{&month, &day, &year}
+                                                         : Order{&year, &month, &day};
+    QByteArray text = first->text;
+    if (!text.isEmpty() && first->after && !(second->text + third->text).isEmpty())
+        text += first->after;
+    text += second->text;
+    if (!second->text.isEmpty() && second->after && !third->text.isEmpty())
+        text += second->after;
+    return text + third->text;
+}
+
+// ---- Times: only the letters of the mask count, and the separator is always ":".
+
+QByteArray FormatTimeMask(const QByteArray &mask, const CalendarTime &time)
+{
+    const QByteArray letters = mask.toUpper();
+    const bool seconds = letters.contains('S'), minutes = seconds || letters.contains('M');
+    const bool halfDays = mask.contains('h'), morning = time.hour < 13;
+    QByteArray text = twoDigits(halfDays && !morning ? time.hour - 12 : time.hour);
+    if (minutes)
+        text += ':' + twoDigits(time.minute);
+    if (seconds)
+        text += ':' + twoDigits(time.second);
+    if (halfDays)
+        text += morning ? " am" : " pm";
+    return text;
+}
+
+QByteArray dateDigits(const CalendarTime &date)
+{
+    return twoDigits(date.day) + twoDigits(date.month) + paddedNumber(date.year, 4);
+}
+QByteArray timeDigits(const CalendarTime &time)
+{
+    return twoDigits(time.hour) + twoDigits(time.minute) + twoDigits(time.second);
+}
+
+ScriptValue formatDateTime(BuiltInHost &, TArgList &args)
+{
+    const CalendarTime moment = calendarTime(args.real(0));
+    const QByteArray mask = args.Count() > 1 ? args.bytes(1) : QByteArray("DD/MM/AAAA HH:MM:SS");
+    if (mask.isEmpty())
+        return dateDigits(moment) + timeDigits(moment);
+    const qsizetype hours = mask.toUpper().indexOf('H');
+    const QByteArray dateMask = trimBytes(hours < 0 ? mask : mask.first(hours));
+    return (dateMask.isEmpty() ? QByteArray() : FormatDateMask(dateMask, moment)) + ' ' +
+           (hours < 0 ? QByteArray() : FormatTimeMask(mask.sliced(hours), moment));
+}
+
+ScriptValue formatDate(BuiltInHost &, TArgList &args)
+{
+    const double value = args.real(0), day = std::fabs(value) < 1e15 ? double(roundHalfEven(value)) : value;
+    if (day <= 0)
+        return QByteArray();
+    const QByteArray &mask = args.bytes(1);
+    return mask.isEmpty() ? dateDigits(calendarTime(day)) : FormatDateMask(mask, calendarTime(day));
+}
+
+ScriptValue formatTime(BuiltInHost &, TArgList &args)
+{
+    const CalendarTime time = calendarTime(args.real(0));
+    const QByteArray &mask = args.bytes(1);
+    return mask.isEmpty() ? timeDigits(time) : FormatTimeMask(mask, time);
+}
+
+// ---- Numbers
+
+QByteArray grouped(QByteArrayView digits, char separator)
+{
+    QByteArray text;
+    for (qsizetype i = 0; i < digits.size(); ++i) {
+        if (i > 0 && (digits.size() - i) % 3 == 0)
+            text += separator;
+        text += digits[i];
+    }
+    return text;
+}
+
+// "#,##0.00", "9.999,99" or a prefix in quotes before one of them. What "." and "," mean follows from their order.
+ScriptValue formatFloat(BuiltInHost &, TArgList &args)
+{
+    const double value = args.real(0);
+    const QByteArray &mask = args.bytes(1);
+    QByteArray digits = fixedDecimals(value, 6);
+    if (mask.isEmpty())
+        return digits;
+    const bool nines = mask.contains('9');
+    const bool zero = std::all_of(digits.cbegin(), digits.cend(), [](char c) { return c < '1' || c > '9'; });
+    if (zero && !nines)
+        return QByteArray();
+    const bool negative = digits.startsWith('-');
+    if (negative)
+        digits.remove(0, 1);
+
+    const qsizetype body = mask.indexOf(nines ? '9' : '#');
+    const QByteArray prefix = body > 2 ? mask.sliced(1, body - 2) : QByteArray();
+    const qsizetype point = mask.indexOf('.'), comma = mask.indexOf(',');
+    qsizetype decimal = -1; // where the decimal separator stands in the mask
+    char thousands = '\0';
+    if (point >= 0 && comma >= 0) {
+        decimal = qMax(point, comma);
+        thousands = mask[qMin(point, comma)];
+    } else if (point >= 0 || comma >= 0) {
+        const qsizetype only = qMax(point, comma);
+        if (mask.size() - qMax<qsizetype>(body, 0) == 5)
+            thousands = mask[only];
+        else
+            decimal = only;
+    }
+
+    const qsizetype decimals = decimal < 0 ? 0 : mask.size() - decimal - 1, end = digits.indexOf('.');
+    const QByteArrayView whole = digits.startsWith('0') ? QByteArrayView() : QByteArrayView(digits).first(end);
+    QByteArray text = prefix;
+    if (whole.isEmpty())
+        text += '0';
+    else if (thousands)
+        text += grouped(whole, thousands);
+    else
+        text += whole;
+    if (decimals > 0) // cut, not rounded again
+        text += mask[decimal] + digits.sliced(end + 1).leftJustified(decimals, '0', true);
+    return negative ? '-' + text : text;
+}
+
+// Each "#" and "0" of the mask takes a digit from the front.
+ScriptValue formatNumeric(BuiltInHost &, TArgList &args)
+{
+    QByteArray digits = fixedDecimals(args.real(0), 0);
+    const QByteArray &mask = args.bytes(1);
+    if (mask.isEmpty())
+        return digits;
+    const bool negative = digits.startsWith('-');
+    if (negative)
+        digits.remove(0, 1);
+    digits = digits.rightJustified(mask.count('#') + mask.count('0'), '0');
+    QByteArray text;
+    qsizetype next = 0;
+    bool blank = true; // nothing but blanks so far
+    for (const char c : mask) {
+        char written = c;
+        if (c == '#' || c == '0') {
+            written = digits[next++];
+            if (c == '#' && written == '0' && blank)
+                continue;
+        }
+        text += written;
+        blank &= uchar(written) <= ' ';
+    }
+    if (negative && !text.isEmpty())
+        text[0] = '-';
+    return text;
+}
+
+ScriptValue strNumeric(BuiltInHost &, TArgList &args)
+{
+    return digitsOf(args.bytes(0)).rightJustified(qMax(args.integer(1), 0), '0', true);
+}
+
+// ---- Texts
+
+// Options: "U" or "L" for the letter case, then the start and the length of a part: "U,2,3".
+ScriptValue formatString(BuiltInHost &, TArgList &args)
+{
+    const QList<QByteArray> options = args.bytes(1).split(',');
+    const QByteArray letterCase = trimBytes(options[0]).toUpper();
+    QByteArray text = letterCase == "U"   ? upperBytes(args.bytes(0))
+                      : letterCase == "L" ? lowerBytes(args.bytes(0))
+                                          : args.bytes(0);
+    if (options.size() < 2)
+        return text;
+    if (options.size() == 2) {
+        const int start = readInteger(options[1]).value_or(0);
+        return start == 0 ? text : subString(text, start, INT_MAX);
+    }
+    const int start = readInteger(trimBytes(options[1])).value_or(0);
+    const int length = options.size() == 3 ? readInteger(options[2]).value_or(0) : 0;
+    return start == 0 || length == 0 ? text : subString(text, start, length);
+}
+
+// "um real e dez centavos" -> "Um Real e Dez Centavos"
+void capitalize(QString &text)
+{
+    for (qsizetype i = 0; i < text.size(); ++i) {
+        if ((i == 0 || text[i - 1] == u' ') && text[i] != u'e')
+            text[i] = upper(text[i]);
+    }
+}
+
+ScriptValue extenso(BuiltInHost &, TArgList &args)
+{
+    const int width = args.integer(1) > 255 ? 255 : qMax(args.integer(1), 1);
+    const TExtenso words{args.text(2).trimmed(), args.text(3).trimmed(), args.text(4).trimmed(),
+                         args.text(5).trimmed()};
+    const Result<QString> amount = words.AmountText(args.real(0));
+    if (!amount)
+        throw ERTE{amount.error().text};
+    const QString letterCase = upper(args.text(7));
+    QString text = amount->trimmed();
+    text = letterCase == u"U" ? upper(text) : lower(text);
+    if (letterCase != u"U" && letterCase != u"L")
+        capitalize(text);
+    const QByteArray &fill = args.bytes(6);
+    const QByteArray bytes = toAnsi(text);
+    return fill.isEmpty() ? bytes.left(width) : bytes.leftJustified(width, fill[0], true);
+}
+
+constexpr HostFunction<BuiltInHost> Table[] = {
+    {"FormatDateTime (integer), (float), (integer,string), (float,string) : string", &formatDateTime, SetsNothing},
+    {"FormatDate (integer), (float), (integer,string), (float,string) : string", &formatDate, SetsNothing},
+    {"FormatTime (integer), (float), (integer,string), (float,string) : string", &formatTime, SetsNothing},
+    {"FormatFloat (integer), (float), (integer,string), (float,string) : string", &formatFloat, SetsNothing},
+    {"FormatNumeric (integer), (float), (integer,string), (float,string) : string", &formatNumeric, SetsNothing},
+    {"StrNumeric (string,integer) : string", &strNumeric, SetsNothing | Unasked},
+    {"FormatString (string), (string,string) : string", &formatString, SetsNothing},
+    {"Extenso (integer,integer,string,string,string,string,string,string), "
+     "(float,integer,string,string,string,string,string,string) : string",
+     &extenso, SetsNothing},
+};
+
+} // namespace
+
+void addFormatFunctions(TFuncs &functions, BuiltInHost &host)
+{
+    functions.Add(Table, host);
+}
