@@ -30,6 +30,7 @@ struct PdfPage
     int dpiX = 600;
     int dpiY = 600;
     QPoint origin; // in dots; a printer's unprintable margin
+    bool operator==(const PdfPage &) const = default;
 };
 
 // Pages are asked for by number, from 0, in order, until the sheet function answers false. Where drawing is safe from

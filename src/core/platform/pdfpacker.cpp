@@ -1,0 +1,27 @@
+#include "pdfpacker.h"
+
+#include <libdeflate.h>
+
+#include <algorithm>
+
+PdfPacker::PdfPacker(int level) : compressor(level > 0 ? libdeflate_alloc_compressor(std::min(level, 12)) : nullptr) {}
+
+void PdfPacker::Free::operator()(libdeflate_compressor *compressor) const
+{
+    libdeflate_free_compressor(compressor);
+}
+
+std::string_view PdfPacker::filter() const
+{
+    return compressor ? "/Filter/FlateDecode" : "";
+}
+
+std::string PdfPacker::pack(std::string_view bytes) const
+{
+    if (!compressor)
+        return std::string(bytes);
+    std::string packed(libdeflate_zlib_compress_bound(compressor.get(), bytes.size()), '\0');
+    packed.resize(libdeflate_zlib_compress(compressor.get(), bytes.data(), bytes.size(), packed.data(), packed.size()));
+    packed.shrink_to_fit();
+    return packed;
+}

@@ -1,0 +1,25 @@
+#pragma once
+
+#include <memory>
+#include <string>
+#include <string_view>
+
+struct libdeflate_compressor;
+
+// Packs streams at one level; one for each thread.
+class PdfPacker
+{
+public:
+    explicit PdfPacker(int level);
+
+    // The dictionary entry that tells how to unpack, empty where nothing is packed.
+    std::string_view filter() const;
+    std::string pack(std::string_view bytes) const;
+
+private:
+    struct Free
+    {
+        void operator()(libdeflate_compressor *compressor) const;
+    };
+    std::unique_ptr<libdeflate_compressor, Free> compressor;
+};
