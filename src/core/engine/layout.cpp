@@ -57,8 +57,10 @@ ObjectLayout objectLayout(ObjectRecord record, const PageLayout &page)
         break;
     case ObjectKind::ViaText:
     case ObjectKind::GroupBox:
-    case ObjectKind::Graphic:
         object.lines = linesOf(record.varLabel);
+        break;
+    case ObjectKind::Graphic:
+        object.chart = ChartSettings::parse(record.varLabel);
         break;
     default:
         break;

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "formats/bankslips.h"
+#include "formats/chartsettings.h"
 #include "formats/condition.h"
 #include "formats/expression.h"
 #include "formats/printmask.h"
@@ -34,7 +35,8 @@ struct ObjectLayout
     TextExpression expression;
     Condition condition;
     BankText bank;
-    QStringList lines; // of VARLABEL: copies of a ViaText, options of a GroupBox, settings of a chart
+    QStringList lines;   // copies of a ViaText, options of a GroupBox
+    ChartSettings chart; // of a Graphic
 };
 
 struct PageLayout
@@ -42,7 +44,7 @@ struct PageLayout
     PageRecord page;
     std::vector<FieldLayout> fields;
     std::vector<ObjectLayout> objects; // in the order of drawing
-    QList<FieldSlot> fieldSlots;            // the fields as expressions see them
+    QList<FieldSlot> fieldSlots;       // the fields as expressions see them
     int recordLines = 0;               // value lines of one record
     int keyLine = 0;                   // which of them is the key, from 1; 0 none
     bool isTurned = false;             // drawn upside down

@@ -1,0 +1,19 @@
+#pragma once
+
+#include "formats/chartrows.h"
+#include "formats/chartsettings.h"
+#include "render/records.h"
+
+// One chart on a page.
+struct TobGraphic
+{
+    char Visible = 'S';
+    int Rotation = 0;
+    int Left = 0, Top = 0, Width = 0, Height = 0; // in dots of the canvas
+    int ChartWidth = 0, ChartHeight = 0;          // as it is stored, in 1/96 inch: font sizes and margins follow it
+    ChartSettings Settings;
+    QString Values; // the chart's rows; "DESIGN" shows the sample rows of the settings
+    QDate Today;
+};
+
+void DrawChart(RenderState &state, RenderMode mode, const TobGraphic &graphic, Canvas &canvas);

@@ -1,0 +1,64 @@
+#pragma once
+
+#include "engine/pagedata.h"
+#include "render/records.h"
+
+#include <QDateTime>
+
+#include <memory>
+
+// How the pages of a run are put on a canvas. It stays the same for all of them.
+struct PageView
+{
+    int dpiX = 600, dpiY = 600;
+    QPoint margins;         // in dots, taken off every position: what the printer can't reach
+    QPoint offset;          // of a print job, in 1/10 mm
+    bool toPrinter = false; // objects marked 'P' stay away
+    enum Pass { Everything, OnlyData, OnlyFixed } pass = Everything;
+    bool fitted = false;                               // a preview as wide as its window shows the printable part alone
+    QDateTime runStart = QDateTime::currentDateTime(); // the date and time that documents show
+};
+
+// What drawing a page gives back.
+struct PageOutcome
+{
+    QStringList expressionErrors; // objects that show "<???>", as the user is told of them
+    QStringList problems;         // what else could not be drawn
+    QStringList markedRegions;    // "top,left,right,bottom" of the objects that a preview marks
+    QList<SearchHit> searchHits;
+};
+
+// Pictures that data files name. They are shared by all pages being drawn, so that a logo goes into a file once; those
+// that nobody has asked for lately are let go.
+class PictureFiles
+{
+public:
+    PictureFiles();
+    ~PictureFiles();
+    Picture get(const QString &path); // null when it can't be read
+
+private:
+    struct Store;
+    std::unique_ptr<Store> store;
+};
+
+// A picture file as an object shows it. With a fallback the picture "none.bmp" stands for one that can't be read.
+Result<Picture> LoadImage(const QString &path, bool useFallback);
+
+// Draws the pages of a document. One painter for each thread; they share what they are given and change nothing of it.
+class PagePainter
+{
+public:
+    PagePainter(const ProjectLayout &layout, const PageIndex &index, const QString &dataFile, PictureFiles &pictures);
+    ~PagePainter();
+
+    // Page numbers count from 0. The error says what is wrong with the page's data; nothing is drawn then.
+    Result<PageOutcome> DrawPage(int page, const PageView &view, Canvas &canvas);
+    Result<const PageData *> ParsePage(int page); // its values alone, until the next call
+
+    RenderState render; // search settings, and what renderers keep between pages
+
+private:
+    struct Private;
+    std::unique_ptr<Private> d;
+};

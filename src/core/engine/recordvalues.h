@@ -1,0 +1,25 @@
+#pragma once
+
+#include "engine/pagedata.h"
+#include "engine/pagepainter.h"
+
+// The values of one record as expressions see them.
+class RecordValues : public PageValues
+{
+public:
+    RecordValues(const PageData &data, const QDateTime &runStart, int page, int pages, int copy)
+        : data(data), runStart(runStart), page(page), pages(pages), copy(copy)
+    {
+    }
+
+    int record = 1;
+
+    bool fieldValue(int slot, QStringView &value) const override;
+    QStringView fieldLines(int slot) const override;
+    double systemValue(SystemValue which) const override;
+
+private:
+    const PageData &data;
+    const QDateTime &runStart;
+    const int page, pages, copy;
+};
