@@ -21,7 +21,13 @@ inline bool isStyled(const Pen &pen)
 
 inline int widthOf(const Pen &pen)
 {
-    return isStyled(pen) || pen.width < 1 ? 1 : pen.width;
+    return pen.width < 1 ? 1 : pen.width;
+}
+
+// Dashes have flat ends, or the gaps between them would close.
+inline bool hasRoundEnds(const Pen &pen)
+{
+    return widthOf(pen) > 1 && !isStyled(pen);
 }
 
 // An odd pen lies on the middle of its dot, an even one on the edge between two.

@@ -191,7 +191,12 @@ void ImageCanvas::shape(const QPainterPath &outline, bool closed)
     if (widthOf(pen) > 1) {
         QPainterPathStroker stroker;
         stroker.setWidth(widthOf(pen));
-        stroker.setCapStyle(Qt::RoundCap);
+        stroker.setCapStyle(hasRoundEnds(pen) ? Qt::RoundCap : Qt::FlatCap);
+        QList<qreal> dashes; // counted in pen widths
+        for (const int length : dashesOf(pen.style, dpiX()))
+            dashes += double(length) / widthOf(pen);
+        if (!dashes.isEmpty())
+            stroker.setDashPattern(dashes);
         stroker.setJoinStyle(Qt::RoundJoin);
         painter.fillPath(stroker.createStroke(outline), d->ink(pen.color));
         return;

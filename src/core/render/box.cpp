@@ -105,17 +105,20 @@ void drawSides(RenderState &state, const BoxPlan &plan, Canvas &canvas)
     const auto pen = [&](int side) { return penWidth(state, plan.sides[side].Thickness); };
     const int left = plan.area.x(), right = left + plan.area.width() + (pen(1) == 0 ? 1 : 0);
     const int top = plan.area.y(), bottom = top + plan.area.height() + (pen(2) == 0 ? 1 : 0);
-    const auto cut = [&](int corner) { return plan.round[corner] ? plan.radius : 0; };
-    const auto horizontal = [&](int side, int y, int from, int to) {
+    // The round end of a side lies in the arc that it meets.
+    const auto cut = [&](int side, int corner) { return plan.round[corner] ? plan.radius - pen(side) / 2 : 0; };
+    const auto horizontal = [&](int side, int y, int first, int last) {
+        const int from = left + cut(side, first), to = right - cut(side, last);
         drawRule(state, {from, y, to - from, 0}, plan.sides[side], canvas);
     };
-    const auto vertical = [&](int side, int x, int from, int to) {
+    const auto vertical = [&](int side, int x, int first, int last) {
+        const int from = top + cut(side, first), to = bottom - cut(side, last);
         drawRule(state, {x, from, 0, to - from}, plan.sides[side], canvas);
     };
-    horizontal(0, top, left + cut(0), right - cut(1));
-    vertical(1, right - qMax(1, pen(1)), top + cut(1), bottom - cut(2));
-    horizontal(2, bottom - qMax(1, pen(2)), left + cut(3), right - cut(2));
-    vertical(3, left, top + cut(0), bottom - cut(3));
+    horizontal(0, top, 0, 1);
+    vertical(1, right - qMax(1, pen(1)), 1, 2);
+    horizontal(2, bottom - qMax(1, pen(2)), 3, 2);
+    vertical(3, left, 0, 3);
     if (plan.radius == 0)
         return;
     const int size = 2 * plan.radius;

@@ -21,8 +21,6 @@ inline int penWidth(const RenderState &state, int thickness)
 // A side of a frame or a rule: a horizontal or vertical line from the box's corner, along its longer side.
 void drawRule(RenderState &state, const QRect &box, const BoxSide &pen, Canvas &canvas);
 
-Pen linePen(const RenderState &state, int color, int style, int thickness);
-
 inline bool isSkipped(const RenderState &state, char visible)
 {
     return !state.DesignMode && state.IsObjectHidden(visible);

@@ -32,8 +32,8 @@ void drawCropped(const RenderState &state, const Picture &picture, const QRect &
                  Canvas &canvas)
 {
     const QSize size = picture.size();
-    const QSize shown(qMin(size.width(), int(scaleCeil(frame.width(), 96, state.RenderDpiX))),
-                      qMin(size.height(), int(scaleCeil(frame.height(), 96, state.RenderDpiY))));
+    const QSize shown(qMin(size.width(), int(scaleHalfEven(frame.width(), 96, state.RenderDpiX))),
+                      qMin(size.height(), int(scaleHalfEven(frame.height(), 96, state.RenderDpiY))));
     QRect source(QPoint(0, 0), shown);
     QRect place(frame.topLeft(), QSize(int(scaleCeil(shown.width(), state.RenderDpiX, 96)),
                                        int(scaleCeil(shown.height(), state.RenderDpiY, 96)))

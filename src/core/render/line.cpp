@@ -7,7 +7,7 @@
 Pen linePen(const RenderState &state, int color, int style, int thickness)
 {
     if (style > 0 && style <= int(PenStyle::Clear))
-        return {color, 1, PenStyle(style)};
+        return {color, qMax(1, state.RenderDpiY / 100), PenStyle(style)};
     return {color, qMax(1, penWidth(state, thickness)), PenStyle::Solid};
 }
 
@@ -16,16 +16,17 @@ void DrawLine(RenderState &state, RenderMode mode, const TobLine &line, Canvas &
     if (isSkipped(state, line.Visible))
         return;
     const Pen pen = linePen(state, mode == Draw ? line.Color : White, line.Style, line.Thickness);
-    // Wide pens have round ends: the line stays inside its box.
-    const int before = pen.width == 1 ? 0 : pen.width / 2, after = pen.width == 1 ? 0 : pen.width - before;
+    // The pen stays inside the box, with the round ends that wide solid ones have.
+    const int inset = pen.width / 2, before = pen.style == PenStyle::Solid ? inset : 0;
+    const int after = before ? pen.width - before : 0;
     const int left = line.Left + before, right = line.Left + line.Width - after;
     const int top = line.Top + before, bottom = line.Top + line.Height - after;
     canvas.setPen(pen);
     switch (line.Direction) {
     case 0:
-        return canvas.line({left, top}, {right, top});
+        return canvas.line({left, line.Top + inset}, {right, line.Top + inset});
     case 1:
-        return canvas.line({left, top}, {left, bottom});
+        return canvas.line({line.Left + inset, top}, {line.Left + inset, bottom});
     case 2:
         return canvas.line({left, top}, {right, bottom});
     default:

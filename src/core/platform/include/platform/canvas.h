@@ -25,7 +25,7 @@ enum class DrawMode { Copy, And, Invert }; // And leaves what lies under white; 
 struct Pen
 {
     Color color = Black;
-    int width = 1; // dots; styled pens are always one dot wide
+    int width = 1; // dots
     PenStyle style = PenStyle::Solid;
     bool operator==(const Pen &) const = default;
 };

@@ -8,6 +8,10 @@
 // One renderer for each kind of object. Erasing paints the object's rectangle white, one dot wider and higher than the
 // object (a line is drawn again in white). Hidden objects are drawn by a designer only.
 
+// The pen of a stored line, also for frames and grids that are drawn without a record. Styled lines are 1/100 inch
+// wide, whatever their thickness.
+Pen linePen(const RenderState &state, int color, int style, int thickness);
+
 void DrawLine(RenderState &state, RenderMode mode, const TobLine &line, Canvas &canvas);
 void DrawArc(RenderState &state, RenderMode mode, const TobArc &arc, Canvas &canvas);
 void DrawBox(RenderState &state, RenderMode mode, const TobBox &box, Canvas &canvas);
