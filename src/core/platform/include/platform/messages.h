@@ -23,11 +23,11 @@ struct Question
 
 struct FileQuestion
 {
-    QString title;
-    QString filter; // "Arquivos de Dados (*.txt)|*.txt"
-    QString folder;
-    QString name;
-    QString extension;
+    QString title{};
+    QString filter{}; // "Arquivos de Dados (*.txt)|*.txt"
+    QString folder{};
+    QString name{};
+    QString extension{};
     bool save = false;
     bool chooseFolder = false;
 };
