@@ -105,8 +105,8 @@ void drawSides(RenderState &state, const BoxPlan &plan, Canvas &canvas)
     const auto pen = [&](int side) { return penWidth(state, plan.sides[side].Thickness); };
     const int left = plan.area.x(), right = left + plan.area.width() + (pen(1) == 0 ? 1 : 0);
     const int top = plan.area.y(), bottom = top + plan.area.height() + (pen(2) == 0 ? 1 : 0);
-    // The round end of a side lies in the arc that it meets.
-    const auto cut = [&](int side, int corner) { return plan.round[corner] ? plan.radius - pen(side) / 2 : 0; };
+    // The end of a side lies in the arc that it meets.
+    const auto cut = [&](int side, int corner) { return plan.round[corner] ? plan.radius - pen(side) / 2 - 1 : 0; };
     const auto horizontal = [&](int side, int y, int first, int last) {
         const int from = left + cut(side, first), to = right - cut(side, last);
         drawRule(state, {from, y, to - from, 0}, plan.sides[side], canvas);

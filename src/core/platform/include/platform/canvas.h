@@ -48,7 +48,7 @@ struct TextStyle
 
 // What everything is drawn on. The drawing rules that the renderers count on stand here once: a line leaves out its
 // last dot, rectangles and ellipses their right and bottom edge (a box of 10 dots touches 10 dots, its outline
-// included); styled pens are one dot wide, their dashes measured in 1/96 inch so that they look alike at every
+// included); styled pens have flat ends, their dashes measured in 1/96 inch so that they look alike at every
 // resolution; wide pens have round ends. Coordinates are dots from the top left corner. Pen, brush, text style and
 // mode stay set between calls.
 //
