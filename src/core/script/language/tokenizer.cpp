@@ -200,13 +200,10 @@ void finish(TToken &token, State last, qsizetype position)
 
 int KeywordKind(QByteArrayView text)
 {
-    char upperText[8];
-    if (text.size() < qsizetype(sizeof upperText)) {
-        std::transform(text.begin(), text.end(), upperText, [](char c) { return c >= 'a' && c <= 'z' ? c - 32 : c; });
-        for (size_t i = 0; i < std::size(Keywords); ++i) {
-            if (Keywords[i] == std::string_view(upperText, size_t(text.size())))
-                return TToken::FirstWord + int(i);
-        }
+    for (size_t i = 0; i < std::size(Keywords); ++i) {
+        const QByteArrayView keyword(Keywords[i].data(), qsizetype(Keywords[i].size()));
+        if (keyword.size() == text.size() && text.compare(keyword, Qt::CaseInsensitive) == 0)
+            return TToken::FirstWord + int(i);
     }
     return TToken::Identifier;
 }
