@@ -1,3 +1,4 @@
+#include "platform/services.h"
 #include "render/renderers.h"
 
 #include <array>
@@ -17,17 +18,12 @@ constexpr std::array<StyleTag, 4> tags{{
     {QLatin1StringView("{/S}"), QLatin1StringView("{/s}"), &ObjectFont::StrikeOut, &TobRetLabel::StrikeOut},
 }};
 
-bool hasTags(const QString &text)
-{
-    return text.contains(QLatin1StringView("{/"));
-}
-
 } // namespace
 
 TobRetLabel ApplyInlineStyleTags(const TobLabel &label)
 {
     TobRetLabel style{label.Bold, label.Italic, label.Underline, label.StrikeOut, label.Text};
-    if (!hasTags(label.Text))
+    if (!label.Text.contains(QLatin1StringView("{/")))
         return style;
     for (const StyleTag &tag : tags) {
         const qsizetype on = label.Text.indexOf(tag.on), off = label.Text.indexOf(tag.off);
@@ -36,19 +32,4 @@ TobRetLabel ApplyInlineStyleTags(const TobLabel &label)
     }
     style.Text = StripStyleTags(label.Text);
     return style;
-}
-
-QString StripStyleTags(const QString &text)
-{
-    if (!hasTags(text))
-        return text;
-    QString plain = text;
-    for (const StyleTag &tag : tags)
-        plain.remove(tag.on, Qt::CaseInsensitive);
-    return plain;
-}
-
-QString CutTextUnlessTagged(const QString &text, int length)
-{
-    return hasTags(text) ? text : text.left(length);
 }

@@ -65,5 +65,3 @@ int CorrectFontMetrics(int fontSize, int width, int dpi, char border);
 
 // Style tags inside a text: {/B} {/I} {/U} {/S} switch a style on, the same in lower case switch it off.
 TobRetLabel ApplyInlineStyleTags(const TobLabel &label);
-QString StripStyleTags(const QString &text);
-QString CutTextUnlessTagged(const QString &text, int length); // a text with tags stays whole
