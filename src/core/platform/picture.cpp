@@ -36,6 +36,10 @@ QImage normalized(const QImage &image)
         else if (bits.color(0) == bits.color(1))
             bits.fill(bits.color(0) == WhiteDot ? 1 : 0);
         bits.setColorTable({BlackDot, WhiteDot});
+        // What follows a row's last dot in its byte counts when pictures are compared and packed.
+        if (const int rest = bits.width() % 8)
+            for (int y = 0; y < bits.height(); ++y)
+                bits.scanLine(y)[bits.width() / 8] |= uchar(0xFF >> rest);
         return bits;
     }
     if (!image.hasAlphaChannel())

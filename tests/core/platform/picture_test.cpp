@@ -1,0 +1,144 @@
+#include "platform/picture.h"
+
+#include <QBuffer>
+#include <QImageReader>
+#include <QTest>
+
+namespace {
+
+QImage sample()
+{
+    QImage image(13, 7, QImage::Format_RGB32);
+    for (int y = 0; y < 7; ++y)
+        for (int x = 0; x < 13; ++x)
+            image.setPixel(x, y, qRgb(x * 18, y * 30, (x * y) % 3 * 100));
+    return image;
+}
+
+QImage stripes()
+{
+    QImage image(13, 7, QImage::Format_Mono);
+    image.fill(1);
+    for (int x = 0; x < 13; ++x)
+        image.setPixel(x, x % 7, 0);
+    return image;
+}
+
+QByteArray saved(const QImage &image, const char *format)
+{
+    QBuffer buffer;
+    buffer.open(QIODevice::WriteOnly);
+    image.save(&buffer, format);
+    return buffer.data();
+}
+
+} // namespace
+
+class PictureTest : public QObject
+{
+    Q_OBJECT
+
+private slots:
+    void readsWhatWasWritten_data()
+    {
+        QTest::addColumn<QByteArray>("bytes");
+        QTest::addColumn<QImage>("expected");
+        QTest::newRow("BMP") << *bmpBytes(sample(), 300) << sample();
+        QTest::newRow("BMP of one bit") << *bmpBytes(stripes()) << stripes();
+        QTest::newRow("PNG") << saved(sample(), "png") << sample();
+        QTest::newRow("GIF") << *gifBytes(sample()) << sample();
+        QTest::newRow("GIF of two colours") << *gifBytes(stripes()) << stripes().convertToFormat(QImage::Format_RGB32);
+
+        QImage clear = sample().convertToFormat(QImage::Format_ARGB32);
+        clear.setPixel(3, 3, qRgba(200, 0, 0, 0));
+        QImage whitened = sample();
+        whitened.setPixel(3, 3, qRgb(255, 255, 255));
+        QTest::newRow("transparent dots are white") << saved(clear, "png") << whitened;
+
+        QImage swapped = stripes();
+        swapped.setColorTable({0xFFFFFFFF, 0xFF000000});
+        swapped.invertPixels();
+        QTest::newRow("black may be either bit") << saved(swapped, "bmp") << stripes();
+    }
+    void readsWhatWasWritten()
+    {
+        QFETCH(QByteArray, bytes);
+        QFETCH(QImage, expected);
+        const auto picture = Picture::fromBytes(bytes);
+        QVERIFY2(picture, picture ? "" : qPrintable(picture.error().text));
+        QCOMPARE(picture->image().convertToFormat(QImage::Format_RGB32),
+                 expected.convertToFormat(QImage::Format_RGB32));
+        QCOMPARE(picture->size(), expected.size());
+    }
+
+    void refusesWhatItCannotRead_data()
+    {
+        QTest::addColumn<QByteArray>("bytes");
+        QTest::newRow("nothing") << QByteArray();
+        QTest::newRow("a text") << QByteArray("no picture at all");
+        QTest::newRow("half a PNG") << saved(sample(), "png").left(60);
+        QTest::newRow("a BMP that promises too much") << saved(sample(), "bmp").left(30);
+        QTest::newRow("a JPEG without a frame") << QByteArray("\xFF\xD8\xFF\xE0\x00\x04\x00\x00\xFF\xD9", 10);
+        QTest::newRow("a JPEG that ends in a marker") << saved(sample(), "jpg").left(25);
+        QByteArray empty = saved(sample(), "jpg");
+        const qsizetype frame = empty.indexOf("\xFF\xC0");
+        empty.replace(frame + 5, 4, QByteArray(4, 0));
+        QTest::newRow("a JPEG without size") << empty;
+    }
+    void refusesWhatItCannotRead()
+    {
+        QFETCH(QByteArray, bytes);
+        const auto picture = Picture::fromBytes(bytes);
+        QVERIFY(!picture);
+        QVERIFY(!picture.error().text.isEmpty());
+    }
+
+    void jpegKeepsItsData()
+    {
+        const QByteArray bytes = saved(sample(), "jpg");
+        const auto picture = Picture::fromBytes(bytes);
+        QVERIFY(picture);
+        QCOMPARE(picture->jpeg(), bytes);
+        QCOMPARE(picture->image().size(), sample().size());
+        // Data that break off leave the picture its size, so that a page keeps its layout.
+        const auto broken = Picture::fromBytes(bytes.left(bytes.indexOf("\xFF\xDA") + 4));
+        QVERIFY(broken);
+        QCOMPARE(broken->image().size(), sample().size());
+    }
+
+    void gifReducesManyColours()
+    {
+        QImage image(64, 64, QImage::Format_RGB32);
+        for (int y = 0; y < 64; ++y)
+            for (int x = 0; x < 64; ++x)
+                image.setPixel(x, y, qRgb(x * 4, y * 4, 128));
+        const auto picture = Picture::fromBytes(*gifBytes(image));
+        QVERIFY(picture);
+        for (const QPoint at : {QPoint(3, 3), QPoint(60, 5), QPoint(30, 55)}) {
+            const QRgb is = picture->image().pixel(at), was = image.pixel(at);
+            QVERIFY(std::abs(qRed(is) - qRed(was)) < 24 && std::abs(qGreen(is) - qGreen(was)) < 24);
+        }
+    }
+
+    void turnsExactly()
+    {
+        for (const QImage &image : {sample(), stripes()}) {
+            const Picture picture(image);
+            const QImage turned = picture.turned(90).image();
+            QCOMPARE(turned.size(), image.size().transposed());
+            for (int y = 0; y < image.height(); ++y)
+                for (int x = 0; x < image.width(); ++x)
+                    QCOMPARE(turned.pixel(image.height() - 1 - y, x), image.pixel(x, y));
+            QCOMPARE(picture.turned(90).turned(-90).fingerprint(), picture.fingerprint());
+        }
+    }
+
+    void carriesItsResolution()
+    {
+        const QByteArray bytes = *bmpBytes(sample(), 600);
+        QCOMPARE(QImage::fromData(bytes).dotsPerMeterX(), 23622);
+    }
+};
+
+QTEST_GUILESS_MAIN(PictureTest)
+#include "picture_test.moc"
