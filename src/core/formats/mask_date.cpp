@@ -43,8 +43,8 @@ struct DatePart
         if (letter == u'A')
             return add(to, length == 4 ? part(date, 4, 4) : part(date, 6, 2));
         QStringView digits = part(date, letter == u'D' ? 0 : 2, 2);
-        const int number = intOr(digits, 0);
         if (letter == u'M' && length > 2) {
+            const int number = intOr(digits, 0);
             if (number >= 1 && number <= 12)
                 add(to, (length == 3 ? ShortMonths : Months)[number - 1]);
             return;

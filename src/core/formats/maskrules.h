@@ -1,5 +1,6 @@
 #pragma once
 
+#include "formats/fieldtype.h"
 #include "textbuffer.h"
 
 #include <memory>
@@ -20,3 +21,6 @@ MaskPointer dateMask(QStringView mask);
 MaskPointer timeMask(QStringView mask);
 MaskPointer dateTimeMask(QStringView mask);
 MaskPointer barcodeCompletion(QStringView barcodeType, int size);
+
+// None for the types that are printed as they are.
+MaskPointer maskFor(FieldType type, QStringView mask, QStringView barcodeType, int size);

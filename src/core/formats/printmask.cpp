@@ -9,7 +9,16 @@ class CheckBoxRule : public MaskRule
     void append(TextBuffer &to, QStringView value) const override { to.append(value == u"S" ? u'S' : u'N'); }
 };
 
-MaskPointer ruleFor(FieldType type, QStringView mask, QStringView barcodeType, int size)
+QString formatted(const MaskPointer &rule, QStringView value)
+{
+    TextBuffer text;
+    rule->append(text, value);
+    return QString(text.data(), text.size());
+}
+
+} // namespace
+
+MaskPointer maskFor(FieldType type, QStringView mask, QStringView barcodeType, int size)
 {
     switch (type) {
     case FieldType::String:
@@ -33,15 +42,6 @@ MaskPointer ruleFor(FieldType type, QStringView mask, QStringView barcodeType, i
     }
 }
 
-QString formatted(const MaskPointer &rule, QStringView value)
-{
-    TextBuffer text;
-    rule->append(text, value);
-    return QString(text.data(), text.size());
-}
-
-} // namespace
-
 FieldType fieldTypeOf(QStringView word)
 {
     static constexpr QStringView Words[] = {u"String",   u"Numeric",  u"Float",    u"Date",  u"Time",
@@ -54,7 +54,7 @@ FieldType fieldTypeOf(QStringView word)
 }
 
 PrintMask::PrintMask(FieldType type, QStringView mask, QStringView barcodeType, int size)
-    : rule(ruleFor(type, mask, barcodeType, size))
+    : rule(maskFor(type, mask, barcodeType, size))
 {
 }
 

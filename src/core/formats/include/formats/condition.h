@@ -4,10 +4,12 @@
 
 #include <QStringList>
 
+#include <span>
+
 // Texts of the form "@KEY1=value@KEY2=value". A value ends at the next key of its own format, so it may hold "@".
-// The answer has one entry for each key, trimmed; it is null for a key that the text lacks. The last value runs to
-// the end mark, or to the end of the text when the format has none.
-QStringList keyedValues(QStringView text, const QStringList &keys, QStringView endMark = {});
+// The answer has one entry for each key, trimmed; it is null for a key that the text lacks. A format without an end
+// mark ends in free text: its last value runs to the end of the text, whatever it holds.
+QStringList keyedValues(QStringView text, std::span<const QStringView> keys, QStringView endMark = {});
 
 // The condition text of an IIF object.
 struct ConditionText

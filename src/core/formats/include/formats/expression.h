@@ -57,8 +57,9 @@ public:
 
     Evaluated ResolveText(const PageValues &page) const;
 
-private:
     struct Program;
+
+private:
     std::shared_ptr<const Program> program;
 };
 

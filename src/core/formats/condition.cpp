@@ -1,0 +1,129 @@
+#include "formats/condition.h"
+
+#include "platform/text.h"
+
+#include <QStringBuilder>
+
+#include <algorithm>
+
+namespace {
+
+constexpr QStringView ConditionKeys[] = {u"@EXP1=", u"@OPER=", u"@EXP2=", u"@THEN=", u"@ELSE="};
+constexpr QStringView ConditionEnd = u"@END";
+constexpr QStringView RuleKeys[] = {u"@EXP1=", u"@OPER=", u"@EXP2=", u"@MSG="};
+
+// A side that is compared as a number, in its parts, so that any count of digits compares exactly.
+struct Decimal
+{
+    QStringView whole, part;
+
+    explicit Decimal(QStringView text)
+    {
+        if (text.count(u'.') > 1)
+            return; // no number, which counts as 0
+        const qsizetype point = text.indexOf(u'.');
+        whole = point < 0 ? text : text.first(point);
+        part = point < 0 ? QStringView() : text.sliced(point + 1);
+        while (whole.startsWith(u'0'))
+            whole = whole.sliced(1);
+        while (part.endsWith(u'0'))
+            part.chop(1);
+    }
+};
+
+bool isNumeric(QStringView text)
+{
+    return std::all_of(text.begin(), text.end(), [](QChar c) { return (c >= u'0' && c <= u'9') || c == u'.'; });
+}
+
+int compareNumbers(const Decimal &a, const Decimal &b)
+{
+    if (a.whole.size() != b.whole.size())
+        return a.whole.size() < b.whole.size() ? -1 : 1;
+    const int whole = a.whole.compare(b.whole);
+    return whole != 0 ? whole : a.part.compare(b.part);
+}
+
+int compareCodes(QStringView a, QStringView b)
+{
+    const auto [x, y] = std::mismatch(a.begin(), a.end(), b.begin(), b.end());
+    if (x == a.end() || y == b.end())
+        return int(x != a.end()) - int(y != b.end());
+    return ansiByte(*x) - ansiByte(*y);
+}
+
+} // namespace
+
+QStringList keyedValues(QStringView text, std::span<const QStringView> keys, QStringView endMark)
+{
+    // Only the last end mark ends the text; a value may hold what looks like one.
+    if (!endMark.isEmpty() && text.contains(endMark))
+        text = text.first(text.lastIndexOf(endMark));
+    QList<qsizetype> starts;
+    for (const QStringView key : keys)
+        starts += text.indexOf(key);
+    QStringList values;
+    for (qsizetype i = 0; i < starts.size(); ++i) {
+        if (starts[i] < 0) {
+            values += QString();
+            continue;
+        }
+        qsizetype end = text.size();
+        if (i + 1 < starts.size() || !endMark.isEmpty())
+            for (const qsizetype start : std::as_const(starts))
+                if (start > starts[i])
+                    end = qMin(end, start);
+        const QStringView value = text.first(end).sliced(starts[i] + keys[size_t(i)].size()).trimmed();
+        values += value.isEmpty() ? QStringLiteral("") : value.toString();
+    }
+    return values;
+}
+
+ConditionText ConditionText::parse(QStringView text)
+{
+    const QStringList values = keyedValues(text, ConditionKeys, ConditionEnd);
+    return {values[0], values[1], values[2], values[3], values[4]};
+}
+
+QString ConditionText::text() const
+{
+    return ConditionKeys[0] % left.trimmed() % ConditionKeys[1] % comparison % ConditionKeys[2] % right.trimmed() %
+           ConditionKeys[3] % thenText.trimmed() % ConditionKeys[4] % elseText.trimmed() % ConditionEnd;
+}
+
+RuleText RuleText::parse(QStringView line)
+{
+    const QStringList values = keyedValues(line, RuleKeys);
+    return {values[0], values[1], values[2], values[3]};
+}
+
+QString RuleText::text() const
+{
+    return RuleKeys[0] % left.trimmed() % RuleKeys[1] % comparison % RuleKeys[2] % right.trimmed() % RuleKeys[3] %
+           message.trimmed();
+}
+
+bool CompareValues(QStringView a, QStringView b, QStringView comparison)
+{
+    const int order = isNumeric(a) && isNumeric(b) ? compareNumbers(Decimal(a), Decimal(b)) : compareCodes(a, b);
+    return (comparison == u"=" && order == 0) || (comparison == u"<>" && order != 0) ||
+           (comparison == u">" && order > 0) || (comparison == u">=" && order >= 0) ||
+           (comparison == u"<" && order < 0) || (comparison == u"<=" && order <= 0);
+}
+
+Condition::Condition(QStringView text, const QList<FieldSlot> &fields)
+{
+    const ConditionText parts = ConditionText::parse(text);
+    left = TextExpression(parts.left, fields);
+    right = TextExpression(parts.right, fields);
+    thenText = TextExpression(parts.thenText, fields);
+    elseText = TextExpression(parts.elseText, fields);
+    comparison = parts.comparison;
+}
+
+Evaluated Condition::EvaluateIif(const PageValues &page) const
+{
+    // A side that can't be worked out is compared as the text "erro".
+    const QString a = left.ResolveText(page).text, b = right.ResolveText(page).text;
+    return (CompareValues(a, b, comparison) ? thenText : elseText).ResolveText(page);
+}
