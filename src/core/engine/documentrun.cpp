@@ -1,0 +1,179 @@
+#include "engine/documentrun.h"
+
+#include "platform/files.h"
+#include "platform/paths.h"
+#include "platform/text.h"
+#include "render/renderers.h"
+#include "script/conversion.h"
+#include "store/runlog.h"
+
+#include <QDir>
+#include <QFileInfo>
+
+namespace {
+
+const QString TextSource = QStringLiteral("TEXTO"), SqlSource = QStringLiteral("SQL"),
+              GeneratedSource = QStringLiteral("DOZORUVOROR"), NoSource = QStringLiteral("NO");
+
+// Only the programs that show and print whole runs convert; others get data files that are ready.
+bool convertsData()
+{
+    return programName() == QLatin1String("lvrun.exe") || programName() == QLatin1String("lvdesign.exe");
+}
+
+bool readsOldSymbols()
+{
+    const auto symbols = readFile(inProgramFolder(QStringLiteral("symbol.txt")));
+    return symbols && symbols->left(3).toUpper() == "12U";
+}
+
+QString wrapText(const QString &text, int width, const QString &fontName, int fontSize, bool bold)
+{
+    TobLabel label;
+    label.Text = text;
+    label.Width = label.LayoutWidth = width;
+    label.FontName = fontName;
+    label.FontSize = fontSize;
+    label.Bold = bold ? 'S' : 'N';
+    return WrapLabelText(label);
+}
+
+} // namespace
+
+DocumentRun::DocumentRun(ProjectSession &open) : session(open), host(open.host)
+{
+    sourceType = GetDataSourceType();
+}
+
+DocumentRun::~DocumentRun() = default;
+
+QString DocumentRun::dataFile() const
+{
+    return host.run.DataFileName;
+}
+
+QString DocumentRun::GetDataSourceType() const
+{
+    const QString script = storedPath(session.workFolder(), QStringLiteral("script.sct"));
+    if (projectFrom(session.Project.row()).scriptAllowed != QLatin1String("1") || !QFileInfo::exists(script) ||
+        !convertsData())
+        return NoSource;
+    QFile file(script);
+    if (!file.open(QIODevice::ReadOnly))
+        return NoSource;
+    const QByteArray start = file.read(2048);
+    const qsizetype kind = start.indexOf("TYPEFILE=");
+    if (kind < 0)
+        return NoSource;
+    switch (const qsizetype letter = kind + 9; letter < start.size() ? start[letter] : '\0') {
+    case 'T':
+        return TextSource;
+    case 'S':
+        return SqlSource;
+    default:
+        return GeneratedSource;
+    }
+}
+
+DocumentRun::Conversion DocumentRun::RunConversion()
+{
+    RunParameters &run = host.run;
+    const auto inWorkFolder = [this](const char *name) {
+        return storedPath(session.workFolder(), QString::fromLatin1(name));
+    };
+    if (sourceType == NoSource || sameText(run.DataFileName, inWorkFolder("default.txt")))
+        return Conversion::Done;
+    ConversionRequest request;
+    request.DescFile = inWorkFolder("lvwdefault.idw");
+    request.ScriptFile = inWorkFolder("script.sct");
+    request.InputFile = run.DataFileName;
+    request.OutputFile = inWorkFolder("FILEOUT.txt");
+    // Two forms of an older program always show their progress.
+    const QString form = upper(QFileInfo(QString(run.ProjectFile).replace(u'\\', u'/')).fileName());
+    const bool isDocument = form == QLatin1String("DOCUMENTO.LVR");
+    const bool isOldForm = isDocument || form == QLatin1String("LVDBM_FORMULARIO.LVR");
+    request.ShowProgress = isOldForm || run.ShowMessages != 0;
+    request.AskParameters = isOldForm ? isDocument : run.AskScriptParameters != 0;
+    request.ExtParValues = run.ScriptParameters;
+    request.User = run.SqlUser;
+    request.Password = run.SqlPassword;
+    request.Database = run.SqlDatabase;
+    TDataModule1 conversion(host);
+    conversion.WrapText = wrapText;
+    const QString result = conversion.RunScript(request);
+    if (result.startsWith(QLatin1String("<ok>"))) {
+        run.DataFileName = request.OutputFile;
+        return Conversion::Done;
+    }
+    const bool cancelled = result.contains(QLatin1String("Operation aborted")) ||
+                           result.contains(QLatin1String("Processamento interrompido pelo operador"));
+    return cancelled ? Conversion::Cancelled : Conversion::Failed;
+}
+
+bool DocumentRun::LoadDataFile(bool askValidation)
+{
+    RunParameters &run = host.run;
+    const auto step = [&run](const char *text, const char *creationText) {
+        WriteRunLog(run.StepLogLevel, QString::fromLatin1(text), run.JobNumber, QString::fromLatin1(creationText));
+    };
+    pages = {};
+    step("P12A INICIO CARREGA DADOS", "P12A - INICIO DA CARGA DADOS - OK");
+    if (const Conversion done = RunConversion(); done != Conversion::Done) {
+        step("P12B ERRO FCONVERT", "P12B - ERRO FCONVERT - ERRO");
+        host.report(MessageKind::Error, done == Conversion::Failed
+                                            ? QStringLiteral("Erro de execução do Script de conversão de dados")
+                                            : QStringLiteral("Processamento interrompido pelo operador"));
+        return false;
+    }
+    step("P12B FCONVERT OK", "P12B - FCONVERT - OK");
+    if (askValidation)
+        run.ValidateData =
+            run.isInteractive() &&
+            !sameText(run.DataFileName, storedPath(session.workFolder(), QStringLiteral("fileout.txt"))) &&
+            host.ask({.text = QStringLiteral("Deseja Validar os Dados deste Arquivo?")}) == Answer::Yes;
+    if (run.DataFileName.isEmpty()) {
+        host.report(MessageKind::Error, QStringLiteral("Nenhum Arquivo de Dados foi selecionado"));
+        return false;
+    }
+
+    project = std::make_unique<ProjectLayout>(session.content(), session.workFolder());
+    project->oldSymbols = readsOldSymbols();
+    auto found = indexDataFile(run.DataFileName, *project, host, run.ValidateData);
+    if (found)
+        pages = std::move(*found);
+    return pages.count() > 0;
+}
+
+bool DocumentRun::StartRun()
+{
+    RunParameters &run = host.run;
+    const auto step = [&run](const char *text, const char *creationText) {
+        WriteRunLog(run.StepLogLevel, QString::fromLatin1(text), run.JobNumber, QString::fromLatin1(creationText));
+    };
+    const bool makesData = sourceType == SqlSource || sourceType == GeneratedSource;
+    bool chosen = false;
+    if (run.DataFileName.isEmpty() && !makesData) {
+        if (!run.isInteractive()) {
+            host.report(MessageKind::Error, QStringLiteral("Arquivo de dados não foi informado"),
+                        QStringLiteral("Arquivo de dados nao foi informado"));
+            return false;
+        }
+        run.DataFileName =
+            messages().askFile(host.window(), {.title = QStringLiteral("Arquivo de Dados"),
+                                               .filter = QStringLiteral("Arquivos de Dados (*.txt)|*.txt"),
+                                               .folder = run.DataFileFolder});
+        if (run.DataFileName.isEmpty())
+            return false;
+        chosen = true;
+    }
+    run.TimeDataStart = QDateTime::currentDateTime();
+    step("P12 INICIO SCRIPT", "P12  - INICIO SCRIPT - OK");
+    const bool loaded = LoadDataFile(chosen);
+    if (loaded)
+        step("P12C CARREGA DADOS OK", "P12C - CARGA DE DADOS - OK");
+    else
+        step("P12C ERRO CARREGA DADOS", "P12C - ERRO CARGA DE DADOS - OK");
+    run.TimeDataEnd = QDateTime::currentDateTime();
+    step("P13 FIM SCRIPT", "P13  - FIM SCRIPT - OK");
+    return loaded;
+}

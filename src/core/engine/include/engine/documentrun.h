@@ -1,0 +1,41 @@
+#pragma once
+
+#include "engine/pagepainter.h"
+#include "store/projectsession.h"
+
+// The document of a run: its data file, converted first when the project has a script, and the place of each page in
+// it. Everything that shows, prints or exports pages starts from here.
+class DocumentRun
+{
+public:
+    explicit DocumentRun(ProjectSession &session);
+    ~DocumentRun();
+
+    // Loads the data file of the run; without one the user is asked, or an unattended run fails. What went wrong has
+    // been reported when the answer is false.
+    bool StartRun();
+    bool LoadDataFile(bool askValidation);
+
+    // Where the data come from: "NO" for a data file as it is, else the kind of the project's conversion script.
+    QString GetDataSourceType() const;
+
+    const ProjectLayout &layout() const { return *project; }
+    const PageIndex &index() const { return pages; }
+    int pageCount() const { return pages.count(); }
+    QString dataFile() const; // the file that the index belongs to
+
+    PagePainter painter() { return PagePainter(*project, pages, dataFile(), pictures); }
+
+    QDateTime runStart = QDateTime::currentDateTime();
+
+private:
+    enum class Conversion { Done, Failed, Cancelled };
+    Conversion RunConversion();
+
+    ProjectSession &session;
+    Host &host;
+    std::unique_ptr<ProjectLayout> project;
+    PageIndex pages;
+    PictureFiles pictures;
+    QString sourceType;
+};
