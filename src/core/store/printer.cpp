@@ -49,6 +49,29 @@ PrinterGeometry printerGeometry(const PrinterDescription &printer, const Printer
     return geometry;
 }
 
+void setPaper(ProjectRecord &project, const PrinterDescription &printer, const PrinterMode &mode)
+{
+    const PrinterGeometry geometry = printerGeometry(printer, mode);
+    const PaperDescription *paper = printer.paper(mode.paper);
+    const auto pixels = [&](int dots) { return int(scaleHalfEven(dots, 96, mode.resolution)); };
+    project.paperSize = mode.paper;
+    project.paperName = paper ? paper->name : QString();
+    project.orientation = mode.landscape ? 2 : 1;
+    project.resolution = mode.resolution;
+    project.widthMm = geometry.sheet.widthTenths;
+    project.heightMm = geometry.sheet.heightTenths;
+    project.width = int(scaleHalfEven(project.widthMm, 96, 254));
+    project.height = int(scaleHalfEven(project.heightMm, 96, 254));
+    project.widthUtil = pixels(geometry.printable.width());
+    project.heightUtil = pixels(geometry.printable.height());
+    project.topMin = pixels(geometry.printable.top());
+    project.leftMin = pixels(geometry.printable.left());
+    project.bottomMin = pixels(geometry.physical.height() - geometry.printable.height() - geometry.printable.top());
+    project.rightMin = pixels(geometry.physical.width() - geometry.printable.width() - geometry.printable.left());
+    project.topMax = project.bottomMax = int(scaleHalfEven(project.height - project.topMin - project.bottomMin, 1, 3));
+    project.leftMax = project.rightMax = int(scaleHalfEven(project.width - project.leftMin - project.rightMin, 1, 3));
+}
+
 TPrinter::TPrinter(PrintSystem &system) : system(system) {}
 
 TPrinter::~TPrinter()

@@ -1,9 +1,6 @@
 #include "store/projectvalues.h"
 
-#include "platform/dataset.h"
 #include "platform/text.h"
-#include "store/columns.h"
-#include "store/referencetables.h"
 
 #include <algorithm>
 
@@ -49,29 +46,4 @@ TBinSource DecodeBinSource(int value)
 int EncodeBinSource(const TBinSource &bins)
 {
     return bins.Interleave ? bins.Bin + bins.AuxBin * 100 + bins.Every * 10000 + 100000 : bins.Bin;
-}
-
-QString RemapBinCodes(const QString &driverName, const QString &binList)
-{
-    const auto drivers = referenceTable(QStringLiteral("PDrivers"));
-    if (binList.isEmpty() || !drivers)
-        return {};
-    Dataset driver(*drivers);
-    if (!driver.locate(QString::fromLatin1(PDRIVERS::DRIVERNAME.name), {driverName}))
-        return {};
-    const QStringList codes = linesOf(driver.text(PDRIVERS::CODBINS));
-
-    const QString none = QStringLiteral("0000");
-    QString remapped;
-    for (const QString &line : linesOf(binList)) {
-        if (line.size() < 5 || line[4] != u'=')
-            continue;
-        QString code = line.mid(5, 4);
-        if (codes.isEmpty())
-            code = none;
-        else if (code != none && !codes.contains(code))
-            code = codes.first();
-        remapped += line.first(5) + code + line.mid(9, 20).trimmed() + QStringLiteral("\r\n");
-    }
-    return remapped;
 }

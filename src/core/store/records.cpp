@@ -231,3 +231,26 @@ ProjectContent readProject(const ProjectTables &tables)
     }
     return content;
 }
+
+Result<> fillTables(const ProjectTables &tables, const ProjectContent &project)
+{
+    Result<> outcome;
+    const auto add = [&](ProjectTable table, const auto &record) {
+        if (outcome)
+            outcome = tables[table]->appendRow(cellsOf(record));
+    };
+    add(ProjectTable::Project, project.project);
+    for (const ImageListRecord &list : project.imageLists) {
+        add(ProjectTable::ImageList, list);
+        for (const ImageItemRecord &item : list.items)
+            add(ProjectTable::ImageItem, item);
+    }
+    for (const PageContent &page : project.pages) {
+        add(ProjectTable::Page, page.page);
+        for (const FieldRecord &field : page.fields)
+            add(ProjectTable::Fields, field);
+        for (const ObjectRecord &object : page.objects)
+            add(ProjectTable::Objects, object);
+    }
+    return outcome;
+}

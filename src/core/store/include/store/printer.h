@@ -2,6 +2,7 @@
 
 #include "platform/pdf.h"
 #include "platform/printers.h"
+#include "store/records.h"
 
 // How a job is printed. The print system keeps one set of these for a job.
 struct PrinterMode
@@ -81,6 +82,9 @@ private:
 
 PrinterMode defaultMode(const PrinterDescription &printer);
 PrinterGeometry printerGeometry(const PrinterDescription &printer, const PrinterMode &mode);
+
+// Paper, printable area and margins of a project for this printer.
+void setPaper(ProjectRecord &project, const PrinterDescription &printer, const PrinterMode &mode);
 
 // The installed printers as the dialogs list them: three lists side by side.
 struct InstalledPrinters

@@ -37,10 +37,10 @@ struct ProjectRecord
     int scale = 0;                       // ESCALA, of the designer
     char grid = 'N';
     int version = 21;
-    QString pdfOptions{QStringLiteral("0@")};   // USERNAME, see ParsePdfOptions
-    QString scriptAllowed{QStringLiteral("0")}; // SENHA: "1" runs the conversion script
-    QString printOffset{QStringLiteral("0@0")}; // COMANDO, see ParseOffset
-    QString trayList;                           // DIRRET: a line "PPCC=tray" for each page and copy
+    QString pdfOptions{QStringLiteral("2@S@G@V@0@V@@@J")}; // USERNAME, see ParsePdfOptions
+    QString scriptAllowed{QStringLiteral("0")};            // SENHA: "1" runs the conversion script
+    QString printOffset{QStringLiteral("0@0")};            // COMANDO, see ParseOffset
+    QString trayList;                                      // DIRRET: a line "PPCC=tray" for each page and copy
     int gridSpacing = 12;
     int gridMode = 0;
 };
@@ -112,7 +112,7 @@ struct FieldRecord
 
 struct LineRecord
 {
-    int color = 0, style = 0, height = 1; // height in 1/290 inch
+    int color = 0, style = 0, height = 0; // height in 1/290 inch, 0 the thinnest
 };
 
 namespace ObjectKind {
@@ -228,6 +228,7 @@ struct ProjectTables
 };
 
 ProjectContent readProject(const ProjectTables &tables);
+Result<> fillTables(const ProjectTables &tables, const ProjectContent &project); // adds to empty ones
 
 // A row for Table::appendRow.
 QVariantList cellsOf(const ProjectRecord &record);

@@ -1,0 +1,392 @@
+#include "projecttext_p.h"
+
+#include "platform/files.h"
+#include "platform/paths.h"
+#include "platform/rounding.h"
+#include "platform/text.h"
+#include "recordcolumns.h"
+#include "store/printer.h"
+
+#include <QRegularExpression>
+
+#include <algorithm>
+
+namespace {
+
+struct Setting
+{
+    int line = 0;
+    QString key, value;
+};
+
+struct Item
+{
+    int line = 0;
+    QString kind, subject;
+    std::vector<Setting> settings;
+};
+
+// A broken text ends the whole reading; the public function turns this into its Result.
+struct Wrong
+{
+    int line;
+    QString why;
+};
+
+// Control characters are written as their pictures, and quotes keep blanks at the ends.
+QString plainValue(QStringView written)
+{
+    QStringView inner = written.trimmed();
+    if (inner.size() >= 2 && inner.startsWith(u'"') && inner.endsWith(u'"'))
+        inner = inner.sliced(1, inner.size() - 2);
+    QString value = inner.toString();
+    for (QChar &c : value)
+        if (c.unicode() >= ControlPictures && c.unicode() < ControlPictures + 0x20)
+            c = QChar(c.unicode() - ControlPictures);
+    return value;
+}
+
+QString takeWord(QString &rest)
+{
+    rest = rest.trimmed();
+    const bool quoted = rest.startsWith(u'"');
+    const qsizetype end = quoted ? rest.indexOf(u'"', 1) : rest.indexOf(u' ');
+    const QString word = end < 0 ? rest.mid(quoted) : rest.mid(quoted, end - quoted);
+    rest = end < 0 ? QString() : rest.mid(end + 1).trimmed();
+    return word;
+}
+
+std::vector<Item> itemsOf(const QString &text)
+{
+    std::vector<Item> items;
+    int number = 0;
+    for (const QString &line : linesOf(text)) {
+        ++number;
+        const QString trimmed = line.trimmed();
+        if (trimmed.isEmpty() || trimmed.startsWith(u'#'))
+            continue;
+        if (!line.front().isSpace()) {
+            Item item{number, {}, trimmed, {}};
+            item.kind = takeWord(item.subject);
+            items.push_back(item);
+            continue;
+        }
+        if (items.empty())
+            throw Wrong{number, QStringLiteral("falta o item a que a linha pertence")};
+        std::vector<Setting> &settings = items.back().settings;
+        if (trimmed.startsWith(u'|')) {
+            if (settings.empty())
+                throw Wrong{number, QStringLiteral("não há texto a continuar")};
+            settings.back().value += QStringLiteral("\r\n") + plainValue(QStringView(trimmed).sliced(1));
+            continue;
+        }
+        const qsizetype equals = trimmed.indexOf(u'=');
+        if (equals < 0)
+            throw Wrong{number, QStringLiteral("esperado COLUNA = valor")};
+        settings.push_back(
+            {number, trimmed.first(equals).trimmed(), plainValue(QStringView(trimmed).sliced(equals + 1))});
+    }
+    return items;
+}
+
+class Reader
+{
+public:
+    explicit Reader(const QString &folder) : folder(folder) {}
+
+    ProjectContent read(const QString &text)
+    {
+        for (const Item &item : itemsOf(text)) {
+            const QString kind = item.kind.toLower();
+            if (kind == QLatin1String("project"))
+                readProject(item);
+            else if (kind == QLatin1String("page"))
+                readPage(item);
+            else if (kind == QLatin1String("field"))
+                readField(item);
+            else if (kind == QLatin1String("images"))
+                readImageList(item);
+            else if (kind == QLatin1String("picture"))
+                readImageItem(item);
+            else
+                readObject(item);
+        }
+        for (PageContent &page : content.pages)
+            page.page.x = pageGeometry(page.page, content.project);
+        return std::move(content);
+    }
+
+private:
+    int number(int line, const QString &value)
+    {
+        bool good = false;
+        if (value.startsWith(u'#') && value.size() == 7) {
+            const int rgb = value.mid(1).toInt(&good, 16);
+            if (good)
+                return (rgb & 0xFF) << 16 | (rgb & 0xFF00) | rgb >> 16;
+        }
+        const int plain = value.toInt(&good);
+        if (!good)
+            throw Wrong{line, QStringLiteral("%1 não é um número").arg(value)};
+        return plain;
+    }
+
+    QByteArray file(int line, const QString &name)
+    {
+        if (name.isEmpty())
+            return {};
+        const auto bytes = isPlainFileName(name) ? readFile(storedPath(folder, name)) : Error{name};
+        if (!bytes)
+            throw Wrong{line, QStringLiteral("o arquivo %1 não pode ser lido").arg(name)};
+        return *bytes;
+    }
+
+    template <class Record> void set(Record &record, const Setting &setting)
+    {
+        for (const auto &[column, member, size] : columnsOf<Record>()) {
+            if (!sameText(setting.key, QLatin1String(column.name).toString()))
+                continue;
+            const Member at = member(record);
+            if (std::holds_alternative<int *>(at))
+                assign(at, number(setting.line, setting.value));
+            else if (std::holds_alternative<QByteArray *>(at))
+                assign(at, file(setting.line, setting.value));
+            else if (!size.memo && setting.value.size() > std::max(size.characters, 1) &&
+                     !std::holds_alternative<std::optional<double> *>(at))
+                throw Wrong{setting.line,
+                            QStringLiteral("%1 comporta %2 caracteres").arg(setting.key).arg(size.characters)};
+            else
+                assign(at, setting.value.isEmpty() ? QVariant() : QVariant(setting.value));
+            return;
+        }
+        throw Wrong{setting.line, QStringLiteral("%1 não é uma coluna daqui").arg(setting.key)};
+    }
+
+    // A value such as "16 16 8 8", or lengths such as "210mm".
+    int length(int line, const QString &text)
+    {
+        static const QRegularExpression form(QStringLiteral("^(-?\\d+(?:\\.\\d+)?)(mm)?$"));
+        const auto match = form.match(text);
+        if (!match.hasMatch())
+            throw Wrong{line, QStringLiteral("%1 não é uma medida").arg(text)};
+        const double value = match.captured(1).toDouble();
+        return int(roundHalfEven(match.captured(2).isEmpty() ? value : value * 96 / 25.4));
+    }
+
+    void readProject(const Item &item)
+    {
+        ProjectRecord &project = content.project;
+        project.description = plainValue(item.subject);
+        PrinterDescription papers;
+        papers.papers = standardPapers();
+        PrinterMode mode;
+        for (const Setting &setting : item.settings) {
+            if (sameText(setting.key, u"RESOLUTION"))
+                mode.resolution = std::max(number(setting.line, setting.value), 1);
+            if (!sameText(setting.key, u"paper"))
+                continue;
+            QString name = setting.value;
+            mode.landscape = name.endsWith(QStringLiteral(" landscape"), Qt::CaseInsensitive);
+            name.chop(mode.landscape ? 10 : 0);
+            const QStringList size = name.split(u'x');
+            const auto known = std::ranges::find_if(
+                papers.papers, [&](const PaperDescription &paper) { return sameText(paper.name, name); });
+            if (known != papers.papers.end()) {
+                mode.paper = known->code;
+            } else if (size.size() == 2) {
+                mode.paper = 256;
+                mode.customTenths = {number(setting.line, size[0]), number(setting.line, size[1])};
+            } else {
+                throw Wrong{setting.line, QStringLiteral("papel %1 desconhecido").arg(name)};
+            }
+        }
+        setPaper(project, papers, mode);
+        for (const Setting &setting : item.settings)
+            if (!sameText(setting.key, u"paper"))
+                set(project, setting);
+    }
+
+    PageContent &page(const Item &item)
+    {
+        if (content.pages.empty())
+            throw Wrong{item.line, QStringLiteral("falta a página (page NOME)")};
+        return content.pages.back();
+    }
+
+    void readPage(const Item &item)
+    {
+        PageRecord record = defaults.page(content.project);
+        record.description = plainValue(item.subject);
+        // Twice: the cells share what the margins leave, and may be set as well.
+        for (int round = 0; round < 2; ++round) {
+            for (const Setting &setting : item.settings) {
+                if (sameText(setting.key, u"cells")) {
+                    const QStringList cells = setting.value.split(u'x');
+                    record.labelColumns = number(setting.line, cells[0]);
+                    record.labelLines = number(setting.line, cells.value(1));
+                } else if (sameText(setting.key, u"margins")) {
+                    const QStringList edges = setting.value.split(u' ', Qt::SkipEmptyParts);
+                    if (edges.size() != 4)
+                        throw Wrong{setting.line, QStringLiteral("margins = esquerda superior direita inferior")};
+                    record.leftMargin = length(setting.line, edges[0]);
+                    record.topMargin = length(setting.line, edges[1]);
+                    record.rightMargin = length(setting.line, edges[2]);
+                    record.bottomMargin = length(setting.line, edges[3]);
+                } else {
+                    set(record, setting);
+                }
+            }
+            if (round == 0)
+                defaults.fitCells(record, content.project);
+        }
+        defaults.count(record);
+        content.pages.push_back({record, {}, {}});
+    }
+
+    void readField(const Item &item)
+    {
+        PageContent &owner = page(item);
+        QString rest = item.subject;
+        const QString name = takeWord(rest);
+        const QString type = rest.isEmpty() ? fieldTypes().front() : takeWord(rest);
+        const auto known = std::ranges::find_if(fieldTypes(), [&](const QString &one) { return sameText(one, type); });
+        if (known == fieldTypes().end())
+            throw Wrong{item.line, QStringLiteral("tipo de campo %1 desconhecido").arg(type)};
+        FieldRecord record = defaults.field(owner.page.code, *known);
+        record.description = name;
+        if (!rest.isEmpty()) { // 40, 12.2 or 40x3
+            record.size = number(item.line, rest.section(QRegularExpression(QStringLiteral("[.x]")), 0, 0));
+            if (rest.contains(u'.'))
+                record.decimals = number(item.line, rest.section(u'.', 1));
+            if (rest.contains(u'x'))
+                record.lines = number(item.line, rest.section(u'x', 1));
+        }
+        for (const Setting &setting : item.settings) {
+            if (sameText(setting.key, u"sample"))
+                (isLinesType(record.type) ? record.valueText : record.value) = setting.value;
+            else
+                set(record, setting);
+        }
+        const auto list = std::ranges::find(content.imageLists, record.imageList, &ImageListRecord::code);
+        if (record.imageList && list != content.imageLists.end()) {
+            record.imageListName = list->description;
+            const auto picture = std::ranges::find(list->items, record.imageItem, &ImageItemRecord::code);
+            if (picture != list->items.end())
+                record.imageItemName = picture->description;
+        }
+        defaults.count(record);
+        owner.fields.push_back(record);
+    }
+
+    void readObject(const Item &item)
+    {
+        PageContent &owner = page(item);
+        int kind = 1;
+        while (!objectKindName(kind).isEmpty() && !sameText(objectKindName(kind), item.kind))
+            ++kind;
+        if (objectKindName(kind).isEmpty())
+            throw Wrong{item.line, QStringLiteral("%1 não é um item de projeto").arg(item.kind)};
+
+        QString rest = item.subject;
+        const QStringList place = takeWord(rest).split(u','), size = takeWord(rest).split(u'x');
+        if (place.size() != 2 || size.size() != 2)
+            throw Wrong{item.line, QStringLiteral("esperado: %1 esquerda,topo LARGURAxALTURA").arg(item.kind)};
+
+        const ObjectSubject subject = subjectOf(kind);
+        const FieldRecord *field = nullptr;
+        if (subject == ObjectSubject::Field && !rest.isEmpty()) {
+            const QString name = plainValue(rest);
+            const auto found = std::ranges::find_if(
+                owner.fields, [&](const FieldRecord &one) { return sameText(one.description, name); });
+            if (found == owner.fields.end())
+                throw Wrong{item.line, QStringLiteral("a página não tem o campo %1").arg(name)};
+            field = &*found;
+        }
+        ObjectRecord record = defaults.object(owner.page.code, kind, field);
+        record.left = length(item.line, place[0]);
+        record.top = length(item.line, place[1]);
+        record.width = length(item.line, size[0]);
+        record.height = length(item.line, size[1]);
+        if (kind == ObjectKind::Line)
+            record.lineDirection = lineDirectionOf(record);
+        if (subject == ObjectSubject::Text)
+            record.text = plainValue(rest);
+        else if (subject == ObjectSubject::VarLabel && !rest.isEmpty())
+            record.varLabel = plainValue(rest) + QStringLiteral("\r\n");
+        else if (subject == ObjectSubject::Picture)
+            record.picture = file(item.line, plainValue(rest));
+
+        for (const Setting &setting : item.settings) {
+            if (sameText(setting.key, u"font"))
+                setFont(record, setting);
+            else
+                set(record, setting);
+        }
+        defaults.count(record);
+        owner.objects.push_back(record);
+    }
+
+    // Courier New 10 bold underline
+    void setFont(ObjectRecord &record, const Setting &setting)
+    {
+        QStringList words = setting.value.split(u' ', Qt::SkipEmptyParts);
+        const std::pair<const char *, char ObjectRecord::*> styles[] = {{"bold", &ObjectRecord::fontBold},
+                                                                        {"italic", &ObjectRecord::fontItalic},
+                                                                        {"underline", &ObjectRecord::fontUnderline},
+                                                                        {"strikeout", &ObjectRecord::fontStrikeOut}};
+        for (const auto &[name, flag] : styles)
+            record.*flag = words.removeAll(QLatin1String(name)) ? 'S' : 'N';
+        if (words.size() > 1) {
+            record.fontSize = number(setting.line, words.takeLast());
+            record.fontName = words.join(u' ');
+        } else {
+            throw Wrong{setting.line, QStringLiteral("esperado: font = Nome tamanho")};
+        }
+    }
+
+    void readImageList(const Item &item)
+    {
+        ImageListRecord record = defaults.imageList();
+        record.description = plainValue(item.subject);
+        for (const Setting &setting : item.settings)
+            set(record, setting);
+        defaults.count(record);
+        content.imageLists.push_back(record);
+    }
+
+    void readImageItem(const Item &item)
+    {
+        if (content.imageLists.empty())
+            throw Wrong{item.line, QStringLiteral("falta a lista de imagens (images NOME)")};
+        ImageListRecord &list = content.imageLists.back();
+        ImageItemRecord record = defaults.imageItem(list);
+        QString rest = item.subject;
+        record.description = takeWord(rest);
+        record.picture = file(item.line, plainValue(rest));
+        const QSize size = pictureSize(record.picture);
+        record.width = size.width();
+        record.height = size.height();
+        for (const Setting &setting : item.settings)
+            set(record, setting);
+        list.items.push_back(record);
+    }
+
+    QString folder;
+    TextDefaults defaults;
+    ProjectContent content;
+};
+
+} // namespace
+
+Result<ProjectContent> readProjectText(const QString &folder)
+{
+    const QString name = folder + u'/' + ProjectTextFile;
+    const auto text = readFile(name);
+    if (!text)
+        return text.error();
+    try {
+        return Reader(folder).read(QString::fromUtf8(*text));
+    } catch (const Wrong &wrong) {
+        return Error{QStringLiteral("%1, linha %2: %3").arg(name).arg(wrong.line).arg(wrong.why)};
+    }
+}

@@ -1,0 +1,191 @@
+#include "textdefaults.h"
+
+#include "platform/picture.h"
+#include "platform/rounding.h"
+#include "platform/text.h"
+
+#include <algorithm>
+
+namespace {
+
+using namespace ObjectKind;
+
+constexpr ObjectSubject subjects[] = {
+    ObjectSubject::Text,     // Box
+    ObjectSubject::Field,    // Edit
+    ObjectSubject::Field,    // CheckBox
+    ObjectSubject::Field,    // Memo
+    ObjectSubject::Picture,  // Image
+    ObjectSubject::Field,    // BarCode
+    ObjectSubject::None,     // Line
+    ObjectSubject::Text,     // Label
+    ObjectSubject::Field,    // VarImage
+    ObjectSubject::VarLabel, // Expression
+    ObjectSubject::VarLabel, // ViaText
+    ObjectSubject::Field,    // GroupBox
+    ObjectSubject::VarLabel, // TextBank
+    ObjectSubject::VarLabel, // BarCodeBank
+    ObjectSubject::Field,    // FileImage
+    ObjectSubject::VarLabel, // IIF
+    ObjectSubject::Field,    // Graphic
+};
+
+constexpr int OnePixel = 3; // 1/290 inch
+
+void takeFrom(ObjectRecord &object, const FieldRecord &field)
+{
+    object.field = field.code;
+    object.fieldName = field.description;
+    object.resultMask = field.resultMask;
+    switch (object.type) {
+    case CheckBox:
+        object.text = field.summary;
+        break;
+    case Memo:
+        object.resultMask = field.valueText.section(QStringLiteral("\r\n"), 0, 0);
+        object.varLabel = field.valueText;
+        object.fieldLines = field.lines;
+        break;
+    case VarImage:
+        object.imageList = field.imageList;
+        object.imageItem = field.imageItem;
+        break;
+    case BarCode:
+        object.barcodeType = field.barcodeType;
+        object.varLabel = field.valueText;
+        break;
+    default:
+        break;
+    }
+}
+
+} // namespace
+
+ObjectSubject subjectOf(int kind)
+{
+    return objectKindName(kind).isEmpty() ? ObjectSubject::None : subjects[kind - 1];
+}
+
+const QStringList &fieldTypes()
+{
+    static const QStringList types =
+        QStringLiteral("String Numeric Float Date Time DateTime CheckBox GroupBox Image FileImage Memo Graphic BarCode")
+            .split(u' ');
+    return types;
+}
+
+bool isLinesType(const QString &fieldType)
+{
+    return sameText(fieldType, u"Memo") || sameText(fieldType, u"Graphic");
+}
+
+QSize pictureSize(const QByteArray &bytes)
+{
+    const auto picture = bytes.isEmpty() ? Error() : Picture::fromBytes(bytes);
+    return picture ? picture->size() : QSize(0, 0);
+}
+
+int lineDirectionOf(const ObjectRecord &line)
+{
+    return line.height <= 1 ? 0 : line.width <= 1 ? 1 : 2;
+}
+
+PageRecord TextDefaults::page(const ProjectRecord &project)
+{
+    PageRecord page;
+    page.code = nextPage;
+    page.order = nextPageOrder;
+    page.topMargin = project.topMin;
+    page.bottomMargin = project.bottomMin;
+    page.leftMargin = project.leftMin;
+    page.rightMargin = project.rightMin;
+    nextField = nextFieldOrder = 1;
+    return page;
+}
+
+void TextDefaults::fitCells(PageRecord &page, const ProjectRecord &project) const
+{
+    page.formTop = page.topMargin;
+    page.formLeft = page.leftMargin;
+    page.formWidth =
+        int(scaleHalfEven(project.width - page.leftMargin - page.rightMargin, 1, std::max(page.labelColumns, 1)));
+    page.formHeight =
+        int(scaleHalfEven(project.height - page.topMargin - page.bottomMargin, 1, std::max(page.labelLines, 1)));
+}
+
+FieldRecord TextDefaults::field(int page, const QString &type)
+{
+    FieldRecord field;
+    field.page = page;
+    field.code = nextField;
+    field.order = nextFieldOrder;
+    field.type = type;
+    return field;
+}
+
+ObjectRecord TextDefaults::object(int page, int kind, const FieldRecord *field)
+{
+    ObjectRecord object;
+    object.page = page;
+    object.type = kind;
+    if (const auto numbers = objects.NextObjectNumbers(page, kind)) {
+        object.code = numbers->code;
+        object.order = numbers->order;
+        object.description = objectKindName(kind) + QString::number(numbers->name);
+    }
+    const ObjectSubject subject = subjectOf(kind);
+    object.editType = subject == ObjectSubject::Field ? 'S' : subject == ObjectSubject::VarLabel ? 'V' : 'N';
+    if (kind == Box || kind == GroupBox) {
+        for (LineRecord &line : object.lines)
+            line.height = OnePixel;
+        object.wordWrap = kind == Box ? 'G' : 'N';
+    }
+    if (kind == Line || kind == BarCode)
+        object.lines[0].height = kind == Line ? OnePixel : 1;
+    if (kind == Expression || kind == Iif || kind == TextBank)
+        object.text = object.description;
+    if (kind == BarCodeBank)
+        object.text = QString(44, u'9');
+    if (kind == Image || kind == FileImage || kind == Graphic)
+        object.stretch = 'S';
+    if (field)
+        takeFrom(object, *field);
+    return object;
+}
+
+ImageListRecord TextDefaults::imageList()
+{
+    ImageListRecord list;
+    list.code = nextList;
+    return list;
+}
+
+ImageItemRecord TextDefaults::imageItem(const ImageListRecord &list)
+{
+    ImageItemRecord item;
+    item.list = list.code;
+    item.code = item.order = 1;
+    for (const ImageItemRecord &present : list.items) {
+        item.code = std::max(item.code, present.code + 1);
+        item.order = std::max(item.order, present.order + 1);
+    }
+    return item;
+}
+
+void TextDefaults::count(const PageRecord &page)
+{
+    nextPage = std::max(nextPage, page.code + 1);
+    nextPageOrder = std::max(nextPageOrder, page.order + 1);
+    objects.addPage(page.code);
+}
+
+void TextDefaults::count(const FieldRecord &field)
+{
+    nextField = std::max(nextField, field.code + 1);
+    nextFieldOrder = std::max(nextFieldOrder, field.order + 1);
+}
+
+void TextDefaults::count(const ImageListRecord &list)
+{
+    nextList = std::max(nextList, list.code + 1);
+}

@@ -1,0 +1,39 @@
+#pragma once
+
+#include "store/objectcounters.h"
+
+// The rows of a project text as they are before anything is said of them. The reader starts from them and the writer
+// leaves out what equals them, so a text says only what is special.
+class TextDefaults
+{
+public:
+    PageRecord page(const ProjectRecord &project);
+    void fitCells(PageRecord &page, const ProjectRecord &project) const; // once margins and cells are known
+    FieldRecord field(int page, const QString &type);
+    // As the designer creates it: with what it takes from its field.
+    ObjectRecord object(int page, int kind, const FieldRecord *field);
+    ImageListRecord imageList();
+    ImageItemRecord imageItem(const ImageListRecord &list);
+
+    // What was said in the end, so that the next numbers are free.
+    void count(const PageRecord &page);
+    void count(const FieldRecord &field);
+    void count(const ObjectRecord &object) { objects.countObject(object); }
+    void count(const ImageListRecord &list);
+
+private:
+    int nextPage = 1, nextPageOrder = 1;
+    int nextField = 1, nextFieldOrder = 1; // of the current page
+    int nextList = 1;
+    ObjectCounters objects;
+};
+
+// What stands behind the size of an object in its first line.
+enum class ObjectSubject { None, Text, Field, VarLabel, Picture };
+ObjectSubject subjectOf(int kind);
+
+QSize pictureSize(const QByteArray &picture);  // 0 x 0 when it can't be read
+int lineDirectionOf(const ObjectRecord &line); // by its box; a rising line has to be told
+
+const QStringList &fieldTypes();
+bool isLinesType(const QString &fieldType); // Memo and Graphic keep their sample in FIELDVALUETEXT

@@ -1,0 +1,100 @@
+#include "store/projecttext.h"
+
+#include <QTemporaryDir>
+#include <QtTest>
+
+class ProjectTextTest : public QObject
+{
+    Q_OBJECT
+private slots:
+    void readsWhatIsSaid();
+    void comesBackTheSame();
+    void saysWhereItIsWrong_data();
+    void saysWhereItIsWrong();
+};
+
+static const QString Sample = QStringLiteral(TEST_FOLDER "/sample");
+
+void ProjectTextTest::readsWhatIsSaid()
+{
+    const auto project = readProjectText(Sample);
+    QVERIFY2(project, qPrintable(project ? QString() : project.error().text));
+    QCOMPARE(project->pages.size(), size_t(3));
+    QCOMPARE(project->project.width, 794);
+
+    const PageContent &note = project->pages[0];
+    QCOMPARE(note.page.leftMargin, 38);
+    QCOMPARE(note.page.formWidth, 794 - 38 - 30);
+    QCOMPARE(note.fields[0].value, QStringLiteral("Maria "));
+    QCOMPARE(note.fields[2].valueText, QStringLiteral("Primeira\r\nsegunda\tlinha\r\nÇÃO\r\nquarta"));
+    QCOMPARE(note.fields[3].imageItemName, QStringLiteral("BRASIL"));
+
+    const ObjectRecord &edit = note.objects[1];
+    QCOMPARE(edit.field, 1);
+    QCOMPARE(edit.fontColor, 0x0080FF);
+    QCOMPARE(edit.description, QStringLiteral("Edit1"));
+    QCOMPARE(note.objects[3].lineDirection, 1);
+    QCOMPARE(note.objects[5].varLabel, QStringLiteral("VALOR * 2\r\n"));
+    QVERIFY(note.objects[7].picture.startsWith("BM"));
+    QCOMPARE(note.objects[9].code, 31); // after a number that was given
+    QCOMPARE(project->pages[1].page.cells(), 6);
+    QCOMPARE(project->pages[1].objects[0].text, QStringLiteral("  com brancos "));
+}
+
+void ProjectTextTest::comesBackTheSame()
+{
+    const QTemporaryDir folder;
+    const auto project = readProjectText(Sample);
+    QVERIFY(writeProjectText(*project, folder.path()));
+    const auto again = readProjectText(folder.path());
+    QVERIFY2(again, qPrintable(again ? QString() : again.error().text));
+
+    QCOMPARE(cellsOf(again->project), cellsOf(project->project));
+    QCOMPARE(cellsOf(again->imageLists[0].items[0]), cellsOf(project->imageLists[0].items[0]));
+    QCOMPARE(again->pages.size(), project->pages.size());
+    for (size_t p = 0; p < project->pages.size(); ++p) {
+        const PageContent &was = project->pages[p], &is = again->pages[p];
+        QCOMPARE(cellsOf(is.page), cellsOf(was.page));
+        QCOMPARE(is.fields.size(), was.fields.size());
+        for (size_t i = 0; i < was.fields.size(); ++i)
+            QCOMPARE(cellsOf(is.fields[i]), cellsOf(was.fields[i]));
+        QCOMPARE(is.objects.size(), was.objects.size());
+        for (size_t i = 0; i < was.objects.size(); ++i)
+            QCOMPARE(cellsOf(is.objects[i]), cellsOf(was.objects[i]));
+    }
+}
+
+void ProjectTextTest::saysWhereItIsWrong_data()
+{
+    QTest::addColumn<QString>("text");
+    QTest::addColumn<QString>("expected");
+    QTest::newRow("column") << "project A\npage B\n  TOPMARGEM = 1"
+                            << "linha 3: TOPMARGEM";
+    QTest::newRow("field") << "project A\npage B\nEdit 1,1 2x2 NOME"
+                           << "linha 3: a página não tem o campo NOME";
+    QTest::newRow("number") << "project A\n  RESOLUTION = alta"
+                            << "linha 2: alta";
+    QTest::newRow("too long") << "project A\npage B\n  ONLYFIRST = SIM"
+                              << "linha 3: ONLYFIRST";
+    QTest::newRow("no page") << "project A\nfield B"
+                             << "linha 2";
+    QTest::newRow("picture outside") << "project A\npage B\nImage 1,1 2x2 ../x.bmp"
+                                     << "linha 3";
+}
+
+void ProjectTextTest::saysWhereItIsWrong()
+{
+    QFETCH(QString, text);
+    QFETCH(QString, expected);
+    const QTemporaryDir folder;
+    QFile file(folder.filePath("project.txt"));
+    QVERIFY(file.open(QIODevice::WriteOnly));
+    file.write(text.toUtf8());
+    file.close();
+    const auto project = readProjectText(folder.path());
+    QVERIFY(!project);
+    QVERIFY2(project.error().text.contains(expected), qPrintable(project.error().text));
+}
+
+QTEST_MAIN(ProjectTextTest)
+#include "projecttext_test.moc"
