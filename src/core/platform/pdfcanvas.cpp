@@ -101,7 +101,7 @@ void PdfCanvas::setPen(Open kind)
 {
     State &state = layer.state;
     const QRgb color = toRgb(pen.color);
-    const int width = widthOf(pen), caps = width > 1 ? 1 : 0;
+    const int width = widthOf(pen), caps = hasRoundEnds(pen) ? 1 : 0;
     const PenStyle dashes = isStyled(pen) ? pen.style : PenStyle::Solid;
     if (state.stroke != color || state.penWidth != width || state.caps != caps || state.dashes != dashes) {
         close();
@@ -138,20 +138,19 @@ void PdfCanvas::line(QPoint from, QPoint to)
         return;
     setPen(Open::Stroke);
     const int foot = format->foot;
-    if (widthOf(pen) > 1) {
-        const double shift = shiftOf(pen);
-        if (shift == 0)
-            layer.out << from.x() << foot - from.y() << "m " << to.x() << foot - to.y() << "l\n";
-        else
-            layer.out << from.x() + shift << foot - from.y() - shift << "m " << to.x() + shift << foot - to.y() - shift
-                      << "l\n";
+    if (shiftOf(pen) == 0) {
+        layer.out << from.x() << foot - from.y() << "m " << to.x() << foot - to.y() << "l\n";
         return;
     }
-    // One dot wide, from the first dot's outer edge to the last one's inner edge.
-    const QPointF way = to - from;
-    const QPointF back = QPointF(0.5, 0.5) - way / (2 * std::max(std::abs(way.x()), std::abs(way.y())));
-    layer.out << from.x() + back.x() << foot - from.y() - back.y() << "m " << to.x() + back.x()
-              << foot - to.y() - back.y() << "l\n";
+    // An odd pen runs through the middle of its dots; flat ends reach from the first dot's outer edge to the last one's
+    // inner edge.
+    QPointF shift(0.5, 0.5);
+    if (!hasRoundEnds(pen)) {
+        const QPointF way = to - from;
+        shift -= way / (2 * std::max(std::abs(way.x()), std::abs(way.y())));
+    }
+    layer.out << from.x() + shift.x() << foot - from.y() - shift.y() << "m " << to.x() + shift.x()
+              << foot - to.y() - shift.y() << "l\n";
 }
 
 void PdfCanvas::rectangle(const QRect &box)

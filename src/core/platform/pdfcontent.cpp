@@ -14,9 +14,14 @@ PdfFormat::PdfFormat(const PdfPage &sheet) : sheet(sheet)
     const qint64 lowest = points(sheet.heightTenths) - scaleHalfEven(foot + sheet.origin.y(), 72'000'000, sheet.dpiY);
     PdfText box, matrix;
     box << "[0 0 ";
-    box.decimal(points(sheet.widthTenths) / 1000, 3).decimal(points(sheet.heightTenths) / 1000, 3) << ']';
+    for (const int tenths : {sheet.widthTenths, sheet.heightTenths})
+        box.decimal(scaleHalfEven(points(tenths), 1, 1000), 3);
+    box << ']';
     matrix.decimal(dotX, 6) << "0 0 ";
-    matrix.decimal(dotY, 6).decimal(left / 1000, 3).decimal(lowest / 1000, 3) << "cm\n";
+    matrix.decimal(dotY, 6);
+    for (const qint64 offset : {left, lowest})
+        matrix.decimal(scaleHalfEven(offset, 1, 1000), 3);
+    matrix << "cm\n";
     mediaBox = box.bytes;
     toPoints = matrix.bytes;
 }
