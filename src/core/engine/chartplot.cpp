@@ -1,0 +1,363 @@
+#include "chartplot.h"
+
+#include <algorithm>
+
+namespace {
+
+int darker(int color)
+{
+    return (color >> 1) & 0x7F7F7F;
+}
+
+// One chart with axes: where its values and rows lie.
+class Plot
+{
+public:
+    Plot(ChartArea &onto, const ChartSettings &with, const QList<ChartRow> &of, const QRect &free)
+        : area(onto), settings(with), rows(of), gap(area.pixels(3)),
+          scale(with, of, qMax(1, free.height() / qMax(1, 2 * labelHeight(with.y))))
+    {
+        depth = settings.threeD ? free.height() * settings.depth / 400 : 0;
+        layOut(free);
+    }
+
+    void draw()
+    {
+        walls();
+        valueAxis();
+        rowAxis();
+        for (int i = 0; i < settings.seriesCount; ++i)
+            if (settings.series[size_t(i)].type == ChartSeries::Bar)
+                bars(i);
+        for (int i = 0; i < settings.seriesCount; ++i) {
+            if (settings.series[size_t(i)].type == ChartSeries::Line)
+                curve(i);
+            helperLines(i);
+        }
+        for (int i = 0; i < settings.seriesCount; ++i)
+            if (settings.series[size_t(i)].marksVisible)
+                marks(i);
+    }
+
+private:
+    int labelHeight(const ChartAxis &axis) const { return area.textSize(QStringLiteral("0"), axis.labelFont).height(); }
+
+    void layOut(QRect free)
+    {
+        const auto titleHeight = [this](const ChartAxis &axis) {
+            return axis.title.isEmpty() ? 0 : area.textSize(axis.title, axis.titleFont).height() + gap;
+        };
+        int left = 0, bottom = 0;
+        if (settings.y.visible) {
+            left = titleHeight(settings.y) + area.pixels(settings.y.tickLength) + gap;
+            int widest = 0;
+            for (int i = 0; settings.y.labelsVisible && i <= scale.steps(); ++i) {
+                const QSize text = area.textSize(valueLabel(i), settings.y.labelFont);
+                widest = qMax(widest, settings.y.labelAngle % 180 == 0 ? text.width() : text.height());
+            }
+            left += widest;
+        }
+        if (settings.x.visible) {
+            bottom =
+                titleHeight(settings.x) + area.pixels(settings.x.tickLength) + gap + area.pixels(settings.x.labelSpace);
+            if (settings.x.labelsVisible) {
+                int tallest = 0;
+                for (const ChartRow &row : rows) {
+                    const QSize text = area.textSize(chartLabel(settings, row.x), settings.x.labelFont);
+                    tallest = qMax(tallest, settings.x.labelAngle % 180 == 0 ? text.height() : text.width());
+                }
+                xLabels = settings.x.labelSize > 0 ? area.pixels(settings.x.labelSize) : tallest;
+                bottom += xLabels;
+            }
+        }
+        plot = free.adjusted(left, depth + labelHeight(settings.y) / 2, -depth, -bottom);
+        if (plot.width() < 1 || plot.height() < 1)
+            plot = free;
+        // An axis may take a part of the room only.
+        const auto part = [](int start, int length, int percent) { return start + length * percent / 100; };
+        const QRect whole = plot;
+        if (settings.y.end > settings.y.start)
+            plot.setRect(plot.x(), part(whole.y(), whole.height(), settings.y.start), plot.width(),
+                         whole.height() * (settings.y.end - settings.y.start) / 100);
+        if (settings.x.end > settings.x.start)
+            plot.setRect(part(whole.x(), whole.width(), settings.x.start), plot.y(),
+                         whole.width() * (settings.x.end - settings.x.start) / 100, plot.height());
+        const int margin = settings.sideMargin ? plot.width() / qMax(1, int(rows.size()) * 8) : 0;
+        firstX = plot.x() + margin;
+        rowsWidth = plot.width() - 2 * margin;
+    }
+
+    QString valueLabel(int step) const
+    {
+        return chartNumber(scale.minimum + step * scale.step, settings.y.valuesFormat);
+    }
+    int right() const { return plot.x() + plot.width(); }
+    int bottom() const { return plot.y() + plot.height(); }
+    int yOf(double value) const { return bottom() - int(qBound(0.0, scale.share(value), 1.0) * plot.height() + 0.5); }
+    int rowStart(int row) const { return firstX + int(qint64(rowsWidth) * row / rows.size()); }
+    int rowCentre(int row) const { return (rowStart(row) + rowStart(row + 1)) / 2; }
+
+    void walls()
+    {
+        const QPoint back(depth, -depth);
+        if (settings.backWall.visible)
+            area.box(plot.translated(back), settings.backWall.color, Black);
+        if (settings.leftWall.visible && depth > 0)
+            area.polygon(
+                {plot.topLeft(), plot.topLeft() + back, QPoint(plot.x(), bottom()) + back, {plot.x(), bottom()}},
+                settings.leftWall.color, Black);
+        if (settings.bottomWall.visible && depth > 0)
+            area.polygon({{plot.x(), bottom()},
+                          QPoint(plot.x(), bottom()) + back,
+                          QPoint(right(), bottom()) + back,
+                          {right(), bottom()}},
+                         settings.bottomWall.color, Black);
+    }
+
+    void valueAxis()
+    {
+        const ChartAxis &axis = settings.y;
+        const int x = plot.x() + plot.width() * axis.position / 100;
+        const int tick = area.pixels(axis.tickLength);
+        for (int i = 0; i <= scale.steps(); ++i) {
+            const int y = yOf(scale.minimum + i * scale.step);
+            if (axis.grid) {
+                const int at = axis.gridCentred ? (y + yOf(scale.minimum + (i + 1) * scale.step)) / 2 : y;
+                area.line(QPoint(plot.x() + depth, at - depth), QPoint(right() + depth, at - depth), 0x808080, 2);
+            }
+            if (!axis.visible)
+                continue;
+            area.line({x - tick, y}, {x, y}, Black, 0, area.pixels(1));
+            for (int minor = 1; minor <= axis.minorTicks && i < scale.steps(); ++minor) {
+                const int at = yOf(scale.minimum + (i + double(minor) / (axis.minorTicks + 1)) * scale.step);
+                area.line({x - area.pixels(axis.minorTickLength), at}, {x, at}, Black, 0, area.pixels(1));
+            }
+            if (!axis.labelsVisible)
+                continue;
+            const QString label = valueLabel(i);
+            QSize size = area.textSize(label, axis.labelFont);
+            if (axis.labelAngle % 180 != 0)
+                size.transpose();
+            area.text({x - tick - gap - size.width(), y - size.height() / 2, size.width(), size.height()}, label,
+                      axis.labelFont, 2, axis.labelAngle);
+        }
+        if (!axis.visible)
+            return;
+        area.line({x, plot.y()}, {x, bottom()}, Black, 0, area.pixels(1));
+        if (!axis.title.isEmpty()) {
+            const int height = area.textSize(axis.title, axis.titleFont).height();
+            int labels = 0;
+            for (int i = 0; axis.labelsVisible && i <= scale.steps(); ++i)
+                labels = qMax(labels, area.textSize(valueLabel(i), axis.labelFont).width());
+            area.text({x - tick - 2 * gap - labels - height, plot.y(), height, plot.height()}, axis.title,
+                      axis.titleFont, 1, 90);
+        }
+    }
+
+    void rowAxis()
+    {
+        const ChartAxis &axis = settings.x;
+        const int y = bottom() - plot.height() * axis.position / 100;
+        const int tick = area.pixels(axis.tickLength);
+        int usedTo = plot.x() - plot.width();
+        for (int row = 0; row < rows.size(); ++row) {
+            const int x = rowCentre(row);
+            if (axis.grid) {
+                const int at = axis.gridCentred ? rowStart(row + 1) : x;
+                area.line(QPoint(at + depth, plot.y() - depth), QPoint(at + depth, bottom() - depth), 0x808080, 2);
+            }
+            if (!axis.visible)
+                continue;
+            area.line({x, y}, {x, y + tick}, Black, 0, area.pixels(1));
+            if (!axis.labelsVisible)
+                continue;
+            const QString label = chartLabel(settings, rows[row].x);
+            QSize size = area.textSize(label, axis.labelFont);
+            if (axis.labelAngle % 180 != 0)
+                size.transpose();
+            // A label that would run into the one before it is left away.
+            const int from = x - size.width() / 2;
+            if (from < usedTo + size.width() * axis.labelMinimumSpace / 100)
+                continue;
+            usedTo = from + size.width();
+            area.text({from, y + tick + gap + area.pixels(axis.labelSpace), size.width(), size.height()}, label,
+                      axis.labelFont, 1, axis.labelAngle);
+        }
+        if (!axis.visible)
+            return;
+        area.line({plot.x(), y}, {right(), y}, Black, 0, area.pixels(1));
+        if (!axis.title.isEmpty()) {
+            const QSize size = area.textSize(axis.title, axis.titleFont);
+            area.text(
+                {plot.x(), y + tick + 2 * gap + area.pixels(axis.labelSpace) + xLabels, plot.width(), size.height()},
+                axis.title, axis.titleFont);
+        }
+    }
+
+    // The column of a series in a row.
+    QRect bar(int row, int series) const
+    {
+        int columns = 0, place = 0;
+        double from = 0;
+        for (int i = 0; i < settings.seriesCount; ++i) {
+            if (settings.series[size_t(i)].type != ChartSeries::Bar)
+                continue;
+            if (i < series && settings.stacked &&
+                (rows[row].points[i].value < 0) == (rows[row].points[series].value < 0))
+                from += rows[row].points[i].value;
+            place += i < series;
+            ++columns;
+        }
+        if (settings.stacked) {
+            columns = 1;
+            place = 0;
+        }
+        const int room = rowStart(row + 1) - rowStart(row), width = room * settings.barWidth / 100;
+        const int x = rowStart(row) + (room - width) / 2 + room * settings.barOffset / 100;
+        const int left = x + width * place / columns;
+        const int base = yOf(qMax(scale.minimum, from)), end = yOf(from + rows[row].points[series].value);
+        return {left, qMin(base, end), qMax(1, x + width * (place + 1) / columns - left), std::abs(base - end)};
+    }
+
+    void bars(int index)
+    {
+        const ChartSeries &series = settings.series[size_t(index)];
+        const int outline = series.barBorder ? Black : -1;
+        for (int row = 0; row < rows.size(); ++row) {
+            const QRect column = bar(row, index);
+            const int color = pointColor(settings, rows[row], index);
+            if (depth > 0 && column.height() > 0) {
+                const int side = qMax(1, depth / qMax(1, settings.seriesCount)), x = column.x() + column.width();
+                const QPoint back(side, -side);
+                area.polygon({column.topLeft(), column.topLeft() + back, QPoint(x, column.y()) + back, {x, column.y()}},
+                             color, outline);
+                area.polygon({{x, column.y()},
+                              QPoint(x, column.y()) + back,
+                              QPoint(x, column.y() + column.height()) + back,
+                              {x, column.y() + column.height()}},
+                             darker(color), outline);
+            }
+            if (series.patternStyle != ClearPattern)
+                area.box(column, color, -1);
+            area.hatch(column, series.patternColor, series.patternStyle);
+            area.box(column, -1, outline);
+        }
+    }
+
+    void curve(int index)
+    {
+        for (int row = 1; row < rows.size(); ++row)
+            area.line({rowCentre(row - 1), yOf(rows[row - 1].points[index].value)},
+                      {rowCentre(row), yOf(rows[row].points[index].value)}, pointColor(settings, rows[row], index), 0,
+                      area.pixels(2));
+    }
+
+    void helperLines(int index)
+    {
+        const ChartSeries &series = settings.series[size_t(index)];
+        double least = rows[0].points[index].value, most = least, sum = 0;
+        for (const ChartRow &row : rows) {
+            least = qMin(least, row.points[index].value);
+            most = qMax(most, row.points[index].value);
+            sum += row.points[index].value;
+        }
+        const auto across = [&](bool wanted, double value) {
+            if (wanted)
+                area.line({plot.x(), yOf(value)}, {right(), yOf(value)}, series.color, 1);
+        };
+        across(series.minimumLine, least);
+        across(series.averageLine, sum / double(rows.size()));
+        across(series.maximumLine, most);
+    }
+
+    void marks(int index)
+    {
+        const ChartSeries &series = settings.series[size_t(index)];
+        for (int row = 0; row < rows.size(); ++row) {
+            const QString label = chartNumber(rows[row].points[index].value, settings.y.valuesFormat);
+            const QSize size = area.textSize(label, series.markFont) + QSize(2 * gap, 0);
+            const QRect column = series.type == ChartSeries::Bar ? bar(row, index) : QRect();
+            const int x = series.type == ChartSeries::Bar ? column.x() + column.width() / 2 : rowCentre(row);
+            const int y = series.type == ChartSeries::Bar ? column.y() : yOf(rows[row].points[index].value);
+            const QRect frame(x - size.width() / 2, y - gap - size.height(), size.width(), size.height());
+            area.box(frame, series.markColor, series.markBorder ? Black : -1);
+            area.text(frame, label, series.markFont);
+        }
+    }
+
+    ChartArea &area;
+    const ChartSettings &settings;
+    const QList<ChartRow> &rows;
+    const int gap;
+    const ChartScale scale;
+    QRect plot;
+    int depth = 0, xLabels = 0, firstX = 0, rowsWidth = 0;
+};
+
+} // namespace
+
+int pointColor(const ChartSettings &settings, const ChartRow &row, int series)
+{
+    const int own = series < row.points.size() ? row.points[series].color : -1;
+    return own >= 0 ? own : settings.series[size_t(series)].color;
+}
+
+// The slices of a pie take the colours of the series in turn when they have none of their own.
+int sliceColor(const ChartSettings &settings, const QList<ChartRow> &rows, int row)
+{
+    const int own = rows[row].points.isEmpty() ? -1 : rows[row].points[0].color;
+    return own >= 0 ? own : settings.series[size_t(row) % settings.series.size()].color;
+}
+
+void drawPlot(ChartArea &area, const ChartSettings &settings, const QList<ChartRow> &rows, QRect free)
+{
+    Plot(area, settings, rows, free).draw();
+}
+
+void drawPie(ChartArea &area, const ChartSettings &settings, const QList<ChartRow> &rows, QRect free)
+{
+    const ChartSeries &series = settings.series[0];
+    double total = 0;
+    for (const ChartRow &row : rows)
+        total += qMax(0.0, row.points[0].value);
+    if (total <= 0)
+        return;
+    const int rim = series.marksVisible ? 2 * area.textSize(QStringLiteral("0"), series.markFont).height() : 0;
+    const int depth = settings.threeD ? free.height() * settings.depth / 200 : 0;
+    const int diameter = qMin(free.width() - 2 * rim, free.height() - 2 * rim - depth);
+    if (diameter < 2)
+        return;
+    // Seen from the side, a pie is a flat disc with an edge.
+    const QSize size(diameter, settings.threeD ? diameter * 2 / 3 : diameter);
+    const QRect circle(free.x() + (free.width() - size.width()) / 2,
+                       free.y() + (free.height() - size.height() - depth) / 2, size.width(), size.height());
+    const int outline = series.barBorder ? Black : -1;
+    const auto slices = [&](const QRect &where, bool edge) {
+        double from = 90;
+        for (int row = 0; row < rows.size(); ++row) {
+            const double angle = qMax(0.0, rows[row].points[0].value) / total * 360;
+            const int color = sliceColor(settings, rows, row);
+            if (angle > 0)
+                area.slice(where, from, from + angle, edge ? darker(color) : color, edge ? -1 : outline);
+            from += angle;
+        }
+    };
+    for (int below = depth; below > 0; below -= area.pixels(1))
+        slices(circle.translated(0, below), true);
+    slices(circle, false);
+    if (!series.marksVisible)
+        return;
+    double from = 90;
+    for (const ChartRow &row : rows) {
+        const double angle = qMax(0.0, row.points[0].value) / total * 360;
+        const double middle = (from + angle / 2) * 3.14159265358979 / 180;
+        from += angle;
+        const QString label = chartNumber(row.points[0].value, settings.y.valuesFormat);
+        const QSize text = area.textSize(label, series.markFont) + QSize(area.pixels(4), 0);
+        const QPoint at(int(circle.x() + circle.width() / 2 + std::cos(middle) * (circle.width() / 2 + rim / 2)),
+                        int(circle.y() + circle.height() / 2 - std::sin(middle) * (circle.height() / 2 + rim / 2)));
+        const QRect frame(at - QPoint(text.width() / 2, text.height() / 2), text);
+        area.box(frame, series.markColor, series.markBorder ? Black : -1);
+        area.text(frame, label, series.markFont);
+    }
+}

@@ -1,0 +1,77 @@
+#include "chartscale.h"
+
+#include "formats/printmask.h"
+#include "platform/numberformat.h"
+
+#include <cmath>
+
+namespace {
+
+// 1, 2 or 5 times a power of ten.
+double roundStep(double least)
+{
+    const double power = std::pow(10, std::floor(std::log10(least)));
+    for (const double factor : {1.0, 2.0, 5.0})
+        if (factor * power >= least * 0.999999)
+            return factor * power;
+    return 10 * power;
+}
+
+} // namespace
+
+ChartScale::ChartScale(const ChartSettings &settings, const QList<ChartRow> &rows, int mostSteps)
+{
+    double least = 0, most = 0; // columns start at zero
+    bool columns = false, first = true;
+    for (int i = 0; i < settings.seriesCount; ++i)
+        columns = columns || settings.series[size_t(i)].type == ChartSeries::Bar;
+    for (const ChartRow &row : rows) {
+        double up = 0, down = 0;
+        for (int i = 0; i < row.points.size(); ++i) {
+            const double value = row.points[i].value;
+            const bool isStacked = settings.stacked && settings.series[size_t(i)].type == ChartSeries::Bar;
+            (value < 0 ? down : up) = isStacked ? (value < 0 ? down : up) + value : value;
+            if (first && !columns)
+                least = most = value;
+            first = false;
+            least = qMin(least, qMin(down, value));
+            most = qMax(most, qMax(up, value));
+        }
+    }
+    const ChartAxis &axis = settings.y;
+    const auto fixed = [&axis](const QString &text, bool automatic, double &end) {
+        double value = 0;
+        if (!axis.automatic && !automatic && parseNumber(text, value))
+            end = value;
+        return !axis.automatic && !automatic;
+    };
+    const bool fixedLeast = fixed(axis.minimum, axis.automaticMinimum, least);
+    const bool fixedMost = fixed(axis.maximum, axis.automaticMaximum, most);
+    if (!(most > least))
+        most = least + 1;
+    step = roundStep((most - least) / qMax(1, mostSteps));
+    double asked = 0;
+    if (!axis.automatic && parseNumber(axis.increment, asked) && asked > 0 && (most - least) / asked <= mostSteps)
+        step = asked;
+    minimum = fixedLeast ? least : std::floor(least / step + 1e-9) * step;
+    maximum = fixedMost ? most : std::ceil(most / step - 1e-9) * step;
+}
+
+int ChartScale::steps() const
+{
+    return int(std::floor((maximum - minimum) / step + 1e-9));
+}
+
+QString chartNumber(double value, const QString &picture)
+{
+    const qsizetype point = picture.indexOf(u'.');
+    const int decimals = point < 0 ? 0 : int(picture.size() - point - 1);
+    return fixedNumber(value, decimals, NumberFormat::brazilian(), picture.contains(u','));
+}
+
+QString chartLabel(const ChartSettings &settings, const QString &x)
+{
+    if (settings.valueTypes.startsWith(QLatin1String("Date")))
+        return FormatDateMask(settings.x.dateFormat, x);
+    return settings.valueTypes.startsWith(QLatin1String("Float")) ? QString(x).replace(u'.', u',') : x;
+}
