@@ -138,6 +138,8 @@ void drawText(RenderState &state, DrawCommandState &command, const Placement &pl
     const TextPlace place = readText(command, Parameters(line));
     TobLabel label;
     static_cast<ObjectFont &>(label) = command;
+    if (label.FontSize < 1) // left empty
+        label.FontSize = ObjectFont().FontSize;
     label.Text = command.Text;
     label.Rotation = placement.rotation();
     const QSize size = MeasureText(state, label, label.Text);
