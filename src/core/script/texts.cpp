@@ -40,6 +40,24 @@ double decimal(const QByteArray &text)
     return double(mantissa) / PowersOfTen[decimals]; // both are exact, so the quotient is the nearest double
 }
 
+// What is left when the numbers are too long to be exact, or there are several points: then the fraction is none.
+double longDecimal(QByteArrayView text, QByteArrayView point, int implied)
+{
+    QByteArray digits;
+    for (const char c : text) {
+        if (isDigit(c)) {
+            digits += c;
+        } else if (point.size() == 1 && c == point[0]) {
+            if (const qsizetype first = digits.indexOf('.'); first >= 0) {
+                digits.truncate(first);
+                break;
+            }
+            digits += '.';
+        }
+    }
+    return (digits + 'e' + QByteArray::number(-implied)).toDouble();
+}
+
 // The characters of the text at the place that the mask gives to a letter, as a number.
 int part(QByteArrayView text, qsizetype place, int width)
 {
@@ -137,31 +155,24 @@ double ParseIntegerText(QByteArrayView text)
 double ParseDecimalText(QByteArrayView text, QByteArrayView decimalPoint, int decimals)
 {
     const QByteArrayView point = decimalPoint.trimmed();
-    QByteArray digits;
-    digits.reserve(text.size() + 2);
-    qsizetype fraction = -1; // where it begins
-    bool second = false;
+    const int implied = point.isEmpty() ? qMax(decimals, 0) : 0;
+    quint64 mantissa = 0;
+    int digits = 0, points = 0, fraction = 0;
+    bool negative = false;
     for (const char c : text) {
         if (isDigit(c)) {
-            digits += c;
+            mantissa = mantissa * 10 + quint64(c - '0');
+            digits += mantissa != 0;
+            fraction += points;
         } else if (point.size() == 1 && c == point[0]) {
-            if (fraction < 0)
-                fraction = digits.size();
-            else
-                second = true;
+            ++points;
         }
+        negative |= c == '-';
     }
-    if (point.isEmpty() && decimals > 0) {
-        if (digits.size() < decimals)
-            digits.prepend(decimals - digits.size(), '0');
-        fraction = digits.size() - decimals;
-    }
-    if (second) // then the fraction is no number
-        digits.truncate(fraction);
-    else if (fraction >= 0)
-        digits.insert(fraction, '.');
-    const double value = decimal(digits);
-    return text.contains('-') && value != 0 ? -value : value;
+    fraction += implied;
+    const double value = digits <= 15 && fraction <= 15 && points <= 1 ? double(mantissa) / PowersOfTen[fraction]
+                                                                       : longDecimal(text, point, implied);
+    return negative && value != 0 ? -value : value;
 }
 
 double ParseDateText(QByteArrayView text, QByteArrayView mask)
@@ -264,6 +275,16 @@ QByteArray fixedDecimals(double value, int decimals)
         }
     }
     return toAnsi(fixedNumber(value, decimals));
+}
+
+void appendNumber(QByteArray &text, int number, int width)
+{
+    char digits[16], *const end = digits + sizeof digits, *begin = end;
+    for (unsigned rest = unsigned(qAbs(qint64(number))); rest != 0 || end - begin < qMin(width, 12); rest /= 10)
+        *--begin = char('0' + rest % 10);
+    if (number < 0)
+        *--begin = '-';
+    text.append(begin, end - begin);
 }
 
 QByteArray paddedNumber(qint64 value, int width)

@@ -17,132 +17,136 @@ char at(const QByteArray &text, qsizetype index)
     return index >= 0 && index < text.size() ? text[index] : '\0';
 }
 
-QByteArray twoDigits(int number)
-{
-    return paddedNumber(number, 2);
-}
-
 // ---- Dates
 
+// The day, the month or the year in a mask: its letter, how many of it, and the character that follows them.
 struct DatePart
 {
-    QByteArray text;   // empty when the mask leaves this part out
-    char after = '\0'; // the character of the mask that follows its letters
+    char letter;
+    int count = 0; // none when the mask leaves this part out
+    char after = '\0';
 };
 
-// The letters of the mask at this place: how many of them, up to the longest form.
-int letters(const QByteArray &mask, qsizetype place, int longest)
+DatePart partOf(const QByteArray &mask, qsizetype place, char letter)
 {
-    int count = 1;
-    while (count < longest && at(mask, place + count) == mask[place])
-        ++count;
-    return count;
+    DatePart part{letter};
+    if (at(mask, place) != letter)
+        return part;
+    const int longest = letter == 'D' ? 2 : 4;
+    while (part.count < longest && at(mask, place + part.count) == letter)
+        ++part.count;
+    if (letter == 'A' && part.count < 4)
+        part.count = 2;
+    part.after = at(mask, place + part.count);
+    return part;
 }
 
-DatePart dayPart(const QByteArray &mask, qsizetype place, const CalendarTime &date)
+void append(QByteArray &text, const DatePart &part, const CalendarTime &date)
 {
-    if (at(mask, place) != 'D')
-        return {};
-    const int count = letters(mask, place, 2);
-    return {paddedNumber(date.day, count), at(mask, place + count)};
-}
-
-DatePart monthPart(const QByteArray &mask, qsizetype place, const CalendarTime &date)
-{
-    static constexpr std::pair<const char *, const char16_t *> names[] = {
-        {"JAN", u"Janeiro"},  {"FEV", u"Fevereiro"}, {"MAR", u"Março"},    {"ABR", u"Abril"},
-        {"MAI", u"Maio"},     {"JUN", u"Junho"},     {"JUL", u"Julho"},    {"AGO", u"Agosto"},
-        {"SET", u"Setembro"}, {"OUT", u"Outubro"},   {"NOV", u"Novembro"}, {"DEZ", u"Dezembro"},
+    static constexpr std::pair<const char *, const char16_t *> months[] = {
+        {"", u""},           {"JAN", u"Janeiro"},  {"FEV", u"Fevereiro"}, {"MAR", u"Março"},  {"ABR", u"Abril"},
+        {"MAI", u"Maio"},    {"JUN", u"Junho"},    {"JUL", u"Julho"},     {"AGO", u"Agosto"}, {"SET", u"Setembro"},
+        {"OUT", u"Outubro"}, {"NOV", u"Novembro"}, {"DEZ", u"Dezembro"},
     };
-    if (at(mask, place) != 'M' || date.month == 0)
-        return {};
-    const int count = letters(mask, place, 4);
-    const auto &[abbreviation, name] = names[date.month - 1];
-    const QByteArray text = count == 4   ? toAnsi(name)
-                            : count == 3 ? QByteArray(abbreviation)
-                                         : paddedNumber(date.month, count);
-    return {text, at(mask, place + count)};
+    if (part.letter == 'M' && part.count > 2)
+        text += part.count == 3 ? months[date.month].first : toAnsi(months[date.month].second);
+    else if (part.letter == 'A')
+        appendNumber(text, part.count == 4 ? date.year : date.year % 100, part.count);
+    else
+        appendNumber(text, part.letter == 'D' ? date.day : date.month, part.count);
 }
 
-DatePart yearPart(const QByteArray &mask, qsizetype place, const CalendarTime &date)
+void FormatDateMask(QByteArray &text, const QByteArray &mask, const CalendarTime &date)
 {
-    if (at(mask, place) != 'A')
-        return {};
-    const bool century = letters(mask, place, 4) == 4;
-    return {century ? paddedNumber(date.year, 4) : twoDigits(date.year % 100), at(mask, place + (century ? 4 : 2))};
-}
-
-QByteArray FormatDateMask(const QByteArray &mask, const CalendarTime &date)
-{
-    const QByteArray letters = mask.toUpper();
-    const qsizetype d = letters.indexOf('D'), m = letters.indexOf('M'), a = letters.indexOf('A');
-    const DatePart day = dayPart(mask, d, date), month = monthPart(mask, m, date), year = yearPart(mask, a, date);
-
-    using Order = std::array<const DatePart *, 3>;
-    const auto [first, second, third] = d < m && m < a   ? Order{&day, &month, &year}
-                                        : m < d && d < a ? Order{&month, &day, &year}
-                                                         : Order{&year, &month, &day};
-    QByteArray text = first->text;
-    if (!text.isEmpty() && first->after && !(second->text + third->text).isEmpty())
-        text += first->after;
-    text += second->text;
-    if (!second->text.isEmpty() && second->after && !third->text.isEmpty())
-        text += second->after;
-    return text + third->text;
+    auto find = [&mask](char letter) {
+        const auto place = std::find_if(mask.cbegin(), mask.cend(), [=](char c) { return (c & ~0x20) == letter; });
+        return place == mask.cend() ? -1 : place - mask.cbegin();
+    };
+    const qsizetype d = find('D'), m = find('M'), a = find('A');
+    const DatePart day = partOf(mask, d, 'D'), month = partOf(mask, m, 'M'), year = partOf(mask, a, 'A');
+    const std::array<DatePart, 3> parts = d < m && m < a   ? std::array{day, month, year}
+                                          : m < d && d < a ? std::array{month, day, year}
+                                                           : std::array{year, month, day};
+    for (size_t i = 0; i < 3; ++i) {
+        if (parts[i].count == 0)
+            continue;
+        append(text, parts[i], date);
+        // A separator needs something after it.
+        if (parts[i].after && ((i == 0 && parts[1].count > 0) || (i < 2 && parts[2].count > 0)))
+            text += parts[i].after;
+    }
 }
 
 // ---- Times: only the letters of the mask count, and the separator is always ":".
 
-QByteArray FormatTimeMask(const QByteArray &mask, const CalendarTime &time)
+void FormatTimeMask(QByteArray &text, QByteArrayView mask, const CalendarTime &time)
 {
-    const QByteArray letters = mask.toUpper();
-    const bool seconds = letters.contains('S'), minutes = seconds || letters.contains('M');
+    const bool seconds = mask.contains('S') || mask.contains('s');
+    const bool minutes = seconds || mask.contains('M') || mask.contains('m');
     const bool halfDays = mask.contains('h'), morning = time.hour < 13;
-    QByteArray text = twoDigits(halfDays && !morning ? time.hour - 12 : time.hour);
+    appendNumber(text, halfDays && !morning ? time.hour - 12 : time.hour, 2);
     if (minutes)
-        text += ':' + twoDigits(time.minute);
+        appendNumber(text += ':', time.minute, 2);
     if (seconds)
-        text += ':' + twoDigits(time.second);
+        appendNumber(text += ':', time.second, 2);
     if (halfDays)
         text += morning ? " am" : " pm";
-    return text;
 }
 
-QByteArray dateDigits(const CalendarTime &date)
+void appendDate(QByteArray &text, const CalendarTime &date)
 {
-    return twoDigits(date.day) + twoDigits(date.month) + paddedNumber(date.year, 4);
+    appendNumber(text, date.day, 2);
+    appendNumber(text, date.month, 2);
+    appendNumber(text, date.year, 4);
 }
-QByteArray timeDigits(const CalendarTime &time)
+void appendTime(QByteArray &text, const CalendarTime &time)
 {
-    return twoDigits(time.hour) + twoDigits(time.minute) + twoDigits(time.second);
+    appendNumber(text, time.hour, 2);
+    appendNumber(text, time.minute, 2);
+    appendNumber(text, time.second, 2);
 }
 
 ScriptValue formatDateTime(BuiltInHost &, TArgList &args)
 {
     const CalendarTime moment = calendarTime(args.real(0));
     const QByteArray mask = args.Count() > 1 ? args.bytes(1) : QByteArray("DD/MM/AAAA HH:MM:SS");
-    if (mask.isEmpty())
-        return dateDigits(moment) + timeDigits(moment);
+    QByteArray text;
+    if (mask.isEmpty()) {
+        appendDate(text, moment);
+        appendTime(text, moment);
+        return text;
+    }
     const qsizetype hours = mask.toUpper().indexOf('H');
-    const QByteArray dateMask = trimBytes(hours < 0 ? mask : mask.first(hours));
-    return (dateMask.isEmpty() ? QByteArray() : FormatDateMask(dateMask, moment)) + ' ' +
-           (hours < 0 ? QByteArray() : FormatTimeMask(mask.sliced(hours), moment));
+    if (const QByteArray dateMask = trimBytes(hours < 0 ? mask : mask.first(hours)); !dateMask.isEmpty())
+        FormatDateMask(text, dateMask, moment);
+    text += ' ';
+    if (hours >= 0)
+        FormatTimeMask(text, QByteArrayView(mask).sliced(hours), moment);
+    return text;
 }
 
 ScriptValue formatDate(BuiltInHost &, TArgList &args)
 {
     const double value = args.real(0), day = std::fabs(value) < 1e15 ? double(roundHalfEven(value)) : value;
+    QByteArray text;
     if (day <= 0)
-        return QByteArray();
-    const QByteArray &mask = args.bytes(1);
-    return mask.isEmpty() ? dateDigits(calendarTime(day)) : FormatDateMask(mask, calendarTime(day));
+        return text;
+    if (const QByteArray &mask = args.bytes(1); mask.isEmpty())
+        appendDate(text, calendarTime(day));
+    else
+        FormatDateMask(text, mask, calendarTime(day));
+    return text;
 }
 
 ScriptValue formatTime(BuiltInHost &, TArgList &args)
 {
     const CalendarTime time = calendarTime(args.real(0));
-    const QByteArray &mask = args.bytes(1);
-    return mask.isEmpty() ? timeDigits(time) : FormatTimeMask(mask, time);
+    QByteArray text;
+    if (const QByteArray &mask = args.bytes(1); mask.isEmpty())
+        appendTime(text, time);
+    else
+        FormatTimeMask(text, mask, time);
+    return text;
 }
 
 // ---- Numbers

@@ -19,6 +19,23 @@ template <ScriptValue (*operation)(const ScriptValue &, const ScriptValue &)> cl
     }
 };
 
+// "+": a long sum of texts grows in one place.
+class AddExpr final : public TFuncExpr
+{
+    ScriptValue Eval() override
+    {
+        match();
+        ScriptValue left, right;
+        const ScriptValue &a = Args[0].settled ? arg(0).Read(left) : left = arg(0).Eval();
+        const ScriptValue &b = arg(1).Read(right);
+        if (&a == &left && a.kind() == ScriptValue::Text && b.kind() == ScriptValue::Text) {
+            left.writableBytes() += b.bytes();
+            return left;
+        }
+        return located(Position, [&] { return add(a, b); });
+    }
+};
+
 template <ScriptValue (*operation)(const ScriptValue &)> class UnaryExpr final : public TFuncExpr
 {
     ScriptValue Eval() override
@@ -233,7 +250,7 @@ const Meaning Meanings[] = {
     {"OR", LOGICAL, &make<BinaryExpr<logicalOr>>},
     {"XOR", LOGICAL, &make<BinaryExpr<logicalXor>>},
     {"~", "(mult) : mult", &make<UnaryExpr<negate>>},
-    {"+", NUMBERS ", (string, string) : add", &make<BinaryExpr<add>>},
+    {"+", NUMBERS ", (string, string) : add", &make<AddExpr>},
     {"-", NUMBERS " : mult", &make<BinaryExpr<subtract>>},
     {"*", NUMBERS " : mult", &make<BinaryExpr<multiply>>},
     {"/", NUMBERS " : float", &make<BinaryExpr<divide>>},

@@ -36,9 +36,10 @@ double currentTime();
 
 // ---- Writing
 
-double roundWhole(double value);                      // to an integer, halves away from zero
-QByteArray fixedDecimals(double value, int decimals); // halves away from zero, "." as decimal point
-QByteArray paddedNumber(qint64 value, int width);     // with zeros in front; a sign stands before them
+double roundWhole(double value);                            // to an integer, halves away from zero
+QByteArray fixedDecimals(double value, int decimals);       // halves away from zero, "." as decimal point
+QByteArray paddedNumber(qint64 value, int width);           // with zeros in front; a sign stands before them
+void appendNumber(QByteArray &text, int number, int width); // the same, up to 12 digits wide
 
 QByteArray subString(QByteArrayView text, int from, int count); // counted from 1; never fails
 QByteArray trimBytes(QByteArrayView text);                      // without blanks and control characters at its ends

@@ -69,6 +69,7 @@ public:
 
     // Only for a value of that kind.
     const QByteArray &bytes() const { return string; }
+    QByteArray &writableBytes() { return string; }
     const ScriptArray &array() const { return *block; }
     ScriptArray &writableArray(); // a copy of its own when others share it
 
