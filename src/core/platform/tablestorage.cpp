@@ -32,6 +32,12 @@ int widthOf(const ColumnDefinition &column)
     return 0;
 }
 
+// A table of memos alone has rows without bytes, and those have no address.
+int compareBytes(const uchar *a, const uchar *b, int count)
+{
+    return count == 0 ? 0 : std::memcmp(a, b, size_t(count));
+}
+
 int sign(qint64 difference)
 {
     return difference < 0 ? -1 : difference > 0;
@@ -97,7 +103,7 @@ int Table::Storage::compareFully(const TableOrder &order, quint32 a, quint32 b) 
     const RowView x = row(a), y = row(b);
     if (const int difference = order.compare(x, y, int(order.columns.size())))
         return difference;
-    if (const int difference = std::memcmp(x.fixed, y.fixed, size_t(keyBytes)))
+    if (const int difference = compareBytes(x.fixed, y.fixed, keyBytes))
         return difference;
     return sign(ages[a] - ages[b]);
 }
@@ -196,7 +202,7 @@ Result<quint32> Table::Storage::insert(const RowContent &content)
 Result<> Table::Storage::update(quint32 slot, const RowContent &content)
 {
     const RowView before = row(slot), after = content.view();
-    const bool newKey = std::memcmp(before.fixed, after.fixed, size_t(keyBytes)) != 0;
+    const bool newKey = compareBytes(before.fixed, after.fixed, keyBytes) != 0;
     if (newKey && findKey(after) >= 0)
         return repeatedKey();
     announceChanging(slot);
