@@ -16,7 +16,7 @@ struct BankItem
     QChar type{u'N'}; // N whole number, F number with decimals, S digit string, D date
     int size = 1;
     int decimals = 0;
-    QString association; // "[FIELD]", a fixed value, or empty
+    QString association{}; // "[FIELD]", a fixed value, or empty
 
     static BankItem parse(QStringView line);
     QString line() const;

@@ -14,11 +14,12 @@ struct ChartPoint
 
 struct ChartRow
 {
-    QString x;                // without its quotes; a number with "."; "ddmmyyyy"
+    QString x;                // a text without its quotes, a number with ".", or "ddmmyyyy"
     QList<ChartPoint> points; // one for each series
 };
 
-// Types are "x type,y type" as the field keeps them.
+// At most so many rows, to be drawn. A value that a row lacks, or that is no number, counts as 0; a missing date is
+// today's. Types are "x type,y type", as the field keeps them.
 QList<ChartRow> chartRows(QStringView rows, QStringView types, int series, int count, QDate today);
 
 // The canonical rows: types, count of values and number forms as the field wants them. With padRows missing rows are

@@ -106,7 +106,7 @@ struct ChartSettings
     int rows = 0;
     int seriesCount = 1;
     int barWidth = 80, barOffset = 0; // percent
-    bool stacked = false;
+    bool stacked = false;             // several series stand on each other, not side by side
     bool sideMargin = true;
     std::array<ChartSeries, 10> series;
     int left = 5, right = 5, top = 5, bottom = 5; // margins in percent
@@ -140,8 +140,8 @@ struct ChartSettings
     ChartSettings(); // of a new chart
 
     static ChartSettings parse(QStringView text);
-    QString text() const;
+    QString text() const; // complete, in the order of the format
 };
 
-// The value of a key, letter case ignored; null when no line has it.
-QString chartValue(const QStringList &lines, QStringView key);
+// The name in "[NAME]", and an empty text for a number.
+QStringView chartField(QStringView value);

@@ -1,0 +1,107 @@
+#include "formats/bankslips.h"
+
+#include "formats/fieldvalues.h"
+#include "platform/text.h"
+#include "textbuffer.h"
+
+#include <QStringBuilder>
+
+namespace {
+
+// The fixed columns of an item line.
+constexpr int DescriptionWidth = 29, TypeWidth = 7, ValueAt = 37, AssociationWidth = 25;
+constexpr int LongestText = 255;
+
+QStringView columns(QStringView line, int from, int count)
+{
+    return firstOf(line.sliced(qMin<qsizetype>(from, line.size())), count);
+}
+
+} // namespace
+
+BankItem BankItem::parse(QStringView line)
+{
+    const QStringView kind = columns(line, DescriptionWidth, TypeWidth);
+    BankItem item;
+    item.description = columns(line, 0, DescriptionWidth).trimmed().toString();
+    item.type = kind.isEmpty() ? QChar(u'N') : kind[0];
+    item.size = intOr(columns(kind, 2, 2), 1);
+    item.decimals = item.type == u'F' ? intOr(columns(kind, 5, 1), 0) : 0;
+    const QStringView association = columns(line, ValueAt, AssociationWidth).trimmed();
+    if (!association.startsWith(u'*'))
+        item.association = association.toString();
+    return item;
+}
+
+QString BankItem::line() const
+{
+    const QString width = QString::number(size).rightJustified(2, u'0');
+    const QString kind = type % u'(' % width % (type == u'F' ? u',' + QString::number(decimals) : QString()) % u')';
+    return description.leftJustified(DescriptionWidth) % kind.leftJustified(TypeWidth) % u' ' %
+           (association.isEmpty() ? QString(AssociationWidth, u'*') : association);
+}
+
+std::optional<QString> fixedBankValue(const BankItem &item, QStringView typed)
+{
+    QString value = typed.trimmed().toString();
+    if (item.type == u'F') {
+        value = NormaliseFloatText(value, LongestText, item.decimals);
+    } else if (item.type == u'S') {
+        value = value.replace(u' ', u'0').leftJustified(item.size, u'0');
+    } else if (item.type == u'N') {
+        value = value.rightJustified(item.size, u'0');
+    } else if (!value.isEmpty() && !IsValidDateText(value)) {
+        return {};
+    }
+    if (value.size() > item.size)
+        return {};
+    return value;
+}
+
+BankText::BankText(QStringView text, Mode mode, const QList<FieldSlot> &fields, const BankLibrary &library)
+    : library(&library), mode(mode)
+{
+    const QStringList lines = linesOf(text);
+    const qsizetype heads = mode == Text ? 2 : 1;
+    complete = lines.size() >= heads;
+    if (!complete)
+        return;
+    head = lines.first(heads);
+    head[0].prepend(u"@5");
+    for (const QString &line : lines.sliced(heads)) {
+        const QStringView association = columns(line, ValueAt, AssociationWidth).trimmed();
+        Item item{columns(line, 0, ValueAt).toString()};
+        if (association.startsWith(u'[')) {
+            const QStringView name = firstOf(association.sliced(1), qMax<qsizetype>(0, association.indexOf(u']') - 1));
+            while (++item.slot < fields.size() && !sameText(fields[item.slot].name, name))
+                ;
+            complete = complete && item.slot < fields.size();
+            item.size = fields.value(item.slot).size;
+        } else {
+            complete = complete && !association.startsWith(u'*');
+            item.start += association;
+        }
+        items += item;
+    }
+}
+
+Evaluated BankText::evaluate(const PageValues &page) const
+{
+    if (!library)
+        return {};
+    const Evaluated failure{mode == Text ? QStringLiteral("erro") : QStringLiteral("00"), 1};
+    if (!complete)
+        return failure;
+    QStringList request = head;
+    request.reserve(head.size() + items.size());
+    for (const Item &item : items) {
+        QStringView value;
+        if (item.slot >= 0 && !page.fieldValue(item.slot, value))
+            return failure;
+        request += item.start % firstOf(value, item.size);
+    }
+    QString result;
+    if (!(mode == Text ? library->Processa_TextBank(request, result) : library->Processa_BarCodeBank(request, result)))
+        return failure;
+    return {result.left(LongestText)};
+}

@@ -1,0 +1,87 @@
+#include "formats/chartrows.h"
+
+#include "formats/fieldvalues.h"
+#include "platform/text.h"
+
+#include <QStringBuilder>
+
+namespace {
+
+constexpr int NumberSize = 20;
+
+// A sign in front, then digits, and points where they are allowed.
+bool isNumber(QStringView text, bool points)
+{
+    const QStringView digits = text.sliced(text.startsWith(u'-'));
+    return std::all_of(digits.begin(), digits.end(),
+                       [points](QChar c) { return (c >= u'0' && c <= u'9') || (points && c == u'.'); });
+}
+
+QString wholeNumber(QStringView text, const QString &otherwise)
+{
+    const QString number = NormaliseNumericText(text, NumberSize);
+    return !number.isEmpty() && isNumber(number, false) ? number : otherwise;
+}
+
+QString decimalNumber(QStringView text)
+{
+    const QString number = NormaliseFloatText(text, NumberSize, 2);
+    return !number.isEmpty() && isNumber(number, true) ? number : QStringLiteral("0.00");
+}
+
+QString xValue(QStringView text, QStringView type, QDate today)
+{
+    if (type == u"String")
+        return text.size() > 1 && text.startsWith(u'"') && text.endsWith(u'"') ? text.toString()
+                                                                               : QStringLiteral("\"\"");
+    if (type == u"Numeric")
+        return wholeNumber(text, QStringLiteral("0"));
+    if (type == u"Float")
+        return decimalNumber(text);
+    if (type == u"Date")
+        return isDate(text) ? text.first(8).toString() : today.toString(QStringLiteral("ddMMyyyy"));
+    return text.toString();
+}
+
+} // namespace
+
+QList<ChartRow> chartRows(QStringView rows, QStringView types, int series, int count, QDate today)
+{
+    const QStringView xType = types.split(u',').value(0);
+    const QStringList lines = linesOf(rows.trimmed());
+    QList<ChartRow> result;
+    for (const QString &line : lines.first(qBound<qsizetype>(qsizetype(0), count, lines.size()))) {
+        const QList<QStringView> items = QStringView(line).split(u';');
+        ChartRow row{xValue(items.value(0).trimmed(), xType, today), {}};
+        if (xType == u"String")
+            row.x = row.x.sliced(1, row.x.size() - 2);
+        for (int i = 0; i < series; ++i) {
+            ChartPoint point;
+            point.value = items.value(2 * i + 1).trimmed().toDouble();
+            point.color = intOr(items.value(2 * i + 2), -1);
+            row.points += point;
+        }
+        result += row;
+    }
+    return result;
+}
+
+QString NormaliseGraphRows(QStringView rows, QStringView types, int series, int count, bool padRows, QDate today)
+{
+    const QStringView xType = types.split(u',').value(0), yType = types.split(u',').value(1);
+    QStringList lines = linesOf(rows.trimmed());
+    if (padRows || lines.size() > count)
+        lines.resize(qMax(0, count));
+    QStringList result;
+    for (const QString &line : std::as_const(lines)) {
+        const QList<QStringView> items = QStringView(line).split(u';');
+        QString row = xValue(items.value(0).trimmed(), xType, today);
+        for (int i = 1; i <= 2 * series; i += 2) {
+            const QStringView value = items.value(i).trimmed(), color = items.value(i + 1).trimmed();
+            row += u';' % (yType == u"Numeric" ? wholeNumber(value, QStringLiteral("0")) : decimalNumber(value)) %
+                   u';' % wholeNumber(color, QStringLiteral("-1"));
+        }
+        result += row;
+    }
+    return result.join(u"\r\n");
+}

@@ -1,0 +1,160 @@
+#include "formats/bankslips.h"
+
+#include "pagevalues.h"
+
+#include <QTest>
+
+namespace {
+
+// A bank object with fixed values for its items.
+QString object(const QString &bank, const QString &kind, const QStringList &values)
+{
+    QStringList list{bank};
+    if (kind.isEmpty() ? !bankSlips().Monta_Campos_Bar(list) : (list += kind, !bankSlips().Monta_Campos(list)))
+        return {};
+    const int first = kind.isEmpty() ? 1 : 2;
+    for (qsizetype i = first; i < list.size(); ++i)
+        list[i] = list[i].first(37) + values.value(i - first);
+    return list.join("\r\n");
+}
+
+Evaluated evaluated(const QString &bank, const QString &kind, const QStringList &values)
+{
+    const TestPage page;
+    return BankText(object(bank, kind, values), kind.isEmpty() ? BankText::BarCode : BankText::Text, page.fields)
+        .evaluate(page);
+}
+
+const QString Line = "Linha Digitável", Code = "Código do Banco", Number = "Nosso Número";
+
+} // namespace
+
+class BankSlipsTest : public QObject
+{
+    Q_OBJECT
+
+private slots:
+    // Examples that the banks publish for their layouts, and for the general slip.
+    void slips_data()
+    {
+        QTest::addColumn<QString>("bank");
+        QTest::addColumn<QStringList>("values");
+        QTest::addColumn<QString>("barcode");
+        QTest::addColumn<QString>("line");
+        const auto row = [](const char *bank, const QStringList &values, const char *barcode, const char *line) {
+            QTest::newRow(bank) << QString(bank) << values << QString(barcode) << QString(line);
+        };
+        row("341 - Itaú", {"110", "12345678", "57", "12345", "01052002", "123.45"},
+            "34196166700000123451101234567880057123457000", "34191.10121 34567.880058 71234.570001 6 16670000012345");
+        row("001 - Banco do Brasil", {"1238798", "7777700168", "18", "03022008", "135.00"},
+            "00193377100000135000000001238798777770016818", "00190.00009 01238.798779 77700.168188 3 37710000013500");
+        row("237 - Bradesco", {"31", "04", "317720028", "95279", "04072000", "0"},
+            "23797100100000000000031040031772002800952790", "23790.03102 40031.772003 28009.527905 7 10010000000000");
+        row("033 - Santander", {"0282033", "566612457800", "101", "15052003", "273.71"},
+            "03398204600000273719028203356661245780020101", "03399.02827 03356.661243 57800.201014 8 20460000027371");
+        row("104 - Caixa Econômica Federal", {"005507", "14222333777777777", "23082006", "321.12"},
+            "10494324200000321120055077222133347777777771", "10490.05505 77222.133348 77777.777713 4 32420000032112");
+        row("Geral", {"341", "9", "1101234567880057123457000", "01052002", "123.45"},
+            "34196166700000123451101234567880057123457000", "34191.10121 34567.880058 71234.570001 6 16670000012345");
+    }
+    void slips()
+    {
+        QFETCH(QString, bank);
+        QFETCH(QStringList, values);
+        QTEST(evaluated(bank, {}, values).text, "barcode");
+        QTEST(evaluated(bank, Line, values).text, "line");
+    }
+
+    void texts_data()
+    {
+        QTest::addColumn<QString>("bank");
+        QTest::addColumn<QString>("kind");
+        QTest::addColumn<QStringList>("values");
+        QTest::addColumn<QString>("text");
+        const auto row = [](const char *name, const char *bank, const QString &kind, const QStringList &values,
+                            const char *text) {
+            QTest::newRow(name) << QString(bank) << kind << values << QString(text);
+        };
+        row("Itaú, number", "341 - Itaú", Number, {"110", "12345678", "0057", "12345"}, "110/12345678-8");
+        row("Itaú, wallet alone", "341 - Itaú", Number, {"126", "12345678", "9999", "99999"}, "126/12345678-5");
+        row("Bradesco, number", "237 - Bradesco", Number, {"19", "2"}, "19/00000000002-8");
+        row("Bradesco, P", "237 - Bradesco", Number, {"19", "1"}, "19/00000000001-P");
+        row("Bradesco, 0", "237 - Bradesco", Number, {"19", "6"}, "19/00000000006-0");
+        row("Santander, number", "033 - Santander", Number, {"566612457800"}, "566612457800-2");
+        row("Caixa, number", "104 - Caixa Econômica Federal", Number, {"14000000000000019"}, "14000000000000019-7");
+        row("Banco do Brasil has no digit", "001 - Banco do Brasil", Number, {"1238798", "168"}, "12387980000000168");
+        row("bank code", "341 - Itaú", Code, {}, "341-7");
+        row("bank code with digit 0", "104 - Caixa Econômica Federal", Code, {}, "104-0");
+        row("bank code of the general slip", "Geral", Code, {"1"}, "001-9");
+    }
+    void texts()
+    {
+        QFETCH(QString, bank);
+        QFETCH(QString, kind);
+        QFETCH(QStringList, values);
+        QTEST(evaluated(bank, kind, values).text, "text");
+    }
+
+    void amountsAreNeverCut()
+    {
+        const auto barcode = [](const char *date, const char *amount) {
+            return evaluated("341 - Itaú", {}, {"110", "12345678", "57", "12345", date, amount});
+        };
+        QCOMPARE(barcode("", "99999999.99").text.sliced(5, 14), "00009999999999");
+        QCOMPARE(barcode("31129999", "1.234,5").text.sliced(5, 14), "00000000123450");
+        for (const char *amount : {"100000000.00", "-1.00", "1.005", "1.000", "x"}) {
+            const Evaluated answer = barcode("01052002", amount);
+            QCOMPARE(answer.text, "00");
+            QVERIFY2(!answer, amount);
+        }
+        QVERIFY(!barcode("31022024", "1.00"));
+        QVERIFY(!barcode("06101997", "1.00"));
+        QVERIFY(!evaluated("341 - Itaú", {}, {"198", "12345678", "57", "12345", "01052002", "1"}));
+        QVERIFY(!evaluated("341 - Itaú", {}, {"110", "123456789", "57", "12345", "01052002", "1"}));
+    }
+
+    void itemLines()
+    {
+        QStringList list{"341 - Itaú"};
+        QVERIFY(bankSlips().Monta_Campos_Bar(list));
+        QCOMPARE(list.last(), "Valor do Documento           F(11,2) *************************");
+        BankItem item = BankItem::parse(list.last());
+        QVERIFY(item.association.isEmpty());
+        QCOMPARE(item.line(), list.last());
+        item.association = "[VALOR]";
+        QCOMPARE(item.line(), "Valor do Documento           F(11,2) [VALOR]");
+
+        list = {"999 - Other"};
+        QVERIFY(!bankSlips().Monta_Campos_Bar(list));
+        list = {};
+        QVERIFY(!bankSlips().Monta_Tipos_Text(list));
+    }
+
+    void fixedValues()
+    {
+        QCOMPARE(fixedBankValue({"", u'N', 5}, u"123"), "00123");
+        QCOMPARE(fixedBankValue({"", u'S', 5}, u"1 2"), "10200");
+        QCOMPARE(fixedBankValue({"", u'F', 7, 2}, u"1234"), "1234.00");
+        QCOMPARE(fixedBankValue({"", u'D', 8}, u"31122009"), "31122009");
+        QVERIFY(!fixedBankValue({"", u'F', 5, 2}, u"1234"));
+        QVERIFY(!fixedBankValue({"", u'N', 2}, u"123"));
+        QVERIFY(!fixedBankValue({"", u'D', 8}, u"31022009"));
+    }
+
+    void fieldsGiveTheValues()
+    {
+        TestPage page;
+        page.add("NUMERO", FieldType::String, "00000002-junk", 8);
+        const QString start = object("237 - Bradesco", Number, {"19", "[numero]"});
+        QCOMPARE(BankText(start, BankText::Text, page.fields).evaluate(page).text, "19/00000000002-8");
+        for (const char *missing : {"[OUTRO]", "[VAZIO]", "*************************", ""}) {
+            const QString text = object("237 - Bradesco", Number, {"19", missing});
+            const Evaluated answer = BankText(text, BankText::Text, page.fields).evaluate(page);
+            QCOMPARE(answer.text, "erro");
+            QVERIFY2(!answer, missing);
+        }
+    }
+};
+
+QTEST_GUILESS_MAIN(BankSlipsTest)
+#include "bankslips_test.moc"

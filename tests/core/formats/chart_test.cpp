@@ -1,0 +1,120 @@
+#include "formats/chartrows.h"
+#include "formats/chartsettings.h"
+
+#include <QFile>
+#include <QTest>
+
+class ChartTest : public QObject
+{
+    Q_OBJECT
+
+private slots:
+    // The file holds the settings of a new chart as they are stored: every key, in its order, with its default.
+    void newChart()
+    {
+        QFile file(TEST_FOLDER "/newchart.txt");
+        QVERIFY(file.open(QIODevice::ReadOnly));
+        const QString stored = QString::fromLatin1(file.readAll()).replace("\n", "\r\n");
+        ChartSettings chart;
+        chart.valueTypes = "String,Float";
+        chart.rows = 2;
+        chart.sampleRows = "\"Jan\";1.00;-1\r\n\"Fev\";2.00;255\r\n";
+        QCOMPARE(chart.text(), stored);
+        QCOMPARE(stored.count('='), 131);
+        QCOMPARE(ChartSettings::parse(stored).text(), stored);
+    }
+
+    void changedSettings()
+    {
+        const ChartSettings chart =
+            ChartSettings::parse(u"@CNFGRAPH@\r\nesERIES=3\r\nESERIES=4\r\nEBARSIDES=1\r\n"
+                                 "EBARWIDTH=wide\r\nGTDESC=Vendas@$por mês\r\nGTVISIBLE=no\r\n"
+                                 "YMAXIMUM=[Total]\r\nYTITULO=a=b\r\n@VALUES@\r\nYTITULO=c\r\n");
+        QCOMPARE(chart.seriesCount, 3);
+        QVERIFY(chart.stacked);
+        QCOMPARE(chart.barWidth, 80); // the default stands in for what is no number
+        QCOMPARE(chart.title.text, "Vendas\npor mês");
+        QVERIFY(!chart.title.visible);
+        QCOMPARE(chartField(chart.y.maximum), u"Total");
+        QCOMPARE(chartField(chart.y.minimum), u"");
+        QCOMPARE(chart.y.title, "a=b");
+        QCOMPARE(chart.sampleRows, "YTITULO=c\r\n");
+        QCOMPARE(ChartSettings::parse(chart.text()).title.text, chart.title.text);
+    }
+
+    void fonts()
+    {
+        const ChartFont red = ChartFont::parse(u"255,Courier New,12,BIU");
+        QCOMPARE(red, (ChartFont{255, "Courier New", 12, true, true, true, false}));
+        QCOMPARE(red.text(), "255,Courier New,12,BIU");
+        QCOMPARE(ChartFont::parse(u"x,,,"), ChartFont());
+        QCOMPARE((ChartFont{0, "A,B", 8}).text(), "0,AB,8,");
+    }
+
+    void series()
+    {
+        const ChartSeries cut = ChartSeries::parse(u"Serie 1,1,255");
+        QCOMPARE(cut.description, "Serie 1");
+        QCOMPARE(cut.type, int(ChartSeries::Bar));
+        QCOMPARE(cut.color, 1);
+        QCOMPARE(cut.markFont, ChartFont());
+        QVERIFY(!cut.barBorder);
+
+        ChartSeries own;
+        own.description = "Norte, Sul";
+        own.type = ChartSeries::Pie;
+        own.color = 255;
+        QCOMPARE(own.text(), "Norte Sul,3,255,N,N,65535,S,0,Arial,8,,16777215,0,N,N,N,S,N,N");
+    }
+
+    void canonicalRows_data()
+    {
+        QTest::addColumn<QString>("types");
+        QTest::addColumn<int>("series");
+        QTest::addColumn<int>("count");
+        QTest::addColumn<bool>("pad");
+        QTest::addColumn<QString>("rows");
+        QTest::addColumn<QString>("result");
+        QTest::newRow("missing values") << "Numeric,Float" << 2 << 3 << false << "5;12.5"
+                                        << "5;12.50;-1;0.00;-1";
+        QTest::newRow("missing rows") << "Numeric,Float" << 2 << 2 << true << "5;12.5"
+                                      << "5;12.50;-1;0.00;-1\r\n0;0.00;-1;0.00;-1";
+        QTest::newRow("what is no number") << "Numeric,Float" << 1 << 2 << true << "5;abc"
+                                           << "5;0.00;-1\r\n0;0.00;-1";
+        QTest::newRow("surplus rows and values") << "Numeric,Numeric" << 1 << 1 << false << " 1 ; 2 ;3;4;5\r\n6;7"
+                                                 << "1;2;3";
+        QTest::newRow("text without quotes") << "String,Numeric" << 1 << 2 << false << "abc;1\r\n\"abc\";1"
+                                             << "\"\";1;-1\r\n\"abc\";1;-1";
+        QTest::newRow("decimals where none may be") << "Float,Numeric" << 1 << 1 << false << "1;12.00"
+                                                    << "1.00;0;-1";
+        QTest::newRow("dates") << "Date,Numeric" << 1 << 3 << true << "31022024;1\r\n29022024;1"
+                               << "05032024;1;-1\r\n29022024;1;-1\r\n05032024;0;-1";
+        QTest::newRow("no lines") << "Numeric,Float" << 1 << 3 << false << " \r\n" << "";
+        QTest::newRow("no rows") << "Numeric,Float" << 1 << 0 << true << "5;1"
+                                 << "";
+    }
+    void canonicalRows()
+    {
+        QFETCH(QString, types);
+        QFETCH(int, series);
+        QFETCH(int, count);
+        QFETCH(bool, pad);
+        QFETCH(QString, rows);
+        QTEST(NormaliseGraphRows(rows, types, series, count, pad, QDate(2024, 3, 5)), "result");
+    }
+
+    void rowsToDraw()
+    {
+        const auto rows =
+            chartRows(u"\"Jan\"; 1000.5 ;255\r\nFev;x\r\n\"Mar\";3", u"String,Float", 2, 2, QDate(2024, 3, 5));
+        QCOMPARE(rows.size(), 2);
+        QCOMPARE(rows[0].x, "Jan");
+        QCOMPARE(rows[0].points[0].value, 1000.5);
+        QCOMPARE(rows[0].points[0].color, 255);
+        QCOMPARE(rows[1].points[0].value, 0.0);
+        QCOMPARE(rows[1].points[1].color, -1);
+    }
+};
+
+QTEST_GUILESS_MAIN(ChartTest)
+#include "chart_test.moc"
