@@ -83,9 +83,8 @@ void readFont(DrawCommandState &command, Parameters parameters)
     parameters.read(command.FontCharset, ParseIntParam);
     parameters.read(command.FontColor, ParseColourParam);
     parameters.read(command.FontSize, ParseIntParam);
-    for (char ObjectFont::*flag :
-         {&ObjectFont::Bold, &ObjectFont::Italic, &ObjectFont::Underline, &ObjectFont::StrikeOut})
-        parameters.read(command.*flag, ParseFlagParam);
+    for (char *flag : {&command.Bold, &command.Italic, &command.Underline, &command.StrikeOut})
+        parameters.read(*flag, ParseFlagParam);
 }
 
 struct TextPlace
@@ -161,8 +160,8 @@ struct Corners
 Corners readCorners(Parameters &parameters)
 {
     Corners corners;
-    for (int Corners::*measure : {&Corners::x1, &Corners::y1, &Corners::x2, &Corners::y2})
-        parameters.read(corners.*measure, ParseMeasureParam);
+    for (int *measure : {&corners.x1, &corners.y1, &corners.x2, &corners.y2})
+        parameters.read(*measure, ParseMeasureParam);
     parameters.read(corners.pen.Thickness, thicknessFrom);
     parameters.read(corners.pen.Color, ParseColourParam);
     return corners;
@@ -195,8 +194,8 @@ void drawBox(RenderState &state, const Placement &placement, QStringView line, b
         box.BrushStyle = int(BrushStyle::Solid);
         box.CornerSize = 'P';
         parameters.read(box.BrushColor, ParseColourParam);
-        for (char TobBox::*corner : {&TobBox::RoundLU, &TobBox::RoundRU, &TobBox::RoundRD, &TobBox::RoundLD})
-            parameters.read(box.*corner, ParseFlagParam);
+        for (char *corner : {&box.RoundLU, &box.RoundRU, &box.RoundRD, &box.RoundLD})
+            parameters.read(*corner, ParseFlagParam);
         parameters.readRest(box.CornerSize, [](QStringView text) {
             return text == u"M" ? 'M' : text == u"G" ? 'G' : 'P';
         });
