@@ -102,9 +102,13 @@ void TPrinter::refresh()
 
 Result<int> TPrinter::GetPrinterIndex()
 {
-    if (PrinterIndex < 0)
+    if (PrinterIndex < 0) {
+        const PrinterMode wanted = Mode;
         if (auto chosen = SetToDefaultPrinter(); !chosen)
             return chosen.error();
+        if (wanted != PrinterMode())
+            Mode = wanted;
+    }
     return PrinterIndex;
 }
 
@@ -179,13 +183,12 @@ Result<> TPrinter::BeginDoc()
 {
     if (Printing)
         return Error{QStringLiteral("Printing in progress")};
+    const auto printer = GetPrinter();
     Printing = true;
     Aborted = false;
     PageNumber = 1;
     job = 0;
     JobStatus.clear();
-
-    const auto printer = GetPrinter();
     if (!printer) {
         fail();
     } else if (!OutputFileName.isEmpty()) {

@@ -52,7 +52,7 @@ public:
 
     QStringList GetPrinters(); // asked of the system once
     void refresh();            // asks again
-    // The default printer is selected when none was.
+    // The default printer is selected when none was; a mode that was set already stays.
     Result<int> GetPrinterIndex();
     Result<> SetPrinterIndex(int index); // brings back the printer's own mode; -1 selects the default printer
     Result<> SetToDefaultPrinter();      // the first printer when the system names none that is there

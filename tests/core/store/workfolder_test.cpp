@@ -1,0 +1,121 @@
+#include "platform/paths.h"
+#include "store/workfolder.h"
+
+#include <QProcess>
+#include <QTemporaryDir>
+#include <QtTest>
+
+#include <set>
+
+// Another program of the family that has a project open until it is killed.
+class Neighbour : public QProcess
+{
+public:
+    Neighbour() { QProcess::start(QCoreApplication::applicationFilePath(), {QStringLiteral("hold"), programFolder()}); }
+    QString folder()
+    {
+        while (!canReadLine() && waitForReadyRead(10000))
+            ;
+        return QString::fromUtf8(readLine().trimmed());
+    }
+    ~Neighbour() override { end(); }
+    void end()
+    {
+        kill();
+        waitForFinished();
+    }
+};
+
+class WorkFolderTest : public QObject
+{
+    Q_OBJECT
+private slots:
+    void init()
+    {
+        home = std::make_unique<QTemporaryDir>();
+        setProgramFolder(home->path());
+    }
+    void programsNeverMeet();
+    void killedProgramBlocksNobody();
+    void twentyAtMost();
+    void sweepLeavesWhatIsHeld();
+    void ownFolderStaysInside();
+
+private:
+    std::unique_ptr<QTemporaryDir> home;
+};
+
+void WorkFolderTest::programsNeverMeet()
+{
+    std::array<Neighbour, 6> neighbours; // all at once
+    std::set<QString> folders;
+    for (Neighbour &neighbour : neighbours)
+        folders.insert(neighbour.folder());
+    QCOMPARE(folders.size(), neighbours.size());
+    QVERIFY(!folders.contains(QString()));
+}
+
+void WorkFolderTest::killedProgramBlocksNobody()
+{
+    Neighbour neighbour;
+    const QString held = neighbour.folder();
+    QVERIFY(QFileInfo::exists(held + "/Project.db"));
+    {
+        const auto mine = WorkFolder::take();
+        QVERIFY(mine);
+        QVERIFY(mine->path() != held);
+    }
+    neighbour.end();
+    const auto mine = WorkFolder::take();
+    QCOMPARE(mine->path(), held);
+    QVERIFY(QDir(held).isEmpty()); // nothing of the other's project
+}
+
+void WorkFolderTest::twentyAtMost()
+{
+    std::vector<WorkFolder> taken;
+    for (int i = 0; i < 20; ++i) {
+        auto one = WorkFolder::take();
+        QVERIFY(one);
+        taken.push_back(std::move(*one));
+    }
+    QVERIFY(!WorkFolder::take());
+    const QString first = taken.front().path();
+    taken.erase(taken.begin());
+    QVERIFY(!QFileInfo::exists(first));
+    QVERIFY(WorkFolder::take());
+}
+
+void WorkFolderTest::sweepLeavesWhatIsHeld()
+{
+    QDir(home->path()).mkpath("TEMP/DIRTEMP07");
+    const auto mine = WorkFolder::take();
+    WorkFolder::sweep();
+    QVERIFY(QFileInfo::exists(mine->path()));
+    QVERIFY(!QFileInfo::exists(home->filePath("TEMP/DIRTEMP07")));
+}
+
+void WorkFolderTest::ownFolderStaysInside()
+{
+    QCOMPARE(WorkFolder::take("5")->path(), home->filePath("TEMP/_DIRTEMP5"));
+    QVERIFY(!WorkFolder::take("/../../x"));
+}
+
+int main(int argc, char **argv)
+{
+    QCoreApplication application(argc, argv);
+    const QStringList arguments = application.arguments();
+    if (arguments.value(1) == "hold") {
+        setProgramFolder(arguments.value(2));
+        const auto folder = WorkFolder::take();
+        QFile table(folder ? folder->path() + "/Project.db" : QString());
+        (void)table.open(QIODevice::WriteOnly);
+        std::puts(folder ? qPrintable(folder->path()) : "");
+        std::fflush(stdout);
+        QThread::sleep(60);
+        return 0;
+    }
+    WorkFolderTest test;
+    return QTest::qExec(&test, argc, argv);
+}
+#include "workfolder_test.moc"
