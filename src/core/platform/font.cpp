@@ -107,23 +107,19 @@ void readMetrics(FontFace::Data &data, const QRawFont &raw, bool bold, bool ital
     data.hasStyle = bold == isBold && italic == isItalic;
     // Rights: 2 alone forbids embedding, 0x100 asks for the whole font, 0x200 allows bitmaps only.
     const bool allowed = (rights & 0xF) != 2 && !(rights & 0x300);
-    data.embeddable = allowed && !data.boldAdded && !data.italicAdded && !raw.fontTable("glyf").isEmpty();
+    if (allowed && !data.boldAdded && !data.italicAdded)
+        data.program =
+            raw.fontTable("glyf").isEmpty() ? FontFace::Data::Program::Cff : FontFace::Data::Program::TrueType;
 }
 
-void readCharacters(FontFace::Data &data)
+// False for a font without our letters.
+bool readCharacters(FontFace::Data &data)
 {
     const auto glyphOf = [&](int byte) {
         hb_codepoint_t glyph = 0;
         hb_font_get_nominal_glyph(data.font, ansiCharacter(uchar(byte)).unicode(), &glyph);
         return glyph;
     };
-    bool isSymbol = true; // letters of a symbol font answer in a range of its own
-    unsigned count = 0;
-    hb_set_t *characters = hb_set_create();
-    hb_face_collect_unicodes(data.face, characters);
-    for (int byte = 'A'; byte <= 'Z'; ++byte)
-        isSymbol = isSymbol && !hb_set_has(characters, hb_codepoint_t(byte));
-    hb_set_destroy(characters);
     for (int byte = 0; byte < 256; ++byte) {
         const char16_t code = ansiCharacter(uchar(byte)).unicode();
         uchar shown = uchar(byte);
@@ -134,16 +130,24 @@ void readCharacters(FontFace::Data &data)
         data.shown[size_t(byte)] = shown;
         data.glyphs[size_t(byte)] = glyphOf(shown);
         data.advances[size_t(byte)] = hb_font_get_glyph_h_advance(data.font, data.glyphs[size_t(byte)]);
-        count += data.glyphs[size_t(byte)] != 0;
     }
-    data.embeddable = data.embeddable && !isSymbol && count > 0;
+    // A symbol font answers for letters, but its table has other codes; viewers look for the letters themselves.
+    hb_set_t *codes = hb_set_create();
+    hb_face_collect_unicodes(data.face, codes);
+    if (!hb_set_has(codes, 'A') && data.program == FontFace::Data::Program::TrueType)
+        data.program = FontFace::Data::Program::None;
+    hb_set_destroy(codes);
+    return data.glyphs['A'] != 0;
 }
 
-QString nameOf(const QRawFont &raw)
+QByteArray postScriptName(hb_face_t *face)
 {
-    QString name = raw.familyName() + u'-' + raw.styleName();
-    name.removeIf([](QChar c) { return c.unicode() > 0x7E || !(c.isLetterOrNumber() || c == u'-'); });
-    return name;
+    char name[128] = "";
+    unsigned size = sizeof name;
+    hb_ot_name_get_utf8(face, HB_OT_NAME_ID_POSTSCRIPT_NAME, HB_LANGUAGE_INVALID, &size, name);
+    QByteArray plain(name);
+    plain.removeIf([](char c) { return !isalnum(uchar(c)) && c != '-'; });
+    return plain.isEmpty() ? QByteArray("Font") : plain;
 }
 
 } // namespace
@@ -222,8 +226,11 @@ private:
         hb_font_set_scale(data.font, int(hb_face_get_upem(opened)), int(hb_face_get_upem(opened)));
         hb_font_make_immutable(data.font);
         readMetrics(data, raw, bold, italic);
-        readCharacters(data);
-        data.postScriptName = nameOf(raw).toLatin1();
+        data.postScriptName = postScriptName(opened);
+        if (!readCharacters(data)) {
+            delete face;
+            return nullptr;
+        }
         byFamily.insert(key, face);
         return face;
     }

@@ -79,7 +79,8 @@ struct FontFace::Data
     std::array<int, 256> advances{};
     bool hasStyle = false;                       // exactly the one that was asked for
     bool boldAdded = false, italicAdded = false; // the family lacks the style: made from the plain outlines
-    bool embeddable = false;                     // as a TrueType font; else its outlines are
+    enum class Program { None, TrueType, Cff };
+    Program program = Program::None; // what can be embedded of the font file; else its outlines are
 
     mutable std::mutex growing;
     mutable GrowingTable<SizedFont> sizes;

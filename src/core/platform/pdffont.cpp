@@ -18,13 +18,16 @@ std::string subsetOf(const FontFace::Data &face, const Characters &characters)
     hb_subset_input_t *wanted = hb_subset_input_create_or_fail();
     if (!wanted)
         return {};
-    hb_subset_input_set_flags(wanted, HB_SUBSET_FLAGS_NO_HINTING);
+    const bool isCff = face.program == FontFace::Data::Program::Cff;
+    hb_subset_input_set_flags(wanted, HB_SUBSET_FLAGS_NO_HINTING | (isCff ? HB_SUBSET_FLAGS_GLYPH_NAMES : 0));
     for (const char *table : {"name", "GSUB", "GPOS", "GDEF"})
         hb_set_add(hb_subset_input_set(wanted, HB_SUBSET_SETS_DROP_TABLE_TAG), hb_tag_from_string(table, 4));
-    hb_set_t *codes = hb_subset_input_unicode_set(wanted);
+    hb_set_t *codes = hb_subset_input_unicode_set(wanted), *glyphs = hb_subset_input_glyph_set(wanted);
     for (size_t byte = 0; byte < 256; ++byte)
-        if (characters[byte])
+        if (characters[byte]) {
             hb_set_add(codes, ansiCharacter(uchar(byte)).unicode());
+            hb_set_add(glyphs, face.glyphs[byte]);
+        }
     // Some viewers draw the hard blank and the soft hyphen with the signs they look like.
     hb_set_add(codes, ' ');
     if (characters[0xAD])
@@ -32,7 +35,8 @@ std::string subsetOf(const FontFace::Data &face, const Characters &characters)
 
     std::string result;
     if (hb_face_t *subset = hb_subset_or_fail(face.face, wanted)) {
-        hb_blob_t *file = hb_face_reference_blob(subset);
+        hb_blob_t *file =
+            isCff ? hb_face_reference_table(subset, HB_TAG('C', 'F', 'F', ' ')) : hb_face_reference_blob(subset);
         unsigned length = 0;
         const char *bytes = hb_blob_get_data(file, &length);
         result.assign(bytes, length);
@@ -41,6 +45,21 @@ std::string subsetOf(const FontFace::Data &face, const Characters &characters)
     }
     hb_subset_input_destroy(wanted);
     return result;
+}
+
+// Characters by the names that the font's glyphs bear; empty when one has none.
+std::string glyphNames(const FontFace::Data &face, const Characters &characters)
+{
+    PdfText names;
+    for (size_t byte = 0; byte < 256; ++byte) {
+        char name[64] = "";
+        if (!characters[byte])
+            continue;
+        if (!hb_font_get_glyph_name(face.font, face.glyphs[byte], name, sizeof name) || !*name)
+            return {};
+        names << int(byte) << '/' << name << ' ';
+    }
+    return names.bytes;
 }
 
 // Subsets of one font bear different names, so that documents can be put together.
@@ -81,7 +100,7 @@ void writeWidths(PdfText &text, const FontFace::Data &face, const Characters &ch
     text << ']';
 }
 
-std::string descriptorOf(const FontFace::Data &face, const std::string &name, int fontFile)
+std::string descriptorOf(const FontFace::Data &face, const std::string &name, std::string_view fontFile)
 {
     const auto perMille = [&](int units) { return int(scaleHalfEven(units, 1000, face.unitsPerEm)); };
     hb_blob_t *head = hb_face_reference_table(face.face, HB_TAG('h', 'e', 'a', 'd'));
@@ -93,23 +112,31 @@ std::string descriptorOf(const FontFace::Data &face, const std::string &name, in
         text << (length >= offset + 2 ? perMille(qFromBigEndian<qint16>(bytes + offset)) : 0);
     hb_blob_destroy(head);
     text << "]/ItalicAngle 0/Ascent " << perMille(face.ascent) << "/Descent " << -perMille(face.descent)
-         << "/CapHeight " << perMille(face.ascent) * 3 / 4 << "/StemV 80/FontFile2 " << fontFile << "0 R>>";
+         << "/CapHeight " << perMille(face.ascent) * 3 / 4 << "/StemV 80" << fontFile << ">>";
     return text.bytes;
 }
 
-void writeTrueType(PdfFile &file, int object, const PdfUses::Font &font, const std::string &subset)
+void writeProgram(PdfFile &file, int object, const PdfUses::Font &font, const std::string &subset,
+                  const std::string &names)
 {
     const FontFace::Data &face = font.face->data();
+    const bool isCff = face.program == FontFace::Data::Program::Cff;
     const std::string name = subsetName(face, font.characters);
-    const int fontFile = file.number(), descriptor = file.number();
-    PdfText length;
-    length << "/Length1 " << qint64(subset.size());
-    length.bytes.pop_back();
-    file.writePacked(fontFile, length.bytes, subset);
-    file.collect(descriptor, descriptorOf(face, name, fontFile));
-    PdfText text;
-    text << "<</Type/Font/Subtype/TrueType/BaseFont/" << name << "/Encoding/WinAnsiEncoding/FontDescriptor "
-         << descriptor << "0 R";
+    const int program = file.number(), descriptor = file.number();
+    PdfText kind, reference, text;
+    if (isCff)
+        kind << "/Subtype/Type1C";
+    else
+        kind << "/Length1 " << qint64(subset.size());
+    file.writePacked(program, kind.bytes, subset);
+    reference << (isCff ? "/FontFile3 " : "/FontFile2 ") << program << "0 R";
+    file.collect(descriptor, descriptorOf(face, name, reference.bytes));
+    text << "<</Type/Font/Subtype/" << (isCff ? "Type1" : "TrueType") << "/BaseFont/" << name << "/FontDescriptor "
+         << descriptor << "0 R/Encoding";
+    if (isCff)
+        text << "<</Type/Encoding/Differences[" << names << "]>>";
+    else
+        text << "/WinAnsiEncoding";
     writeWidths(text, face, font.characters, 1000);
     text << ">>";
     file.collect(object, text.bytes);
@@ -162,10 +189,13 @@ void writeOutlines(PdfFile &file, int object, const PdfUses::Font &font)
 
 void writePdfFont(PdfFile &file, int object, const PdfUses::Font &font)
 {
+    using Program = FontFace::Data::Program;
     const FontFace::Data &face = font.face->data();
-    const std::string subset = face.embeddable ? subsetOf(face, font.characters) : std::string();
+    const std::string names = face.program == Program::Cff ? glyphNames(face, font.characters) : std::string();
+    const bool canEmbed = face.program == Program::TrueType || !names.empty();
+    const std::string subset = canEmbed ? subsetOf(face, font.characters) : std::string();
     if (subset.empty())
         writeOutlines(file, object, font);
     else
-        writeTrueType(file, object, font, subset);
+        writeProgram(file, object, font, subset, names);
 }

@@ -20,8 +20,8 @@ std::string PdfPacker::pack(std::string_view bytes) const
 {
     if (!compressor)
         return std::string(bytes);
-    std::string packed(libdeflate_zlib_compress_bound(compressor.get(), bytes.size()), '\0');
-    packed.resize(libdeflate_zlib_compress(compressor.get(), bytes.data(), bytes.size(), packed.data(), packed.size()));
-    packed.shrink_to_fit();
-    return packed;
+    const size_t enough = libdeflate_zlib_compress_bound(compressor.get(), bytes.size());
+    if (room.size() < enough)
+        room.resize(enough);
+    return room.substr(0, libdeflate_zlib_compress(compressor.get(), bytes.data(), bytes.size(), room.data(), enough));
 }

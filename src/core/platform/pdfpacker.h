@@ -22,4 +22,5 @@ private:
         void operator()(libdeflate_compressor *compressor) const;
     };
     std::unique_ptr<libdeflate_compressor, Free> compressor;
+    mutable std::string room; // for the result, before its length is known
 };
