@@ -30,7 +30,7 @@ struct Schema
 {
     QString name; // "Objects"
     std::vector<ColumnDefinition> columns;
-    int keyColumns = 0; // the first ones, unique together; 0 = no key
+    int keyColumns = 0;                   // the first ones, unique together; 0 = no key
     std::vector<IndexDefinition> indexes; // letter case ignored
 
     int position(QStringView column) const; // -1 when there is none; letter case ignored
