@@ -1,0 +1,235 @@
+#include "conversion/run.h"
+
+#include "platform/text.h"
+#include "script/texts.h"
+
+#include <QCollator>
+#include <QScopeGuard>
+
+#include <algorithm>
+
+// Convert rewrites the data file: its documents, told apart by the marks, are sorted by their keys, and several of
+// them can share a page as its records.
+
+namespace {
+
+using Marks = std::vector<ConversionRun::Mark>;
+
+constexpr int MaxDocuments = 32; // on one page
+
+struct Options
+{
+    int count = 0; // documents on a page
+    bool interleave = false, mirrorEven = false, sort = false;
+    int blockSize = 0; // documents that are merged among themselves; 0 = all
+    bool restartNumbers = false;
+};
+
+// Portuguese rules whatever the computer's own language, letter case ignored. Equal keys go by their offsets as text.
+void sortMarks(Marks &marks)
+{
+    QCollator rules(QLocale(QLocale::Portuguese, QLocale::Brazil));
+    rules.setCaseSensitivity(Qt::CaseInsensitive);
+    std::vector<std::pair<QCollatorSortKey, size_t>> order;
+    order.reserve(marks.size());
+    for (const auto &mark : marks) {
+        const QByteArray entry = mark.key + "@$" + QByteArray::number(mark.start) + ',' + QByteArray::number(mark.end);
+        order.emplace_back(rules.sortKey(fromAnsi(entry)), order.size());
+    }
+    std::stable_sort(order.begin(), order.end(),
+                     [](const auto &a, const auto &b) { return a.first.compare(b.first) < 0; });
+    Marks sorted;
+    sorted.reserve(marks.size());
+    for (const auto &place : order)
+        sorted.push_back(std::move(marks[place.second]));
+    marks = std::move(sorted);
+}
+
+// A document that goes onto a page, with the number that it bears there.
+struct Document
+{
+    Document(QByteArray block, qint64 number) : text(std::move(block)), number(number)
+    {
+        for (qsizetype begin = 0; begin < text.size();) {
+            qsizetype end = begin;
+            while (end < text.size() && text[end] != '\r' && text[end] != '\n')
+                ++end;
+            lines.push_back(QByteArrayView(text).sliced(begin, end - begin));
+            begin = end + (text[end] == '\r' && end + 1 < text.size() && text[end + 1] == '\n' ? 2 : 1);
+        }
+    }
+
+    QByteArray text;
+    std::vector<QByteArrayView> lines;
+    qint64 number;
+};
+
+bool begins(QByteArrayView line, QByteArrayView marker)
+{
+    return line.size() >= marker.size() && upperBytes(line.first(marker.size()).toByteArray()) == marker;
+}
+
+class Merger
+{
+public:
+    Merger(ConversionRun &run, const Options &options) : run(run), options(options) {}
+
+    // The documents of one page. The first one is the template, the others lend it the lines of their records.
+    QByteArray page(const std::vector<Document> &together)
+    {
+        using namespace DataFile;
+        QByteArray result;
+        bool inPage = false, inRecord = false;
+        int pages = 0;
+        size_t recordStart = 0, recordEnd = 0;
+        const std::vector<QByteArrayView> &lines = together[0].lines;
+        for (size_t i = 0; i < lines.size(); ++i) {
+            const QByteArrayView line = lines[i];
+            const bool mirrored = options.mirrorEven && pages % 2 == 0;
+            if (begins(line, BeginPage)) {
+                ++pages;
+                inPage = true;
+                appendBeginPage(result, upperBytes(line.sliced(strlen(BeginPage)).trimmed().toByteArray()));
+            } else if (!inPage) {
+                continue;
+            } else if (begins(line, BeginRecord)) {
+                inRecord = true;
+                recordStart = i + 1;
+                beginRecord(result, mirrored ? options.count : 1, together[0]);
+            } else if (begins(line.trimmed(), EndRecord)) {
+                inRecord = false;
+                recordEnd = i;
+                appendEndRecord(result);
+            } else if (begins(line.trimmed(), EndPage)) {
+                for (size_t k = 1; k < together.size(); ++k)
+                    addRecord(result, together[k], mirrored ? options.count - int(k) : int(k) + 1, recordStart,
+                              recordEnd);
+                appendEndPage(result);
+                inPage = false;
+            } else if (inRecord) {
+                appendLine(result, line);
+            }
+        }
+        return result;
+    }
+
+    int leftOut = 0; // records that did not match those of the template
+
+private:
+    void beginRecord(QByteArray &result, int position, const Document &document)
+    {
+        DataFile::appendLine(result, QByteArray(DataFile::BeginRecord) + ' ' + QByteArray::number(position) + ' ' +
+                                         QByteArray::number(document.number));
+    }
+
+    void addRecord(QByteArray &result, const Document &document, int position, size_t start, size_t end)
+    {
+        if (start == 0 || end < start || document.lines.size() <= end ||
+            !begins(document.lines[start - 1], DataFile::BeginRecord) ||
+            !begins(document.lines[end].trimmed(), DataFile::EndRecord)) {
+            ++leftOut;
+            return;
+        }
+        beginRecord(result, position, document);
+        for (size_t i = start; i < end; ++i)
+            DataFile::appendLine(result, document.lines[i]);
+        DataFile::appendEndRecord(result);
+    }
+
+    ConversionRun &run;
+    const Options &options;
+};
+
+QByteArray blockOf(ConversionRun &run, const ConversionRun::Mark &mark)
+{
+    auto block = run.output.read(mark.start, mark.end);
+    run.need(block);
+    return *std::move(block);
+}
+
+void sortOutputFile(ConversionRun &run, OutputFile &target)
+{
+    run.showTitle(QStringLiteral("Aguarde, Ordenando Arquivo de Saída ..."), qint64(run.MarkUpList.size()));
+    for (size_t i = 0; i < run.MarkUpList.size(); ++i) {
+        run.progressTo(qint64(i));
+        run.need(target.write(blockOf(run, run.MarkUpList[i])));
+    }
+}
+
+void mergeOutputFile(ConversionRun &run, OutputFile &target, const Options &options)
+{
+    const size_t total = run.MarkUpList.size(), size = options.blockSize > 0 ? size_t(options.blockSize) : total;
+    Merger merger(run, options);
+    run.showTitle(QStringLiteral("Aguarde, Convertendo Arquivo de Saída ..."), qint64(total));
+    for (size_t first = 0; first < total; first += size) {
+        const size_t documents = std::min(size, total - first), count = size_t(options.count);
+        const size_t pages = (documents + count - 1) / count;
+        for (size_t page = 0; page < pages; ++page) {
+            run.progressTo(qint64(first + page * count));
+            std::vector<Document> together;
+            for (size_t k = 0; k < count; ++k) {
+                const size_t place = options.interleave ? page + k * pages : page * count + k;
+                if (place < documents)
+                    together.emplace_back(blockOf(run, run.MarkUpList[first + place]),
+                                          qint64(place + 1 + (options.restartNumbers ? 0 : first)));
+            }
+            run.need(target.write(merger.page(together)));
+        }
+    }
+    if (merger.leftOut > 0)
+        AppendErrorLog(QStringLiteral("Convert: %1 registros com outras linhas que as do primeiro documento da página "
+                                      "ficaram fora do arquivo")
+                           .arg(merger.leftOut));
+}
+
+// A name beside the output that nobody uses.
+void createTemporary(ConversionRun &run, OutputFile &file)
+{
+    const QString name = run.output.name().chopped(qMin<qsizetype>(3, run.output.name().size())) + "xxx";
+    bool created = bool(file.create(name, true));
+    for (int i = 1; !created && i < 100 && QFile::exists(file.name()); ++i)
+        created = bool(file.create(name + QString::number(i), true));
+    if (!created)
+        run.fail(QStringLiteral("Erro de criação do arquivo saida1"));
+}
+
+ScriptValue convert(ConversionRun &run, TArgList &args)
+{
+    const auto flag = [&args](int index) { return index < args.Count() && args.truth(index); };
+    const Options options{args.integer(0), flag(1), flag(2), flag(3), args.Count() > 4 ? args.integer(4) : 0, flag(5)};
+    const bool merges = options.count >= 2;
+    if (run.MarkUpList.empty() || (!merges && !options.sort))
+        return true;
+    if (options.count > MaxDocuments)
+        run.fail(QStringLiteral("Convert: Quantidade máxima = 32"));
+
+    if (const qint64 rest = run.output.size() - run.MarkUpCounter; rest > 0)
+        AppendErrorLog(
+            QStringLiteral("Convert: %1 bytes gravados depois do último MarkUp ficaram fora do arquivo").arg(rest));
+    if (options.sort) {
+        run.showTitle(QStringLiteral("Aguarde, Ordenando Arquivo ..."), 1);
+        sortMarks(run.MarkUpList);
+    }
+    OutputFile temporary;
+    createTemporary(run, temporary);
+    const auto cleaning = qScopeGuard([&temporary] { temporary.discard(); });
+    if (merges)
+        mergeOutputFile(run, temporary, options);
+    else
+        sortOutputFile(run, temporary);
+    run.need(run.output.replaceBy(temporary));
+    return true;
+}
+
+} // namespace
+
+void addConvertFunction(TFuncs &functions, ConversionRun &run)
+{
+    static constexpr HostFunction<ConversionRun> table[] = {
+        {"Convert (integer,boolean,boolean), (integer,boolean,boolean,boolean), "
+         "(integer,boolean,boolean,boolean,integer), "
+         "(integer,boolean,boolean,boolean,integer,boolean) : boolean",
+         &convert, Unasked | SetsNothing},
+    };
+    functions.Add(table, run);
+}

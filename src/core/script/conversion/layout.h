@@ -1,0 +1,49 @@
+#pragma once
+
+#include "formats/datafile_lines.h"
+#include "platform/result.h"
+#include "script/script.h"
+
+#include <map>
+
+// The pages and fields that a data file must carry, as the layout index of the project tells them, and the script
+// variables that hold the values: PAGE_RECn_FIELD for each record of a page.
+class Layout
+{
+public:
+    struct Page
+    {
+        QString name;
+        int records = 1; // labels on one page
+    };
+    struct Field
+    {
+        TDataItem *variable;
+        DataFile::ValueForm form;
+        int size = 100;    // of a text
+        int lines = 0;     // of a memo
+        int lastIndex = 1; // of the array that holds it; element 0 is not written
+    };
+
+    // Defines the constants and variables in the script.
+    Result<> read(const QString &indexFile, TScript &script);
+
+    bool formatted() const { return isFormatted; } // pages and records stand between marker lines
+    bool hasPages() const { return !pages.empty(); }
+    const Page *page(QStringView name) const; // letter case ignored
+    bool hasField(const QString &variable) const { return names.contains(variable); }
+    const std::vector<Field> &record(const QString &page, int number); // in the order of the layout
+
+    static void appendValue(QByteArray &lines, const Field &field); // its value as lines of the data file
+    static void clearValue(const Field &field);
+
+private:
+    void addPage(const QStringList &values, TScript &script);
+    void addField(const QStringList &values, TScript &script);
+
+    bool isFormatted = false;
+    std::vector<Page> pages;
+    std::vector<Field> fields;
+    QHash<QString, int> names; // of the variables
+    std::map<std::pair<QString, int>, std::vector<Field>> records;
+};

@@ -1,0 +1,120 @@
+#include "conversion/textrun.h"
+
+#include "script/texts.h"
+
+#include <QDir>
+#include <QFileInfo>
+
+// The functions that read the input text and cut its lines into values.
+
+static bool holdsCommand(const QByteArray &line)
+{
+    return line.contains('@') && upperBytes(line).contains(DataFile::Command);
+}
+
+static ScriptValue readLn(TextRun &run, TArgList &args)
+{
+    QByteArray line;
+    qint64 taken = run.ReadInputLine(line);
+    while (taken > 0 && holdsCommand(line))
+        taken = run.ReadInputLine(line);
+    run.progressTo(run.inputPosition);
+
+    TDataItem &variable = args.Item(0);
+    if (!variable.IsHost)
+        run.fail(QStringLiteral("ReadLn: Variavel not expected"));
+    if (variable.Value().kind() == ScriptValue::Array)
+        args.Assign(0, std::move(line));
+    else
+        variable.SetValue(std::move(line));
+    if (taken == 0)
+        return -1;
+    run.countLine->SetValue(double(++run.lineCounter));
+    return int(taken);
+}
+
+static ScriptValue resetFile(TextRun &run, TArgList &)
+{
+    run.rewind();
+    run.progressTo(0);
+    return {};
+}
+
+// The field between two separators, counted from 1; empty when there is none.
+static QByteArrayView fieldOf(QByteArrayView line, char separator, int number)
+{
+    qsizetype start = 0;
+    for (int i = 1; i < number; ++i) {
+        start = line.indexOf(separator, start) + 1;
+        if (start == 0)
+            return {};
+    }
+    const qsizetype end = line.indexOf(separator, start);
+    return line.sliced(start, (end < 0 ? line.size() : end) - start);
+}
+
+static QByteArrayView valueText(TextRun &run, TArgList &args)
+{
+    const QByteArray &line = args.bytes(0), &separator = run.fieldsSep->Value().bytes();
+    const int start = args.integer(1), length = args.Count() > 2 ? args.integer(2) : 0;
+    if (start <= 0)
+        return {};
+    if (separator.isEmpty()) {
+        if (length <= 0 || start > line.size())
+            return {};
+        return QByteArrayView(line).sliced(start - 1, qMin<qsizetype>(length, line.size() - start + 1));
+    }
+    const QByteArrayView field = fieldOf(line, separator == "#" ? '\t' : separator[0], start);
+    return length > 0 && length < field.size() ? field.first(length) : field;
+}
+
+static ScriptValue getString(TextRun &run, TArgList &args)
+{
+    return valueText(run, args).toByteArray();
+}
+
+static ScriptValue getNumeric(TextRun &run, TArgList &args)
+{
+    return ParseIntegerText(valueText(run, args));
+}
+
+static ScriptValue getFloat(TextRun &run, TArgList &args)
+{
+    const QByteArrayView text = valueText(run, args);
+    return text.isEmpty()
+               ? 0.0
+               : ParseDecimalText(text, run.decimalPoint->Value().bytes(), run.decimals->Value().toInteger());
+}
+
+template <double (*Parse)(QByteArrayView, QByteArrayView), TDataItem *TextRun::*Mask>
+static ScriptValue getMoment(TextRun &run, TArgList &args)
+{
+    const QByteArrayView text = valueText(run, args);
+    return text.isEmpty() ? 0.0 : Parse(text, (run.*Mask)->Value().bytes());
+}
+
+static ScriptValue retornaNomeArqEntrada(TextRun &run, TArgList &args)
+{
+    const QFileInfo file(run.request.InputFile);
+    const bool withFolder = args.Count() == 0 || args.integer(0) != 0;
+    return QDir::toNativeSeparators(withFolder ? file.filePath() : file.fileName());
+}
+
+void TextRun::addFunctions(TFuncs &functions)
+{
+    static constexpr HostFunction<TextRun> table[] = {
+        {"ReadLn (var string) : integer", &readLn, Unasked},
+        {"ResetFile", &resetFile, Unasked},
+        {"GetString (string,integer,integer), (string,integer) : string", &getString, SetsNothing},
+        {"GetDate (string,integer,integer), (string,integer) : float", &getMoment<&ParseDateText, &TextRun::dateMask>,
+         SetsNothing},
+        {"GetTime (string,integer,integer), (string,integer) : float", &getMoment<&ParseTimeText, &TextRun::timeMask>,
+         SetsNothing},
+        {"GetDateTime (string,integer,integer), (string,integer) : float",
+         &getMoment<&ParseDateTimeText, &TextRun::dateTimeMask>, SetsNothing},
+        {"GetNumeric (string,integer,integer), (string,integer) : float", &getNumeric, SetsNothing},
+        {"GetFloat (string,integer,integer), (string,integer) : float", &getFloat, SetsNothing},
+        {"RetornaNomeArqEntrada (), (integer) : string", &retornaNomeArqEntrada, SetsNothing},
+    };
+    functions.Add(table, *this);
+}

@@ -1,0 +1,246 @@
+#include "conversion/run.h"
+
+#include "conversion/references.h"
+#include "platform/files.h"
+#include "platform/log.h"
+#include "platform/numberformat.h"
+#include "platform/paths.h"
+#include "platform/text.h"
+
+#include <QFileInfo>
+
+#include <cmath>
+#include <filesystem>
+
+static const char givenUpText[] = "Processamento interrompido pelo operador";
+
+ConversionRun::ConversionRun(TDataModule1 &module, Host &host, const ConversionRequest &request)
+    : module(module), host(host), request(request), script(functions)
+{
+    WrapText = module.WrapText;
+    functions.ShowMessage = [this](const QString &text) {
+        if (this->request.ShowProgress)
+            messages().inform(this->host.window(), text);
+    };
+}
+
+ConversionRun::~ConversionRun() = default;
+
+// ---- The run and its result
+
+QString ConversionRun::run()
+{
+    // The engine has its own functions for these.
+    for (const char *name : {"EXIT", "FORMATDATETIME", "TRUNC", "ROUND", "FRAC", "INT"})
+        functions.Remove(QLatin1String(name));
+    AddBuiltIns(functions, *this);
+    addOutputFunctions(functions, *this);
+    addUtilityFunctions(functions, *this);
+    addConvertFunction(functions, *this);
+    addFunctions(functions);
+    if (request.fromLibrary) {
+        for (const char *name :
+             {"BARRAFEB2",   "CHR",          "CLOSEFILELOG",          "CONVERT",       "CREATEFILELOG", "INTTOSTRBIN",
+              "LINHAFEB2",   "MARKUP",       "MULTLINESET",           "MULTLINEWW",    "RANDOM",        "REPLACE",
+              "RESETDETAIL", "RESETDETAIL1", "RESETDETAIL2",          "RESETDETAIL3",  "RESETDETAIL4",  "RESETFILE",
+              "RESETSQL",    "SQLIMAGE",     "RETORNANOMEARQENTRADA", "WRITELNFILELOG"})
+            functions.Remove(QLatin1String(name));
+    }
+
+    QString outcome;
+    if (const auto prepared = prepare(); !prepared) {
+        outcome = result(4, int(errorPosition), prepared.error().text);
+    } else if (script.Run()) {
+        outcome = QStringLiteral("<ok>\n\r");
+    } else {
+        const EScriptError &error = script.error();
+        outcome = result(error.inScript ? 3 : 4, error.inScript ? error.Position : 0, error.text);
+    }
+    if (request.ShowProgress)
+        host.hideProgress();
+    finish();
+    if (const auto closed = output.close(); !closed && outcome.startsWith(u"<ok>")) {
+        ErrorText = closed.error().text;
+        outcome = result(4, 0, {});
+    }
+    return outcome;
+}
+
+QString ConversionRun::result(int code, int position, QString message) const
+{
+    if (!ErrorText.isEmpty())
+        message = ErrorText;
+    else if (const qsizetype place = message.indexOf(u"[Position"); place >= 0)
+        message.truncate(place);
+    if (message == u"<ok>")
+        return message;
+    return QString("<error" + QString::number(code) + ">\n\r<" + QString::number(position) + ">\n\r" + message)
+        .left(255);
+}
+
+void ConversionRun::fail(const QString &message)
+{
+    ErrorText = message;
+    throw EAbort();
+}
+
+Result<> ConversionRun::failAt(qsizetype position, const QString &message)
+{
+    errorPosition = position;
+    return Error{message};
+}
+
+// ---- Progress. Windows are brought up to date some twenty times a second, not at each of a million lines.
+
+bool ConversionRun::cancelled()
+{
+    if (sinceShown.isValid() && (++askedBefore % 16 != 0 || sinceShown.elapsed() < 50))
+        return givenUp;
+    host.showProgress(progress);
+    givenUp = givenUp || host.cancelRequested();
+    sinceShown.start();
+    return givenUp;
+}
+
+void ConversionRun::progressTo(qint64 position)
+{
+    progress.position = position;
+    if (AbortRequested())
+        fail(givenUpText);
+}
+
+void ConversionRun::showTitle(const QString &title, qint64 steps)
+{
+    progress = {
+        .caption = QStringLiteral("Script"), .title = title, .minimum = 0, .maximum = steps, .cancellable = true};
+    sinceShown.invalidate();
+    if (request.ShowProgress)
+        host.showProgress(progress);
+}
+
+QString ConversionRun::askFile(const FileQuestion &question)
+{
+    if (!request.ShowProgress)
+        return {};
+    host.hideProgress();
+    const QString name = messages().askFile(host.window(), question);
+    host.showProgress(progress);
+    return name;
+}
+
+// ---- Set-up
+
+void ConversionRun::defineConstants(QByteArrayView formFeed)
+{
+    script.SetConstant(QStringLiteral("EOF"), -1);
+    script.SetConstant(QStringLiteral("NL"), QByteArray("\r\n"));
+    script.SetConstant(QStringLiteral("FF"), formFeed.toByteArray());
+    countLine = &script.SetVariable(QStringLiteral("COUNT_LINE"), 0.0);
+    const double now = currentTime(), today = std::floor(now);
+    script.SetConstant(QStringLiteral("SYS_DATE"), today);
+    script.SetConstant(QStringLiteral("SYS_DATETIME"), now);
+    script.SetConstant(QStringLiteral("SYS_TIME"), now - today);
+}
+
+// Empty when it is no value of the type.
+static double callerNumber(const QString &type, const QString &value)
+{
+    double number = 0;
+    if (type == u"DATE") {
+        const QStringList parts = value.trimmed().split(u'/');
+        const int day = intOr(parts.value(0), 0), month = intOr(parts.value(1), 0), year = intOr(parts.value(2), 0);
+        const int century = parts.value(2).trimmed().size() <= 2 ? 2000 : 0;
+        return parts.size() == 3 && isDate(century + year, month, day) ? daySerial(century + year, month, day) : 0;
+    }
+    if (!parseNumber(value, number))
+        return 0;
+    return type == u"FLOAT" ? number : std::trunc(number);
+}
+
+void ConversionRun::takeValues()
+{
+    const QStringList values = linesOf(request.ExtParValues);
+    for (const QString &given : values) {
+        const qsizetype equals = given.indexOf(u'=');
+        const qsizetype place = equals < 0 ? -1 : lineNamed(ExtParams, QStringView(given).left(equals));
+        if (place < 0)
+            continue;
+        ExternalParameter parameter = ExternalParameter::fromLine(ExtParams[place]);
+        const QString value = given.mid(equals + 1);
+        parameter.value = parameter.type == u"STRING" ? value : generalNumber(callerNumber(parameter.type, value));
+        ExtParams[place] = parameter.line();
+    }
+}
+
+Result<> ConversionRun::applyParameters(const QString &kind, const ParameterRequest &connection)
+{
+    ExtParams = file.extPar;
+    if (ExtParams.isEmpty())
+        return {};
+    takeValues();
+    if (request.AskParameters && ExtParams.join(u'\n').contains(u"=@")) {
+        ParameterRequest question = connection;
+        question.lines = ExtParams;
+        question.kind = kind;
+        const auto answer = host.askParameters(question);
+        if (!answer)
+            return Error{QLatin1String(givenUpText)};
+        ExtParams = *answer;
+    }
+    for (const QString &line : std::as_const(ExtParams)) {
+        const ExternalParameter parameter = ExternalParameter::fromLine(line);
+        if (parameter.name.isEmpty())
+            continue;
+        ScriptValue value(parameter.number());
+        if (parameter.type == u"STRING")
+            value = ScriptValue(parameter.text());
+        else if (parameter.type == u"INTEGER")
+            value = ScriptValue(parameter.integer());
+        script.SetVariable(parameter.name, value);
+    }
+    return {};
+}
+
+// Deleting an open file succeeds on some systems: the input must never be taken for the old output.
+static bool sameFile(const QString &a, const QString &b)
+{
+    std::error_code ignored;
+    return std::filesystem::equivalent(std::filesystem::path(a.toStdU16String()),
+                                       std::filesystem::path(b.toStdU16String()), ignored);
+}
+
+Result<> ConversionRun::createOutput(const QString &input)
+{
+    const QString name = request.OutputFile;
+    const Error refused{QStringLiteral("Erro de criação do arquivo saida")};
+    if (name.isEmpty() || (!input.isEmpty() && sameFile(input, name)))
+        return refused;
+    if (QFileInfo(name).isFile() && !QFile::remove(name))
+        return refused;
+    if (!output.create(name))
+        return refused;
+    return {};
+}
+
+Result<> ConversionRun::setScript(QString text)
+{
+    if (layout.hasPages()) {
+        const auto isPage = [this](const QString &name) { return layout.page(name) != nullptr; };
+        const auto isField = [this](const QString &name) { return layout.hasField(name); };
+        if (const auto place = resolveFields(text, isPage, isField))
+            return failAt(*place, QStringLiteral("Invalid field Name"));
+    }
+    script.SetText(text);
+    return {};
+}
+
+// ---- Entry points
+
+void AppendErrorLog(const QString &text)
+{
+    const QString line = QString(10, u'-');
+    const QString entry = line + " (" + logTime(QDateTime::currentDateTime()) + ") " + line + "\r\n" +
+                          maskSecrets(text) + "\r\n" + QString(43, u'-') + "\r\n";
+    // An entry that can't be written is missed; a run never waits for its log.
+    (void)bool(appendLocked(inProgramFolder(QStringLiteral("lvscript.log")), toAnsi(entry), true));
+}

@@ -1,0 +1,96 @@
+#pragma once
+
+#include "conversion/layout.h"
+#include "conversion/outputfile.h"
+#include "script/builtins.h"
+#include "script/conversion.h"
+
+#include <QElapsedTimer>
+
+// The state that the functions of a script share while a conversion runs, and the steps that text and SQL runs have
+// in common.
+class ConversionRun : public BuiltInHost
+{
+public:
+    ConversionRun(TDataModule1 &module, Host &host, const ConversionRequest &request);
+    ~ConversionRun() override;
+
+    QString run(); // the run result
+
+    // ---- For the functions
+
+    bool AbortRequested() override { return request.ShowProgress && cancelled(); }
+    [[noreturn]] void fail(const QString &message); // ends the run with this message
+    template <class T> void need(const Result<T> &done)
+    {
+        if (!done)
+            fail(done.error().text);
+    }
+    void progressTo(qint64 position); // ends the run when the operator has given up
+    void showTitle(const QString &title, qint64 steps);
+    void write(QByteArrayView bytes) { need(output.write(bytes)); }
+    QString askFile(const FileQuestion &question); // empty in an unattended run
+
+    struct Mark
+    {
+        QByteArray key;
+        qint64 start, end;
+    };
+
+    // Postal codes from "first" to "last", in the order of the table. Characters 1 to 50 of the description tell of
+    // the first code, the others of the last one.
+    struct PostalRange
+    {
+        int first, last;
+        QByteArray description;
+    };
+    const std::vector<PostalRange> &postalRanges();
+
+    TDataModule1 &module;
+    Host &host;
+    const ConversionRequest request;
+    Layout layout;
+    OutputFile output;
+    QString CurrentPage; // between BeginPage and EndPage
+    std::vector<Mark> MarkUpList;
+    qint64 MarkUpCounter = 0; // where the current block of the output began
+    TDataItem *countLine = nullptr;
+
+protected:
+    virtual Result<> prepare() = 0;                   // all that comes before the script runs
+    virtual void addFunctions(TFuncs &functions) = 0; // those of this kind of run
+    virtual void finish() {}
+
+    void defineConstants(QByteArrayView formFeed);
+    Result<> applyParameters(const QString &kind, const ParameterRequest &connection);
+    Result<> createOutput(const QString &input);
+    Result<> setScript(QString text); // with its page references resolved
+
+    Result<> failAt(qsizetype position, const QString &message);
+
+    TFuncs functions;
+    TScript script;
+    ScriptFile file;
+    QStringList ExtParams;
+    QString ErrorText;
+
+private:
+    bool cancelled();
+    QString result(int code, int position, QString message) const;
+    void takeValues(); // those of the caller
+
+    std::vector<PostalRange> ranges;
+
+    Progress progress;
+    QElapsedTimer sinceShown;
+    int askedBefore = 0;
+    bool givenUp = false;
+    qsizetype errorPosition = 0;
+};
+
+void addOutputFunctions(TFuncs &functions, ConversionRun &run);
+void addUtilityFunctions(TFuncs &functions, ConversionRun &run);
+void addConvertFunction(TFuncs &functions, ConversionRun &run);
+
+// The conversion's own error log, "lvscript.log" in the program folder.
+void AppendErrorLog(const QString &text);

@@ -1,0 +1,142 @@
+#include "conversion/sqlrun.h"
+
+#include "conversion/references.h"
+#include "platform/text.h"
+
+#include <QFileInfo>
+
+Result<> SqlRun::prepare()
+{
+    for (int i = 0; i < Readers; ++i)
+        readers[size_t(i)].prefix = i == 0   ? QStringLiteral("SQL_")
+                                    : i == 1 ? QStringLiteral("DETAIL_")
+                                             : QStringLiteral("DETAIL%1_").arg(i - 1);
+    defineConstants("\f");
+    if (const auto read = layout.read(request.DescFile, script); !read)
+        return read;
+    const auto sections = readScriptFile(request.ScriptFile);
+    if (!sections)
+        return sections.error();
+    file = *sections;
+    const QString kind = valueNamed(file.typePar, u"TYPEFILE");
+    generated = kind == scriptKindName(ScriptKind::Dozoruvoror);
+    readSqlSection();
+
+    ParameterRequest question;
+    question.user = user;
+    question.password = password;
+    question.connection = connection;
+    if (const auto applied = applyParameters(kind, question); !applied)
+        return applied;
+    QString text = file.script.join(u"\r\n");
+    if (const auto resolved = resolveReferences(text); !resolved)
+        return resolved;
+    if (const auto set = setScript(text); !set)
+        return set;
+
+    showTitle(QStringLiteral("Aguarde, acessando Banco de Dados ..."), 1);
+    if (const auto opened = connectAndOpen(); !opened)
+        return opened;
+    if (const auto created = createOutput(session.SqlInputFile); !created)
+        return created;
+    if (request.ShowProgress) {
+        const auto rows = session.countRows();
+        showTitle(QStringLiteral("Aguarde, executando script ..."), rows ? *rows : 0);
+    }
+    return {};
+}
+
+void SqlRun::readSqlSection()
+{
+    const struct
+    {
+        const char *key;
+        QString *value;
+        const QString &given;
+    } settings[] = {{"@USER", &user, request.User},
+                    {"@PASSWORD", &password, request.Password},
+                    {"@DATABASE", &connection, request.Database}};
+    size_t deepest = 0; // a column belongs to the deepest command above it
+    for (const QString &line : std::as_const(file.sql)) {
+        const qsizetype equals = line.indexOf(u'=');
+        if (equals < 0)
+            continue;
+        const QString key = line.left(equals).trimmed(), value = line.mid(equals + 1);
+        if (!key.startsWith(u'@')) {
+            Reader &reader = readers[deepest];
+            const SqlType type = sqlTypeNamed(value.trimmed());
+            const QString name = reader.prefix + upper(key);
+            reader.columns.insert(name, type);
+            if (type != SqlType::None)
+                script.SetVariable(name, emptySqlValue(type));
+            continue;
+        }
+        for (const auto &setting : settings) {
+            if (key == setting.key)
+                *setting.value = value.trimmed();
+        }
+        for (size_t i = 0; i < readers.size(); ++i) {
+            if (key == (i == 0 ? u"@COMMAND"_qs : u'@' + readers[i].prefix.chopped(1))) {
+                readers[i].command += value;
+                deepest = std::max(deepest, i);
+            }
+        }
+    }
+    for (const auto &setting : settings) {
+        if (!setting.given.isEmpty())
+            *setting.value = setting.given;
+    }
+}
+
+// SQL.COLUMN in the detail commands, and the columns of all commands in the script.
+Result<> SqlRun::resolveReferences(QString &text)
+{
+    const auto resolve = [this](QString &where, const Reader &reader, const QString &place) -> Result<> {
+        const QString name = reader.prefix.chopped(1);
+        const auto isColumn = [&reader](const QString &column) { return reader.columns.contains(column); };
+        if (const auto wrong = resolveColumns(where, name + u'.', isColumn))
+            return failAt(*wrong, "Invalid " + name + " field Name" + place);
+        return {};
+    };
+    for (size_t i = 1; i < readers.size(); ++i) {
+        if (readers[i].command.isEmpty())
+            continue;
+        QString command = readers[i].command.join(u"\r\n");
+        const QString number = i == 1 ? QString() : QString::number(i - 1);
+        if (const auto good = resolve(command, readers[0], " in Detail" + number + " command"); !good)
+            return good;
+        readers[i].command = QStringList(command);
+    }
+    for (const Reader &reader : readers) {
+        if (const auto good = resolve(text, reader, {}); !good)
+            return good;
+    }
+    return {};
+}
+
+Result<> SqlRun::connectAndOpen()
+{
+    const qsizetype at = connection.indexOf(u'@');
+    if (request.ShowProgress && connection.left(at < 0 ? connection.size() : at) == u"STANDARD" &&
+        (at < 0 || !QFileInfo(connection.mid(at + 1)).isDir())) {
+        const QString folder = askFile({.title = QStringLiteral("Pasta das tabelas"), .chooseFolder = true}).trimmed();
+        if (!folder.isEmpty())
+            connection = "STANDARD@" + folder;
+    }
+    if (upper(connection).startsWith(u"FILEDB@"))
+        connection = QStringLiteral("FILEDB@"); // its table file is the input file of the run
+    session.SqlInputFile = QFileInfo(request.InputFile).isFile() ? request.InputFile : QString();
+    session.AskTableFile = [this] {
+        return askFile({.filter = QStringLiteral("DBF File|*.dbf;*.db"), .extension = QStringLiteral("dbf")});
+    };
+
+    if (const auto connected = session.ConnectDatabase(user, password, connection); !connected) {
+        AppendErrorLog(connected.error().text);
+        return connected;
+    }
+    if (const auto opened = session.PrepareSqlCommand(readers[0].command.join(u"\r\n"), ExtParams); !opened) {
+        AppendErrorLog(opened.error().text);
+        return opened;
+    }
+    return {};
+}

@@ -1,0 +1,60 @@
+#pragma once
+
+#include "conversion/run.h"
+#include "script/sqlsession.h"
+#include "sql/values.h"
+
+#include <array>
+
+// A conversion whose script reads the rows of SQL queries.
+class SqlRun : public ConversionRun
+{
+public:
+    using ConversionRun::ConversionRun;
+
+    static constexpr int Readers = 6; // the main command, DETAIL, DETAIL1 to DETAIL4
+
+    // ---- For the functions
+
+    int readRow(int reader);
+    void resetRows(int reader);
+    std::unique_ptr<SqlRows> openQuery(const QString &command); // nullptr when it fails or is empty
+
+    int ImageCounter = 0; // of the last picture file
+
+protected:
+    Result<> prepare() override;
+    void addFunctions(TFuncs &functions) override;
+    void finish() override { session.disconnect(); }
+
+private:
+    // A column of a command and the script variable that takes its value.
+    struct Target
+    {
+        int column, count; // a memo of a DOZORUVOROR select comes in eight columns
+        TDataItem *variable;
+        SqlType type;
+    };
+    struct Reader
+    {
+        QString prefix;                  // "SQL_", "DETAIL_", "DETAIL1_"
+        QStringList command;             // its lines
+        QHash<QString, SqlType> columns; // the declared ones, with their prefix
+        std::vector<Target> targets;
+        std::vector<TDataItem *> variables; // all that begin with the prefix
+        double counter = 0;
+        bool bound = false;  // targets and variables are known
+        bool failed = false; // and that was logged
+    };
+
+    void readSqlSection();
+    Result<> resolveReferences(QString &text);
+    Result<> connectAndOpen();
+    void bindColumns(Reader &reader, const SqlRows &rows);
+    void prepareDetails();
+
+    std::array<Reader, Readers> readers;
+    QString user, password, connection;
+    bool generated = false; // a DOZORUVOROR script
+    SqlSession session;
+};

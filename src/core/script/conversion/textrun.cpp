@@ -1,0 +1,110 @@
+#include "conversion/textrun.h"
+
+#include "conversion/references.h"
+#include "platform/text.h"
+
+#include <QFileInfo>
+
+#include <cstring>
+
+Result<> TextRun::prepare()
+{
+    input.setFileName(request.InputFile);
+    if (request.InputFile.isEmpty() || QFileInfo(request.InputFile).isDir() ||
+        !input.open(QIODevice::ReadOnly | QIODevice::Unbuffered))
+        return Error{QStringLiteral("Erro de abertura do arquivo entrada")};
+    if (const auto created = createOutput(request.InputFile); !created)
+        return created;
+
+    defineConstants("\r\f");
+    if (const auto read = layout.read(request.DescFile, script); !read)
+        return read;
+    const auto sections = readScriptFile(request.ScriptFile);
+    if (!sections)
+        return sections.error();
+    file = *sections;
+    defineReaderSettings();
+    if (const auto applied = applyParameters(QStringLiteral("TEXTO"), {}); !applied)
+        return applied;
+
+    if (const auto set = setScript(file.script.join(u"\r\n")); !set)
+        return set;
+    // A variable has to be a text before the script is compiled.
+    for (const QString &name : readLineVariables(file.script.join(u"\r\n")))
+        script.SetVariable(name, QByteArray());
+    showTitle(QStringLiteral("Aguarde, executando script ..."), input.size());
+    return {};
+}
+
+void TextRun::defineReaderSettings()
+{
+    const auto define = [this](const QString &name, const char *usual) {
+        const QString value = valueNamed(file.intPar, name);
+        return &script.SetVariable(name, value.isEmpty() ? QByteArray(usual) : toAnsi(value));
+    };
+    fieldsSep = define("FIELDS_SEP", "");
+    if (fieldsSep->Value().bytes() == "#")
+        fieldsSep->SetValue("\t");
+    decimalPoint = define("DECIMAL_POINT", "");
+    dateMask = define("DATE_MASK", "DDMMAAAA");
+    timeMask = define("TIME_MASK", "HHMMSS");
+    dateTimeMask = define("DATETIME_MASK", "DDMMAAAAHHMMSS");
+    const QString count = valueNamed(file.intPar, u"DECIMALS");
+    decimals = &script.SetVariable(QStringLiteral("DECIMALS"), intOr(count, 2));
+}
+
+// ---- The input
+
+bool TextRun::refill()
+{
+    if (buffer.isEmpty())
+        buffer.resize(BlockSize);
+    const qint64 count = input.read(buffer.data(), BlockSize);
+    if (count < 0)
+        fail(QStringLiteral("Erro de leitura do arquivo entrada: ") + input.errorString());
+    next = buffer.constData();
+    end = next + count;
+    return count > 0;
+}
+
+void TextRun::rewind()
+{
+    if (!input.seek(0))
+        fail(QStringLiteral("Erro de leitura do arquivo entrada: ") + input.errorString());
+    next = end = nullptr;
+    inputPosition = lineCounter = 0;
+}
+
+static bool isDropped(char c)
+{
+    return (c == '\r') | (c == '\f') | (c == 0);
+}
+
+static bool holdsDropped(const QByteArray &line)
+{
+    bool found = false; // looked for without an early end, which lets the compiler take many characters at once
+    for (const char c : line)
+        found |= isDropped(c);
+    return found;
+}
+
+qint64 TextRun::ReadInputLine(QByteArray &line)
+{
+    line = QByteArray();
+    qint64 taken = 0;
+    while (next < end || refill()) {
+        const auto *const feed = static_cast<const char *>(std::memchr(next, '\n', size_t(end - next)));
+        const char *const stop = feed ? feed : end;
+        taken += stop - next + (feed ? 1 : 0);
+        line.append(next, stop - next);
+        next = feed ? feed + 1 : end;
+        if (feed)
+            break;
+    }
+    if (line.endsWith('\r'))
+        line.chop(1);
+    if (holdsDropped(line))
+        line.removeIf(isDropped);
+    inputPosition += taken;
+    return taken;
+}

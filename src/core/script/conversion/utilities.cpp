@@ -1,0 +1,164 @@
+#include "conversion/run.h"
+
+#include "platform/paths.h"
+#include "platform/rounding.h"
+#include "platform/tablefile.h"
+#include "platform/text.h"
+#include "script/texts.h"
+
+#include <QFileInfo>
+
+// Log files of the script's own, replacement, random numbers, tax numbers, postal codes and marks for Convert.
+
+// ---- Log files
+
+static ScriptValue createFileLog(ConversionRun &run, TArgList &args)
+{
+    QString name = args.text(0);
+    if (name.isEmpty()) {
+        name = run.askFile({.title = QStringLiteral("Informe Arquivo de Log a ser gerado."),
+                            .filter = QStringLiteral("Text File|*.txt"),
+                            .extension = QStringLiteral("txt"),
+                            .save = true});
+    }
+    QFile file(absoluteName(name));
+    if (name.isEmpty() || (file.exists() && !file.remove()) || !file.open(QIODevice::WriteOnly))
+        return QStringLiteral("ERROR");
+    return name;
+}
+
+static bool logExists(TArgList &args)
+{
+    return !args.bytes(0).isEmpty() && QFile::exists(absoluteName(args.text(0)));
+}
+
+static ScriptValue writelnFileLog(ConversionRun &, TArgList &args)
+{
+    if (!logExists(args))
+        return false;
+    QFile file(absoluteName(args.text(0)));
+    const QByteArray line = args.bytes(1) + "\r\n";
+    if (!file.open(QIODevice::Append) || file.write(line) != line.size() || !file.flush())
+        throw ERTE{file.errorString()};
+    return true;
+}
+
+static ScriptValue closeFileLog(ConversionRun &, TArgList &args)
+{
+    return logExists(args);
+}
+
+// ---- Texts and numbers
+
+static ScriptValue replaceText(ConversionRun &, TArgList &args)
+{
+    QByteArray text = args.bytes(0);
+    const QByteArray &before = args.bytes(1), &after = args.bytes(2);
+    if (before == after || before.isEmpty())
+        return text;
+    if (after.contains(before))
+        return text.replace(before, after); // one pass: looking again would never end
+
+    // A replacement may make the text occur anew: "aaaa" becomes "a" when "aa" is replaced by "a".
+    constexpr qsizetype Limit = 1 << 28;
+    for (qsizetype at = text.indexOf(before); at >= 0;) {
+        text.replace(at, before.size(), after);
+        if (text.size() > Limit)
+            throw ERTE{QStringLiteral("Replace: texto muito grande")};
+        at = text.indexOf(before, qMax<qsizetype>(0, at - before.size() + 1));
+    }
+    return text;
+}
+
+static ScriptValue randomNumber(ConversionRun &run, TArgList &args)
+{
+    const int limit = args.integer(0);
+    if (limit <= 0)
+        return 0;
+    quint32 &seed = run.module.RandomSeed;
+    seed = seed * 134775813u + 1;
+    return int(quint64(seed) * quint64(limit) >> 32);
+}
+
+static ScriptValue formatCgcCpf(ConversionRun &, TArgList &args)
+{
+    QByteArray digits = digitsOf(args.bytes(0));
+    while (digits.startsWith('0'))
+        digits.remove(0, 1);
+    if (digits.isEmpty())
+        return QByteArray();
+    const bool person = digits.size() <= 11;
+    digits = digits.first(qMin<qsizetype>(14, digits.size())).rightJustified(person ? 11 : 14, '0');
+    QByteArray text;
+    for (const char place : QByteArray(person ? "999.999.999-99" : "99.999.999/9999-99")) {
+        if (place == '9') {
+            text += digits[0];
+            digits.remove(0, 1);
+        } else {
+            text += place;
+        }
+    }
+    return text;
+}
+
+// ---- Postal codes
+
+const std::vector<ConversionRun::PostalRange> &ConversionRun::postalRanges()
+{
+    if (!ranges.empty())
+        return ranges;
+    const auto table = readTable(inProgramFolder(QStringLiteral("TABLES/FaixaCep.DB")));
+    if (!table)
+        throw ERTE{table.error().text};
+    const Schema &schema = (*table)->schema();
+    const int first = schema.position(u"CEPINI"), last = schema.position(u"CEPFIM"),
+              description = schema.position(u"DESCRICAO");
+    if (first < 0 || last < 0 || description < 0)
+        throw ERTE{QStringLiteral("A tabela FaixaCep.DB não tem as colunas esperadas.")};
+    for (int row = 0; row < (*table)->rowCount(); ++row) {
+        ranges.push_back({(*table)->cell(row, first).toInt(), (*table)->cell(row, last).toInt(),
+                          toAnsi((*table)->cell(row, description).toString())});
+    }
+    return ranges;
+}
+
+static ScriptValue faixaCep(ConversionRun &run, TArgList &args)
+{
+    const ScriptValue &given = args[0];
+    const double number = given.kind() == ScriptValue::Text ? numberOfDigits(given.bytes()) : given.toFloat();
+    const qint64 code = roundHalfEven(std::clamp(number, -1e9, 1e9));
+    ConversionRun::PostalRange found{0, 0, PadRight("FAIXA DESCONHECIDA", 50) + "FAIXA DESCONHECIDA"};
+    for (const auto &range : run.postalRanges()) {
+        if (range.first <= code && code <= range.last) {
+            found = range;
+            break;
+        }
+    }
+    return QByteArray(paddedNumber(found.first, 8) + PadRight(found.description, 50) + paddedNumber(found.last, 8) +
+                      PadRight(found.description.mid(50), 50));
+}
+
+// ---- Marks
+
+static ScriptValue markUp(ConversionRun &run, TArgList &args)
+{
+    const qint64 end = run.output.size();
+    run.MarkUpList.push_back({args.Count() > 0 ? args.bytes(0).trimmed() : QByteArray(), run.MarkUpCounter, end});
+    run.MarkUpCounter = end;
+    return true;
+}
+
+void addUtilityFunctions(TFuncs &functions, ConversionRun &run)
+{
+    static constexpr HostFunction<ConversionRun> table[] = {
+        {"CreateFileLog (), (string) : string", &createFileLog},
+        {"WritelnFileLog (), (string), (string,string) : boolean", &writelnFileLog, SetsNothing},
+        {"CloseFileLog (), (string) : boolean", &closeFileLog, SetsNothing},
+        {"Replace (string,string,string) : string", &replaceText, SetsNothing},
+        {"Random (integer) : integer", &randomNumber, Unasked | SetsNothing},
+        {"FormatCGCCPF (string) : string", &formatCgcCpf, SetsNothing},
+        {"FaixaCep (string), (integer), (float) : string", &faixaCep, SetsNothing},
+        {"MarkUp (all open) : boolean", &markUp, SetsNothing},
+    };
+    functions.Add(table, run);
+}

@@ -1,0 +1,72 @@
+#pragma once
+
+#include "platform/result.h"
+
+#include <QStringList>
+#include <QVariant>
+
+#include <functional>
+#include <memory>
+
+// The rows of one command.
+class SqlRows
+{
+public:
+    virtual ~SqlRows();
+
+    virtual Result<bool> next() = 0; // false after the last row; that a row can't be had is an error
+    virtual Result<> restart() = 0;  // the next row is the first one again
+    QVariant value(int column) const { return column < row.size() ? row[column] : QVariant(); }
+
+    struct Column
+    {
+        QString name;    // of the database
+        QString varName; // as scripts call it
+        QString type;    // "String", "Integer", "Float", "Date", "Time", "DateTime", or "Filler" for none of them
+    };
+    const std::vector<Column> &columns() const { return names; }
+
+protected:
+    std::vector<Column> names;
+    QVariantList row;
+};
+
+// The connection of a script to its database, with its main command and the detail commands that belong to each of
+// its rows. The main rows are read forwards on a connection of their own; everything else uses a second one.
+class SqlSession
+{
+public:
+    SqlSession();
+    ~SqlSession();
+
+    // The table file of a "FILEDB@" connection; the connection text may name another one, or somebody is asked.
+    QString SqlInputFile;
+    std::function<QString()> AskTableFile;
+
+    // A connection by name, or a driver, "@", the database and "," the server.
+    Result<> ConnectDatabase(const QString &User, const QString &Password, const QString &ConnString);
+    void disconnect();
+    static QStringList connectionNames(); // those that the settings file knows
+
+    // ExtVars: the lines of the external parameters, whose values the parameters of the command take by name.
+    Result<> PrepareSqlCommand(const QString &Command, const QStringList &ExtVars);
+    SqlRows *mainRows();        // nullptr before a command was opened
+    Result<qint64> countRows(); // of the main command, by a query of its own
+
+    // The rows that belong to the current main row. number: 0 for DETAIL, 1 to 4 for DETAIL1 to DETAIL4.
+    Result<> PrepareDetail(int number, const QString &Command, const QStringList &ExtVars);
+    SqlRows *detailRows(int number); // nullptr when there is none
+
+    // A command without parameters.
+    Result<std::unique_ptr<SqlRows>> open(const QString &command);
+
+    // Opens a detail command with empty values. FieldList: a line NAME=Type for each name it may refer to.
+    Result<std::unique_ptr<SqlRows>> TestDetailCommand(const QString &SqlText, const QString &FieldList);
+
+private:
+    struct Connections;
+    std::unique_ptr<Connections> connections;
+};
+
+// Blanks in place of each "@$".
+QString StripParamMarkers(const QString &SqlText);

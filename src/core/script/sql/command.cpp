@@ -1,0 +1,156 @@
+#include "sql/command.h"
+
+#include "platform/log.h"
+#include "script/scriptfile.h"
+#include "sql/scanner.h"
+#include "sql/values.h"
+
+#include <QDateTime>
+#include <QSqlError>
+#include <QSqlField>
+#include <QSqlRecord>
+
+#include <cmath>
+
+SqlRows::~SqlRows() = default;
+
+Error SqlCommand::failure() const
+{
+    return {maskSecrets(query.lastError().text())};
+}
+
+Result<> SqlCommand::prepare(const QString &command)
+{
+    const SqlScan scan = scanSql(command);
+    std::vector<SqlChange> changes;
+    for (const SqlScan::Piece &piece : scan.parameters) {
+        parameters += piece.name;
+        changes.push_back({piece, QStringLiteral("?")});
+    }
+    text = changedSql(command, std::move(changes));
+    query.setForwardOnly(streamed);
+    if (!parameters.isEmpty() && !query.prepare(text))
+        return failure();
+    return {};
+}
+
+Result<> SqlCommand::open(const Lookup &lookup)
+{
+    QVariantList values;
+    for (const QString &name : std::as_const(parameters)) {
+        auto value = lookup(name);
+        if (!value)
+            return value.error();
+        values += *value;
+    }
+    return open(values);
+}
+
+Result<> SqlCommand::open(const QVariantList &values)
+{
+    bound = values;
+    return execute();
+}
+
+Result<> SqlCommand::execute()
+{
+    held.clear();
+    place = 0;
+    for (int i = 0; i < bound.size(); ++i)
+        query.bindValue(i, bound[i]);
+    if (!(parameters.isEmpty() ? query.exec(text) : query.exec()))
+        return failure();
+    if (names.empty())
+        describe();
+    untouched = true;
+    if (streamed)
+        return {};
+    while (query.next())
+        held.push_back(current());
+    const bool broken = query.lastError().isValid();
+    const Error error = broken ? failure() : Error();
+    query.finish();
+    if (broken)
+        return error;
+    return {};
+}
+
+void SqlCommand::describe()
+{
+    const QSqlRecord record = query.record();
+    int FieldNameCounter = 1;
+    for (int i = 0; i < record.count(); ++i) {
+        const QString name = record.fieldName(i);
+        const QMetaType type = record.field(i).metaType();
+        const bool date = files && type.id() == QMetaType::QByteArray; // see TableFiles
+        names.push_back(
+            {name, ColumnToVarName(name, FieldNameCounter), FieldTypeName(date ? QMetaType(QMetaType::QDate) : type)});
+    }
+}
+
+QVariantList SqlCommand::current() const
+{
+    QVariantList values;
+    values.reserve(qsizetype(names.size()));
+    for (int i = 0; i < int(names.size()); ++i) {
+        const QVariant value = query.value(i);
+        const bool date = files && names[size_t(i)].type == u"Date" && value.metaType().id() == QMetaType::QString;
+        values += date ? QVariant(QDate::fromString(value.toString(), Qt::ISODate)) : value;
+    }
+    return values;
+}
+
+Result<bool> SqlCommand::hasRows()
+{
+    const auto more = next();
+    waiting = more && *more;
+    return more;
+}
+
+Result<bool> SqlCommand::next()
+{
+    if (waiting) {
+        waiting = false;
+        return true;
+    }
+    untouched = false;
+    if (!streamed) {
+        if (place < held.size())
+            row = held[place];
+        return place < held.size() ? (++place, true) : false;
+    }
+    if (!query.next()) {
+        if (query.lastError().isValid())
+            return failure();
+        return false;
+    }
+    row = current();
+    return true;
+}
+
+Result<> SqlCommand::restart()
+{
+    place = 0;
+    if (!streamed || untouched || waiting)
+        return {};
+    query.finish();
+    return execute();
+}
+
+QVariant externalValue(const ExternalParameter &parameter)
+{
+    if (parameter.type == u"STRING")
+        return parameter.text();
+    if (parameter.type == u"INTEGER")
+        return parameter.integer();
+    if (parameter.type == u"NUMERIC")
+        return std::trunc(parameter.number());
+    if (parameter.type == u"FLOAT")
+        return parameter.number();
+    if (parameter.type != u"DATE")
+        return {};
+    const double days = std::floor(parameter.number());
+    const QDate date = QDate(1899, 12, 30).addDays(qint64(days));
+    const int time = int((parameter.number() - days) * 86400000);
+    return time == 0 ? QVariant(date) : QVariant(QDateTime(date, QTime::fromMSecsSinceStartOfDay(time)));
+}

@@ -1,0 +1,205 @@
+#include "sql/connection.h"
+
+#include "platform/files.h"
+#include "platform/log.h"
+#include "platform/paths.h"
+#include "platform/text.h"
+#include "script/scriptfile.h"
+
+#include <QFileInfo>
+#include <QSqlError>
+#include <QUuid>
+
+SqlConnection::SqlConnection(const QString &driver)
+    : base(QSqlDatabase::addDatabase(driver, QUuid::createUuid().toString()))
+{
+}
+
+SqlConnection::~SqlConnection()
+{
+    const QString name = base.connectionName();
+    base.close();
+    base = QSqlDatabase();
+    QSqlDatabase::removeDatabase(name);
+}
+
+// ---- The settings file
+
+static QStringList settingsLines()
+{
+    const auto content = readFile(inProgramFolder(QStringLiteral("conexoes.ini")));
+    return content ? linesOf(fromAnsi(*content)) : QStringList();
+}
+
+static bool isSection(const QString &line)
+{
+    return line.startsWith(u'[') && line.trimmed().endsWith(u']');
+}
+
+QStringList sqlConnectionNames()
+{
+    QStringList names;
+    const QStringList lines = settingsLines();
+    for (const QString &line : lines) {
+        if (isSection(line))
+            names += line.trimmed().mid(1).chopped(1);
+    }
+    return names;
+}
+
+// Nothing when there is no such section.
+static std::optional<QStringList> sectionNamed(const QString &name)
+{
+    std::optional<QStringList> section;
+    const QStringList lines = settingsLines();
+    for (const QString &line : lines) {
+        if (isSection(line)) {
+            if (section)
+                break;
+            if (sameText(line.trimmed().mid(1).chopped(1), name))
+                section.emplace();
+        } else if (section) {
+            section->append(line.trimmed());
+        }
+    }
+    return section;
+}
+
+// ---- Drivers
+
+namespace {
+
+constexpr char TableFiles[] = "";
+
+struct Driver
+{
+    const char *name;
+    const char *driver; // of Qt
+    bool direct;        // a script may name it in front of "@"
+    const char *odbc;   // %1 database, %2 server; the settings file may name another driver as ODBC DRIVER
+    const char *odbcDriver;
+};
+constexpr Driver drivers[] = {
+    {"STANDARD", TableFiles, true, nullptr, nullptr},
+    {"FILEDB", TableFiles, true, nullptr, nullptr},
+    {"MSSQL", "QODBC", true, "SERVER=%2;DATABASE=%1", "FreeTDS"},
+    {"SYBASE", "QODBC", true, "SERVER=%2;DATABASE=%1", "FreeTDS"},
+    {"ORACLE", "QODBC", true, "DBQ=%1", "Oracle"},
+    {"INTRBASE", "QODBC", true, "DBNAME=%2:%1", "Firebird"},
+    {"INFORMIX", "QODBC", true, "SERVER=%2;DATABASE=%1", "Informix"},
+    {"MSACCESS", "QODBC", true, "DBQ=%1", "Microsoft Access Driver (*.mdb, *.accdb)"},
+    {"POSTGRESQL", "QPSQL", false, nullptr, nullptr},
+    {"SQLITE", "QSQLITE", false, nullptr, nullptr},
+    {"ODBC", "QODBC", false, "%1", nullptr},
+};
+
+const Driver *driverNamed(const QString &name)
+{
+    for (const Driver &driver : drivers) {
+        if (name == driver.name)
+            return &driver;
+    }
+    return nullptr;
+}
+
+// A value can't add settings of its own to the text that it stands in.
+QString odbcValue(const QString &value)
+{
+    const bool plain = std::all_of(value.begin(), value.end(), [](QChar c) {
+        return c.isLetterOrNumber() || QStringView(u"_.-/\\ :").contains(c);
+    });
+    return plain ? value : u'{' + QString(value).replace("}", "}}") + u'}';
+}
+
+QString odbcText(const Driver &driver, const SqlTarget &target)
+{
+    if (!driver.odbcDriver)
+        return target.database; // a data source name or a whole connection text, from the settings file
+    const QString named = valueNamed(sectionNamed(QString(driver.name)).value_or(QStringList()), u"ODBC DRIVER");
+    const QString settings = QString(driver.odbc).arg(odbcValue(target.database), odbcValue(target.server));
+    return "DRIVER={" + (named.isEmpty() ? QString(driver.odbcDriver) : named) + "};" + settings;
+}
+
+Error connectionError(const QString &why)
+{
+    return {"Erro de Conexão\r\n\r\n" + maskSecrets(why)};
+}
+
+} // namespace
+
+Result<SqlTarget> SqlTarget::from(const QString &user, const QString &password, const QString &text)
+{
+    const QString connection = text.trimmed();
+    if (connection.isEmpty())
+        return Error{QStringLiteral("String de conexão não foi informada")};
+    const qsizetype at = connection.indexOf(u'@');
+    const QString name = at < 0 ? connection : connection.left(at);
+    const QString rest = at < 0 ? QString() : connection.mid(at + 1);
+    const qsizetype comma = rest.indexOf(u',');
+
+    SqlTarget target;
+    target.user = user;
+    target.password = password;
+    const Driver *driver = driverNamed(name);
+    if (driver && driver->direct) {
+        target.database = comma < 0 ? rest : rest.left(comma);
+        target.server = comma < 0 ? QString() : rest.mid(comma + 1);
+    } else {
+        const auto settings = sectionNamed(name);
+        if (!settings)
+            return connectionError(name + " não foi localizado.");
+        driver = driverNamed(upper(valueNamed(*settings, u"DRIVER")));
+        if (!driver)
+            return connectionError(name + ": o driver da conexão não é conhecido.");
+        target.database = valueNamed(*settings, u"DATABASE");
+        target.server = valueNamed(*settings, u"SERVER NAME");
+        target.options = valueNamed(*settings, u"OPTIONS");
+        target.port = intOr(valueNamed(*settings, u"PORT"), -1);
+        if (user.isEmpty())
+            target.user = valueNamed(*settings, u"USER NAME");
+        if (password.isEmpty())
+            target.password = valueNamed(*settings, u"PASSWORD");
+    }
+
+    target.driver = QString(driver->driver);
+    if (target.driver.isEmpty())
+        (QString(driver->name) == u"FILEDB" ? target.tableFile : target.folder) = target.database;
+    else if (target.driver == u"QODBC")
+        target.database = odbcText(*driver, target);
+    else if (target.driver == u"QSQLITE")
+        target.database =
+            QFileInfo(target.database).isAbsolute() ? absoluteName(target.database) : inProgramFolder(target.database);
+    return target;
+}
+
+Result<std::unique_ptr<SqlConnection>> SqlTarget::open() const
+{
+    if (!QSqlDatabase::isDriverAvailable(driver))
+        return connectionError("O driver " + driver + " não está instalado.");
+    if (driver == u"QSQLITE" && database != u":memory:" && !QFileInfo::exists(database))
+        return connectionError("O arquivo " + database + " não existe.");
+    auto connection = std::make_unique<SqlConnection>(driver);
+    QSqlDatabase &base = connection->database();
+    QString name = database;
+    if (driver == u"QODBC") {
+        // The driver of Qt would put them into the text as they are.
+        if (!user.isEmpty())
+            name += ";UID=" + odbcValue(user);
+        if (!password.isEmpty())
+            name += ";PWD=" + odbcValue(password);
+    } else {
+        base.setHostName(server);
+        base.setPort(port);
+        base.setUserName(user);
+        base.setPassword(password);
+    }
+    base.setDatabaseName(name);
+    base.setConnectOptions(options);
+    if (!base.open()) {
+        QString why = base.lastError().text();
+        if (!password.isEmpty())
+            why.replace(password, "***");
+        return connectionError(why);
+    }
+    return connection;
+}

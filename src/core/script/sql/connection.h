@@ -1,0 +1,47 @@
+#pragma once
+
+#include "platform/result.h"
+
+#include <QSqlDatabase>
+#include <QStringList>
+
+#include <memory>
+
+// A connection of its own to a database, closed and forgotten with the object.
+class SqlConnection
+{
+public:
+    explicit SqlConnection(const QString &driver);
+    ~SqlConnection();
+    SqlConnection(const SqlConnection &) = delete;
+    SqlConnection &operator=(const SqlConnection &) = delete;
+
+    QSqlDatabase &database() { return base; }
+
+private:
+    QSqlDatabase base;
+};
+
+// What a connection text means: a connection named in the settings file, or a driver, "@", a database and "," a server.
+struct SqlTarget
+{
+    QString driver;    // of Qt; empty for table files
+    QString folder;    // of the table files
+    QString tableFile; // of a "FILEDB@" connection
+    QString database, server, user, password, options;
+    int port = -1;
+
+    static Result<SqlTarget> from(const QString &user, const QString &password, const QString &text);
+    Result<std::unique_ptr<SqlConnection>> open() const;
+};
+
+// The connections of the settings file "conexoes.ini" in the program folder:
+//     [VENDAS]
+//     DRIVER=POSTGRESQL            or SQLITE, ODBC, STANDARD (a folder of table files) or a driver of scripts
+//     DATABASE=vendas
+//     SERVER NAME=servidor
+//     PORT=5432
+//     USER NAME=faturamento
+//     PASSWORD=...
+//     OPTIONS=connect_timeout=10
+QStringList sqlConnectionNames();

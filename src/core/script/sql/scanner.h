@@ -1,0 +1,32 @@
+#pragma once
+
+#include <QString>
+#include <QStringList>
+
+#include <vector>
+
+// What a command of a script holds besides plain SQL: parameters (":NUMPED") and, for sources made of table files, the
+// names after FROM and JOIN: clientes, clientes.dbf, "clientes.db". Quoted texts and comments are passed over.
+struct SqlScan
+{
+    struct Piece
+    {
+        qsizetype start, length; // in the command
+        QString name;            // without colon and quotes
+    };
+    std::vector<Piece> parameters;
+    std::vector<Piece> tables;
+    std::vector<Piece> quoted; // every name between double quotes
+};
+SqlScan scanSql(const QString &command);
+
+// The command with pieces replaced by other texts; the pieces stand in the order of the command.
+struct SqlChange
+{
+    SqlScan::Piece piece;
+    QString text;
+};
+QString changedSql(const QString &command, std::vector<SqlChange> changes);
+
+QString quotedSqlName(const QString &name); // "clientes"
+bool isSqlName(QStringView name);           // only letters, digits and "_"

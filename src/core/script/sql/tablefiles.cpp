@@ -1,0 +1,121 @@
+#include "sql/tablefiles.h"
+
+#include "platform/paths.h"
+#include "platform/tablefile.h"
+#include "platform/text.h"
+
+#include <QDate>
+#include <QDir>
+#include <QFileInfo>
+#include <QSqlError>
+#include <QSqlQuery>
+
+namespace {
+
+// Dates are kept as ISO texts, which compare like dates. The type of their column tells them from other texts in a
+// result.
+QString sqlType(ColumnType type)
+{
+    switch (type) {
+    case ColumnType::Date:
+        return QStringLiteral("BLOB");
+    case ColumnType::Short:
+    case ColumnType::Long:
+        return QStringLiteral("INTEGER");
+    case ColumnType::Number:
+        return QStringLiteral("DOUBLE");
+    case ColumnType::Logical:
+        return QStringLiteral("BOOLEAN");
+    case ColumnType::Graphic:
+        return QStringLiteral("GRAPHIC");
+    default:
+        return QStringLiteral("TEXT");
+    }
+}
+
+Result<> fill(const QString &name, const Table &table, QSqlDatabase &base)
+{
+    QStringList columns, places;
+    for (const ColumnDefinition &column : table.schema().columns) {
+        columns += quotedSqlName(column.name) + u' ' + sqlType(column.type);
+        places += QStringLiteral("?");
+    }
+    const QString target = quotedSqlName(name);
+    QSqlQuery query(base);
+    const auto failure = [&] { return Error{query.lastError().text()}; };
+    if (!query.exec("create table " + target + " (" + columns.join(u", ") + ")"))
+        return failure();
+    if (!query.prepare("insert into " + target + " values (" + places.join(u", ") + ")"))
+        return failure();
+    for (int row = 0; row < table.rowCount(); ++row) {
+        for (int column = 0; column < columns.size(); ++column) {
+            const QVariant value = table.cell(row, column);
+            query.bindValue(column, value.metaType().id() == QMetaType::QDate
+                                        ? QVariant(value.toDate().toString(Qt::ISODate))
+                                        : value);
+        }
+        if (!query.exec())
+            return failure();
+    }
+    return {};
+}
+
+} // namespace
+
+// A whole path is used as it stands; any other name can't lead out of the folder.
+QString TableFiles::fileOf(const QString &name) const
+{
+    const bool whole = QFileInfo(QDir::fromNativeSeparators(name)).isAbsolute();
+    if (!whole && !isPlainFileName(name))
+        return {};
+    for (const char *extension : {"", ".db", ".dbf"}) {
+        const QString file = name + QLatin1String(extension);
+        const QString path = whole ? absoluteName(file) : storedPath(folder, file);
+        const QString suffix = lower(QFileInfo(path).suffix());
+        if ((suffix == u"db" || suffix == u"dbf") && QFileInfo(path).isFile())
+            return path;
+    }
+    return {};
+}
+
+Result<QString> TableFiles::tableOf(const QString &name, QSqlDatabase &base)
+{
+    const QString file = fileOf(name);
+    if (file.isEmpty() || loaded.contains(file))
+        return loaded.value(file);
+    const bool dbase = lower(QFileInfo(file).suffix()) == u"dbf";
+    const auto table = dbase ? readDbase(file) : readTable(file);
+    if (!table)
+        return table.error();
+    // Columns are called "clientes.nome" whether the command names the table clientes or clientes.dbf.
+    QString own = QFileInfo(file).completeBaseName();
+    for (const QString &taken : std::as_const(loaded)) {
+        if (sameText(taken, own))
+            own = QFileInfo(file).fileName();
+    }
+    if (const auto filled = fill(own, **table, base); !filled)
+        return filled.error();
+    loaded.insert(file, own);
+    return own;
+}
+
+Result<QString> TableFiles::load(const QString &command, QSqlDatabase &base)
+{
+    const SqlScan scan = scanSql(command);
+    std::vector<SqlChange> changes;
+    QHash<QString, QString> renamed;
+    for (const SqlScan::Piece &piece : scan.tables) {
+        const auto table = tableOf(piece.name, base);
+        if (!table)
+            return table.error();
+        if (table->isEmpty())
+            continue;
+        changes.push_back({piece, quotedSqlName(*table)});
+        renamed.insert(piece.name, *table);
+    }
+    for (const SqlScan::Piece &piece : scan.quoted) { // "clientes.dbf"."nome"
+        if (renamed.contains(piece.name))
+            changes.push_back({piece, quotedSqlName(renamed.value(piece.name))});
+    }
+    return changedSql(command, std::move(changes));
+}

@@ -1,0 +1,23 @@
+#pragma once
+
+#include "script/value.h"
+
+#include <QMetaType>
+#include <QVariant>
+
+// How the columns of a query are named in scripts, and how their values get there.
+
+// The letters, digits, "_" and "$" of the name, upper case, from its first letter on, at most 23. A name without any
+// becomes FIELD1, FIELD2, ... by the counter.
+QString ColumnToVarName(const QString &columnName, int &FieldNameCounter);
+
+// "String", "Integer", "Float", "Date", "Time", "DateTime"; "Filler" for columns that scripts don't read.
+QString FieldTypeName(QMetaType type);
+
+// What a script declares a column as.
+enum class SqlType { String, Integer, Float, Date, Time, DateTime, None };
+SqlType sqlTypeNamed(QStringView name); // None for an unknown one
+ScriptValue emptySqlValue(SqlType type);
+
+// The value as the declared type, whatever the type of the column; what can't be converted is empty.
+ScriptValue sqlValue(const QVariant &value, SqlType type);
