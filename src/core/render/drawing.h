@@ -18,8 +18,10 @@ inline int penWidth(const RenderState &state, int thickness)
     return int(scaleHalfEven(qint64(state.RenderDpiY) * thickness, 10, 96 * 29));
 }
 
-// A side of a frame or a rule: a horizontal or vertical line from the box's corner, along its longer side.
+// A horizontal or vertical line from the box's corner, along its longer side.
 void drawRule(RenderState &state, const QRect &box, const BoxSide &pen, Canvas &canvas);
+// The four sides of a box, the right and bottom one just outside.
+void drawFrame(RenderState &state, const QRect &box, const BoxSide &pen, Canvas &canvas);
 
 inline bool isSkipped(const RenderState &state, char visible)
 {

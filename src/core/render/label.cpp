@@ -33,26 +33,13 @@ void drawLabelBorder(RenderState &state, const TobLabel &label, Canvas &canvas)
 {
     if (label.Border != 'S' && !(label.Border == 'X' && !isBlank(label.Text)))
         return;
-    const int right = label.Left + label.Width, bottom = label.Top + label.Height;
-    const QRect sides[] = {
-        {label.Left, bottom, label.Width, 0},     // under text that isn't turned
-        {label.Left, label.Top, 0, label.Height}, // then by quarter turns
-        {label.Left, label.Top, label.Width, 0},
-        {right, label.Top, 0, label.Height},
-    };
-    const QPoint inwards[] = {{0, -1}, {1, 0}, {0, 1}, {-1, 0}};
-    const auto draw = [&](int side, int moved) {
-        drawRule(state, sides[side].translated(inwards[side] * moved), {label.BorderColor, 0, 1}, canvas);
-    };
-    if (label.FormatBorder == 0) {
-        for (int side = 0; side < 4; ++side)
-            draw(side, 0);
-        return;
-    }
-    const int under = TurnedFrame(label).degrees() / 90;
-    draw(under, 0);
+    const BoxSide pen{label.BorderColor, 0, 1};
+    if (label.FormatBorder == 0)
+        return drawFrame(state, {label.Left, label.Top, label.Width, label.Height}, pen, canvas);
+    const TurnedFrame frame(label);
+    drawRule(state, frame.box(0, frame.depth, frame.length, 0), pen, canvas);
     if (label.FormatBorder == 7)
-        draw(under, pixels(state, 2));
+        drawRule(state, frame.box(0, frame.depth - pixels(state, 2), frame.length, 0), pen, canvas);
 }
 
 // Dots for the whole label and half of it again, since pairs of them get lost where lines are broken.

@@ -25,10 +25,7 @@ void DrawCheckBox(RenderState &state, RenderMode mode, const TobLabel &label, Ca
     const TurnedFrame frame(label);
     const QRect square = frame.box(0, 0, qMin(frame.length, height), qMin(frame.depth, height));
     const BoxSide pen{label.FontColor, 0, 2};
-    drawRule(state, {square.x(), square.y(), square.width(), 0}, pen, canvas);
-    drawRule(state, {square.x() + square.width(), square.y(), 0, square.height()}, pen, canvas);
-    drawRule(state, {square.x(), square.y() + square.height(), square.width(), 0}, pen, canvas);
-    drawRule(state, {square.x(), square.y(), 0, square.height()}, pen, canvas);
+    drawFrame(state, square, pen, canvas);
     if (label.Checked != 'S')
         return;
     for (const int diagonal : {2, 3})

@@ -17,17 +17,16 @@ void WordBoundsAt(QStringView text, qsizetype &start, qsizetype &end)
         ++end;
 }
 
-// Where a character begins on the output; the place after the last one ends the line.
-int positionOf(const QChar *character, const TextPieces &pieces, const TextFit &fit)
+// Where a character begins or ends on the output.
+int edgeOf(const QChar *character, bool end, const TextPieces &pieces, const TextFit &fit)
 {
     for (const TextPiece &piece : pieces) {
         if (character < piece.text.begin())
-            return piece.start;
+            return piece.start; // a blank that isn't output
         if (character < piece.text.end()) {
-            const qsizetype before = character - piece.text.begin();
-            const int whole = fit.measured(piece.text);
-            return piece.start +
-                   int(whole ? scaleHalfEven(fit.measured(piece.text.first(before)), piece.length, whole) : 0);
+            const int whole = qMax(1, fit.measured(piece.text));
+            const int before = fit.measured(piece.text.first(character - piece.text.begin() + end));
+            return piece.start + int(scaleHalfEven(before, piece.length, whole));
         }
     }
     return pieces.last().start + pieces.last().length;
@@ -53,8 +52,8 @@ void RecordSearchHits(RenderState &state, QStringView line, const TextPieces &pi
             continue;
         // The whole word is marked, also where only a part of it was searched.
         WordBoundsAt(text, start, end);
-        const int left = qBound(0, positionOf(line.data() + start, pieces, fit), frame.length);
-        const int right = qBound(0, positionOf(line.data() + end, pieces, fit), frame.length);
+        const int left = qBound(0, edgeOf(line.data() + start, false, pieces, fit), frame.length);
+        const int right = qBound(0, edgeOf(line.data() + end - 1, true, pieces, fit), frame.length);
         const int top = qBound(0, across, frame.depth), bottom = qBound(0, across + fit.lineHeight, frame.depth);
         if (left < right && top < bottom)
             state.SearchHits.append({frame.box(left, top, right - left, bottom - top)});

@@ -13,7 +13,7 @@ namespace {
 
 QSize neededSize(const TobLabel &label, int lineCount, int measureDpi, int outputDpi)
 {
-    const bool bordered = label.Border == 'S' || label.Border == 'X', comb = bordered && isComb(label);
+    const bool bordered = hasBorder(label), comb = bordered && isComb(label);
     const TextFit fit(comb ? combFont(label) : static_cast<const ObjectFont &>(label), measureDpi, outputDpi);
     const CharCells cells(label.CharSpacing, label.Alignment, label.Rotation);
     const int height = fit.lineHeight;

@@ -42,6 +42,16 @@ void drawRule(RenderState &state, const QRect &box, const BoxSide &pen, Canvas &
              canvas);
 }
 
+void drawFrame(RenderState &state, const QRect &box, const BoxSide &pen, Canvas &canvas)
+{
+    const int right = box.x() + box.width(), bottom = box.y() + box.height();
+    const int corner = linePen(state, pen.Color, pen.Style, pen.Thickness).width; // where the last two sides meet
+    drawRule(state, {box.x(), box.y(), box.width(), 0}, pen, canvas);
+    drawRule(state, {right, box.y(), 0, box.height()}, pen, canvas);
+    drawRule(state, {box.x(), bottom, box.width() + corner, 0}, pen, canvas);
+    drawRule(state, {box.x(), box.y(), 0, box.height()}, pen, canvas);
+}
+
 void DrawArc(RenderState &state, RenderMode mode, const TobArc &arc, Canvas &canvas)
 {
     if (isSkipped(state, arc.Visible))

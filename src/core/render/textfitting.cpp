@@ -77,7 +77,7 @@ QSize layoutSize(const RenderState &state, const TobLabel &label)
 
 int measuredMargin(const TextFit &fit, const TobLabel &label)
 {
-    return label.Border == 'N' ? 0 : fit.measured(u"M") / 2;
+    return hasBorder(label) ? fit.measured(u"M") / 2 : 0;
 }
 
 void splitLines(QStringView text, TextLines &lines)

@@ -54,6 +54,10 @@ void splitLines(QStringView text, TextLines &lines);
 void wrapLines(const TextFit &fit, const TobLabel &label, QStringView text, bool closed, int length, TextLines &lines);
 
 bool isBlank(QStringView text);
+inline bool hasBorder(const TobLabel &label)
+{
+    return label.Border == 'S' || label.Border == 'X';
+}
 bool isComb(const TobLabel &label);
 ObjectFont combFont(const TobLabel &label); // of fixed width, whatever the label's own
 
