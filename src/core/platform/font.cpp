@@ -266,6 +266,22 @@ FontFace::Data::~Data()
     hb_face_destroy(face);
 }
 
+const GlyphSheet &FontFace::Data::sheet(int em, int degrees, bool shades) const
+{
+    const size_t hash = size_t(em) * 8 + size_t(degrees / 90) * 2 + shades;
+    const auto same = [=](const Sheet &sheet) {
+        return sheet.em == em && sheet.degrees == degrees && sheet.shades == shades;
+    };
+    if (const Sheet *known = sheets.find(hash, same))
+        return *known->glyphs;
+    const auto &shapes = outlines();
+    const std::scoped_lock lock(growing);
+    if (const Sheet *known = sheets.find(hash, same))
+        return *known->glyphs;
+    auto glyphs = std::make_unique<GlyphSheet>(shapes, double(em) / unitsPerEm, degrees, shades);
+    return *sheets.add(hash, {em, degrees, shades, std::move(glyphs)})->glyphs;
+}
+
 const FontFace &FontFace::get(const QString &name, bool bold, bool italic)
 {
     return FontRegistry::instance().get(name, bold, italic);

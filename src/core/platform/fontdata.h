@@ -1,5 +1,7 @@
 #pragma once
 
+#include "glyphsheet.h"
+
 #include "platform/font.h"
 #include "platform/text.h"
 
@@ -68,6 +70,7 @@ struct FontFace::Data
 {
     ~Data();
     const std::array<GlyphOutline, 256> &outlines() const;
+    const GlyphSheet &sheet(int em, int degrees, bool shades) const;
 
     hb_face_t *face = nullptr;
     hb_font_t *font = nullptr;
@@ -86,6 +89,13 @@ struct FontFace::Data
     mutable GrowingTable<SizedFont> sizes;
 
 private:
+    struct Sheet
+    {
+        int em, degrees;
+        bool shades;
+        std::unique_ptr<GlyphSheet> glyphs;
+    };
+    mutable GrowingTable<Sheet> sheets;
     mutable std::once_flag outlined;
     mutable std::array<GlyphOutline, 256> drawn;
 };

@@ -11,6 +11,8 @@
 
 namespace {
 
+constexpr int LargestKeptEm = 200; // larger characters are rare and take much memory
+
 QPainter::CompositionMode compositionOf(DrawMode mode)
 {
     switch (mode) {
@@ -118,6 +120,10 @@ struct ImageCanvas::Private
     };
 
     bool isOneBit() const { return target.depth() == 1; }
+    bool takesStamps() const
+    {
+        return target.format() == QImage::Format_RGB32 || target.format() == QImage::Format_Mono;
+    }
 
     // On one bit every colour but white is ink.
     QColor ink(Color color) const
@@ -238,35 +244,67 @@ void ImageCanvas::fill(std::span<const QRect> boxes, Color color)
     d->fill(painter, path, color);
 }
 
+void ImageCanvas::drawStamps(const PlacedText &text, const QRect &clip)
+{
+    const SizedFont &font = text.font;
+    const GlyphSheet &sheet = font.face->data().sheet(font.em, text.degrees, !d->isOneBit());
+    QRect visible = d->clips.empty() ? d->target.rect() : d->clips.back() & d->target.rect();
+    if (text.needsClip(clip))
+        visible &= clip;
+    const QRgb color = d->ink(textStyle.color).rgb();
+    const QTransform toPage = text.toPage();
+    int along = 0;
+    for (qsizetype i = 0; i < text.text.size(); ++i) {
+        const uchar byte = fontByte(text.text[i]);
+        const QPoint place = toPage.map(QPoint(along + text.gainBefore(int(i)), font.ascent));
+        stamp(d->target, sheet.glyph(byte), place, visible, color);
+        along += font.advances[byte];
+    }
+}
+
+void ImageCanvas::drawOutlines(const PlacedText &text, const QRect &clip, bool exact)
+{
+    const SizedFont &font = text.font;
+    const FontFace::Data &face = font.face->data();
+    const auto &outlines = face.outlines();
+    const double scale = double(font.em) / face.unitsPerEm;
+    const QTransform toPage = text.toPage();
+    QPainterPath path;
+    path.setFillRule(Qt::WindingFill);
+    int along = 0;
+    for (qsizetype i = 0; i < text.text.size(); ++i) {
+        const uchar byte = fontByte(text.text[i]);
+        outlines[byte].addTo(path,
+                             QTransform(scale, 0, 0, -scale, along + text.gainBefore(int(i)), font.ascent) * toPage);
+        along += font.advances[byte];
+    }
+    Private::Painter painter(*d, exact ? mode : DrawMode::Copy);
+    if (text.needsClip(clip))
+        painter.setClipRect(clip, Qt::IntersectClip);
+    painter.setRenderHint(QPainter::Antialiasing, !exact);
+    painter.fillPath(path, d->ink(textStyle.color));
+}
+
 void ImageCanvas::text(QPoint at, QStringView text, int degrees, int width, const QRect &clip)
 {
     if (!textStyle.font || text.isEmpty() || (mode == DrawMode::And && toRgb(textStyle.color) == toRgb(White)))
         return;
     const PlacedText placed(*textStyle.font, at, text, degrees, width);
-    const SizedFont &font = placed.font;
-    const FontFace::Data &face = font.face->data();
-    const auto &outlines = face.outlines();
-    const QTransform toPage = placed.toPage();
-    const double scale = double(font.em) / face.unitsPerEm;
-
-    QPainterPath path;
-    path.setFillRule(Qt::WindingFill);
-    int along = 0;
-    for (qsizetype i = 0; i < text.size(); ++i) {
-        const uchar byte = fontByte(text[i]);
-        outlines[byte].addTo(path,
-                             QTransform(scale, 0, 0, -scale, along + placed.gainBefore(int(i)), font.ascent) * toPage);
-        along += font.advances[byte];
-    }
     // Inverting must restore each dot, so it knows no shades between text and ground.
     const bool exact = d->isOneBit() || mode == DrawMode::Invert;
+    if (mode == DrawMode::Invert || placed.degrees % 90 != 0 || placed.font.em > LargestKeptEm || !d->takesStamps())
+        drawOutlines(placed, clip, exact);
+    else
+        drawStamps(placed, clip);
+
+    const std::vector<QRect> rules = textRules(placed, textStyle);
+    if (rules.empty())
+        return;
     Private::Painter painter(*d, exact ? mode : DrawMode::Copy);
     if (placed.needsClip(clip))
         painter.setClipRect(clip, Qt::IntersectClip);
-    painter.setRenderHint(QPainter::Antialiasing, !exact);
-    painter.fillPath(path, d->ink(textStyle.color));
-    painter.setRenderHint(QPainter::Antialiasing, false);
-    for (const QRect &rule : textRules(placed, textStyle)) {
+    const QTransform toPage = placed.toPage();
+    for (const QRect &rule : rules) {
         QPainterPath box;
         box.addRect(rule);
         painter.fillPath(toPage.map(box), d->ink(textStyle.color));

@@ -4,6 +4,8 @@
 
 #include <memory>
 
+struct PlacedText;
+
 // Draws into a QImage that the caller owns (RGB32 for screens and previews, 1 bit for masks). Works without a display.
 class ImageCanvas : public Canvas
 {
@@ -18,8 +20,8 @@ public:
     void rectangle(const QRect &box) override;
     using Canvas::fill;
     void fill(std::span<const QRect> boxes, Color color) override;
-    void text(QPoint at, QStringView text, int degrees, int width, const QRect &clip) override;
-    void picture(const QRect &box, const Picture &picture, const QRect &source) override;
+    void text(QPoint at, QStringView text, int degrees = 0, int width = -1, const QRect &clip = {}) override;
+    void picture(const QRect &box, const Picture &picture, const QRect &source = {}) override;
     void pushClip(const QRect &box) override;
     void popClip() override;
 
@@ -27,6 +29,9 @@ protected:
     void shape(const QPainterPath &outline, bool closed) override;
 
 private:
+    void drawStamps(const PlacedText &text, const QRect &clip);
+    void drawOutlines(const PlacedText &text, const QRect &clip, bool exact);
+
     struct Private;
     std::unique_ptr<Private> d;
 };
