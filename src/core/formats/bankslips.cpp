@@ -73,9 +73,8 @@ BankText::BankText(QStringView text, Mode mode, const QList<FieldSlot> &fields, 
         Item item{columns(line, 0, ValueAt).toString()};
         if (association.startsWith(u'[')) {
             const QStringView name = firstOf(association.sliced(1), qMax<qsizetype>(0, association.indexOf(u']') - 1));
-            while (++item.slot < fields.size() && !sameText(fields[item.slot].name, name))
-                ;
-            complete = complete && item.slot < fields.size();
+            item.slot = slotNamed(fields, name);
+            complete = complete && item.slot >= 0;
             item.size = fields.value(item.slot).size;
         } else {
             complete = complete && !association.startsWith(u'*');

@@ -102,13 +102,13 @@ private:
             readMask();
         } else if (!readFunction()) {
             ++at;
-            if (QStringView(u"&+-*/PpRT").contains(c)) {
-                if (!open.back().valueRead)
-                    chain().append(c.unicode());
-            } else {
+            strayBracket = strayBracket || c == u']';
+            if (open.back().valueRead)
+                return;
+            if (QStringView(u"&+-*/PpRT").contains(c))
+                chain().append(c.unicode());
+            else
                 chain().broken = true;
-                strayBracket = strayBracket || c == u']';
-            }
         }
     }
 
@@ -136,14 +136,9 @@ private:
         qsizetype end = at + 1;
         for (bool quoted = false; end < text.size() && (quoted || text[end] != u']'); ++end)
             quoted = quoted != (text[end] == u'\'');
-        if (strayBracket || end == at + 1) {
-            program.referenceError = 3;
+        program.referenceError = strayBracket ? 3 : end >= text.size() ? 2 : end == at + 1 ? 3 : 0;
+        if (program.referenceError)
             return;
-        }
-        if (end >= text.size()) {
-            program.referenceError = 2;
-            return;
-        }
         program.references.push_back(referenceTo(upper(QStringView(text).sliced(at + 1, end - at - 1))));
         add({Operand::Reference, int(program.references.size()) - 1});
         at = end + 1;
@@ -157,12 +152,11 @@ private:
             found.system = int(system - std::begin(SystemNames));
             return found;
         }
-        for (int slot = 0; slot < fields.size(); ++slot) {
-            const FieldSlot &field = fields[slot];
-            if (sameText(field.name, name))
-                return {slot, -1, field.type, field.size, field.decimals};
-        }
-        return found;
+        const int slot = slotNamed(fields, name);
+        if (slot < 0)
+            return found;
+        const FieldSlot &field = fields[slot];
+        return {slot, -1, field.type, field.size, field.decimals};
     }
 
     bool readFunction()
@@ -219,6 +213,14 @@ private:
 };
 
 } // namespace
+
+int slotNamed(const QList<FieldSlot> &fields, QStringView name)
+{
+    for (int slot = 0; slot < fields.size(); ++slot)
+        if (sameText(fields[slot].name, name))
+            return slot;
+    return -1;
+}
 
 void Chain::append(Operand operand)
 {

@@ -419,10 +419,8 @@ QString ExpandFieldList(const QString &text, const QList<FieldSlot> &fields, con
         const QStringView name = part.trimmed();
         if (name.isEmpty())
             continue;
-        int slot = 0;
-        while (slot < fields.size() && !sameText(fields[slot].name, name))
-            ++slot;
-        if (slot == fields.size() || !append(slot))
+        const int slot = slotNamed(fields, name);
+        if (slot < 0 || !append(slot))
             result += u"\r\n";
     }
     return result;

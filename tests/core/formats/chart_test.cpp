@@ -89,7 +89,8 @@ private slots:
                                                     << "1.00;0;-1";
         QTest::newRow("dates") << "Date,Numeric" << 1 << 3 << true << "31022024;1\r\n29022024;1"
                                << "05032024;1;-1\r\n29022024;1;-1\r\n05032024;0;-1";
-        QTest::newRow("no lines") << "Numeric,Float" << 1 << 3 << false << " \r\n" << "";
+        QTest::newRow("no lines") << "Numeric,Float" << 1 << 3 << false << " \r\n"
+                                  << "";
         QTest::newRow("no rows") << "Numeric,Float" << 1 << 0 << true << "5;1"
                                  << "";
     }

@@ -77,6 +77,7 @@ constexpr Case Cases[] = {
     {"open text", "'abc", "erro", 1},
     {"quote in a text", "'it''s'", "erro", 22},
     {"open reference", "[NOME", "erro", 2},
+    {"open reference at the end", "1 + [", "erro", 2},
     {"empty reference", "[]", "erro", 3},
     {"reversed reference", "] & [NOME]", "erro", 3},
     {"wrong date", "[RUIM]", "erro", 6},
@@ -91,6 +92,7 @@ constexpr Case Cases[] = {
     {"date of a text", "Format_Date([NOME],'DD/MM/AAAA')", "erro", 15},
     {"failing value", "Format_String(1 & 'a','U,N')", "erro", 15},
     {"call without a mask", "Format_Date([DATA])", "erro", 16},
+    {"mask without quotes", "Format_String([NOME],U,N)", "erro", 16},
     {"empty mask", "Format_Date([DATA],' ')", "erro", 17},
     {"no such date", "Format_Date(99999999,'DD/MM/AAAA')", "erro", 18},
     {"no such date and time", "Format_DateTime(99999999,'DD/MM/AAAA HH')", "erro", 19},
@@ -158,21 +160,6 @@ private slots:
         QCOMPARE(ExpandFieldList(" @exp=nome, ,OUTRO,texto", page.fields, page), "Ana\r\n\r\non\r\ntw\r\n\r\n");
         page.fields = page.fields.first(2);
         QCOMPARE(ExpandFieldList("@EXP=ALL", page.fields, page), "Ana\r\nSão Paulo\r\n");
-    }
-
-    void speed()
-    {
-        const TestPage page;
-        QList<TextExpression> all;
-        for (int i = 0; i < 10; ++i)
-            for (const char *text : {"[NOME] & ' - ' & [CIDADE]", "Format_Float([VALOR] * [QTD],'9.999,99')",
-                                     "Format_Date([DATA] + 30,'DD/MM/AAAA')"})
-                all += TextExpression(QString(text), page.fields);
-        QBENCHMARK
-        {
-            for (const TextExpression &one : all)
-                one.ResolveText(page);
-        }
     }
 };
 

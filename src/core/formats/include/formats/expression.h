@@ -22,6 +22,8 @@ struct FieldSlot
     int decimals = 0;
 };
 
+int slotNamed(const QList<FieldSlot> &fields, QStringView name); // -1 when there is none; letter case ignored
+
 enum class SystemValue { Date, DateTime, Time, PageNumber, PageMax, RecordNumber, ViaNumber, RecordConvert };
 
 // The values of the record being drawn. The texts must live as long as the evaluation.
