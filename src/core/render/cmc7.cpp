@@ -1,0 +1,107 @@
+#include "barcode_types.h"
+#include "turnedframe.h"
+
+#include "platform/paths.h"
+
+#include <QImage>
+#include <QVarLengthArray>
+
+#include <array>
+#include <vector>
+
+namespace {
+
+// The glyphs come from a strip, one under the other: the digits, a blank and the symbols A to E. They are kept as
+// rectangles, so that a line is as sharp on paper as its dots allow and needs no bitmap.
+struct GlyphStrip
+{
+    GlyphStrip(const QString &file, QSize cell, int pitch) : cell(cell), pitch(pitch)
+    {
+        const QImage strip(inProgramFolder(file));
+        missing = strip.isNull();
+        const auto isDark = [&](int x, int y) { return strip.valid(x, y) && qGray(strip.pixel(x, y)) < 128; };
+        for (int glyph = 0; glyph < int(glyphs.size()); ++glyph) {
+            for (int x = 0; x < cell.width(); ++x) {
+                for (int y = 0; y < cell.height(); ++y) {
+                    const int from = y;
+                    while (y < cell.height() && isDark(x, glyph * cell.height() + y))
+                        ++y;
+                    if (y > from)
+                        add(glyphs[size_t(glyph)], QRect(x, from, 1, y - from));
+                }
+            }
+        }
+    }
+
+    // Columns that are dark over the same height become one bar.
+    static void add(std::vector<QRect> &bars, const QRect &column)
+    {
+        for (QRect &bar : bars) {
+            if (bar.x() + bar.width() == column.x() && bar.y() == column.y() && bar.height() == column.height()) {
+                bar.setWidth(bar.width() + 1);
+                return;
+            }
+        }
+        bars.push_back(column);
+    }
+
+    const std::vector<QRect> &operator[](QChar character) const
+    {
+        const ushort code = character.unicode();
+        if (code >= '0' && code <= '9')
+            return glyphs[code - '0'];
+        if (code == ' ')
+            return glyphs[10];
+        return glyphs[code >= 'A' && code <= 'E' ? 11 + code - 'A' : 0];
+    }
+
+    QSize cell;
+    int pitch;
+    bool missing;
+    std::array<std::vector<QRect>, 16> glyphs;
+};
+
+// The size of a printed character at 600 dpi.
+constexpr int GlyphWidth = 64, GlyphGap = 11, GlyphHeight = 92;
+
+int usualResolution(int dpi)
+{
+    return dpi >= 200 && dpi < 400 ? 300 : dpi >= 500 && dpi < 700 ? 600 : dpi >= 1100 && dpi < 1300 ? 1200 : dpi;
+}
+
+} // namespace
+
+void drawCmc7(RenderState &state, const TobCodBar &bar, QSize box, Canvas &canvas)
+{
+    const bool screen = state.RenderDpiY == 96, turned = bar.Rotation % 180 != 0;
+    // Read once; a changed file counts from the next start.
+    static const GlyphStrip small(QStringLiteral("TABLES\\cmc7_s.bmp"), {12, 12}, 13);
+    static const GlyphStrip large(QStringLiteral("TABLES\\cmc7_i.bmp"), {GlyphWidth, GlyphHeight / 2},
+                                  GlyphWidth + GlyphGap);
+    const GlyphStrip &strip = screen ? small : large;
+    if (strip.missing)
+        reportBarcode(state, bar, QStringLiteral("falta o arquivo com os caracteres CMC-7 na pasta TABLES"));
+
+    const int count = int(bar.Data.size()), dpi = usualResolution(state.RenderDpiY);
+    QSize size(int(scaleHalfEven(count * (GlyphWidth + GlyphGap), dpi, 600)),
+               int(scaleHalfEven(GlyphHeight, dpi, 600)));
+    if (screen)
+        size = turned ? box.transposed() : box;
+    const QRect area(QPoint(bar.Left, bar.Top), turned ? size.transposed() : size);
+    if (bar.Visible != 'T')
+        canvas.fill(area, White);
+
+    const TurnedFrame frame(area, bar.Rotation);
+    const auto x = [&](int column) { return int(scaleHalfEven(column, size.width(), count * strip.pitch)); };
+    const auto y = [&](int row) { return int(scaleHalfEven(row, size.height(), strip.cell.height())); };
+    QVarLengthArray<QRect, 256> boxes;
+    for (int i = 0; i < count; ++i) {
+        for (const QRect &dark : strip[bar.Data[i]]) {
+            const int left = x(i * strip.pitch + dark.x()), top = y(dark.y());
+            boxes.append(frame.box(left, top, x(i * strip.pitch + dark.x() + dark.width()) - left,
+                                   y(dark.y() + dark.height()) - top));
+        }
+    }
+    if (!boxes.isEmpty())
+        canvas.fill(boxes, Black);
+}
