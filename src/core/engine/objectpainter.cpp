@@ -311,15 +311,15 @@ void ObjectPainter::drawPicture(const ObjectLayout &object, QPoint cell, Picture
     image.Stretch = stretch;
     if (picture.isNull())
         picture = blank();
-    image.Picture = scale.layout.isTurned ? RotateBitmap(0, 180, picture) : std::move(picture);
+    image.Picture = scale.isTurned ? RotateBitmap(0, 180, picture) : std::move(picture);
     if (scale.view.dpiY == 96) {
-        DrawImageFitted(render, Draw, image, scale.layout.isTurned, canvas);
+        DrawImageFitted(render, Draw, image, scale.isTurned, canvas);
         return;
     }
     const int beyondRight = scale.x(record.left) + scale.x(record.width) - (scale.left + scale.cell.width());
     const int beyondBottom = scale.y(record.top) + scale.y(record.height) - (scale.top + scale.cell.height());
     const QSize visible(box.width() - qMax(0, beyondRight), box.height() - qMax(0, beyondBottom));
-    DrawImage(render, Draw, image, visible, scale.layout.isTurned, canvas);
+    DrawImage(render, Draw, image, visible, scale.isTurned, canvas);
 }
 
 void ObjectPainter::drawBarcode(const ObjectLayout &object, QRect box, const FieldValue *value)

@@ -1,6 +1,7 @@
 #include "pagegeometry.h"
 
-PageScale::PageScale(const PageLayout &page, const PageView &onCanvas) : layout(page), view(onCanvas)
+PageScale::PageScale(const PageLayout &page, const PageView &onCanvas)
+    : layout(page), view(onCanvas), isTurned(page.isTurned != onCanvas.upsideDown)
 {
     const PageGeometry &design = page.page.x;
     width = x(view.fitted ? design.widthUtil : design.width);
@@ -23,14 +24,14 @@ QPoint PageScale::offset() const
 QRect PageScale::place(int designLeft, int designTop, QSize size, QPoint cellAt) const
 {
     QPoint at = QPoint(x(designLeft), y(designTop)) + cellAt - view.margins;
-    if (layout.isTurned)
+    if (isTurned)
         at = QPoint(width - at.x() - size.width(), height - at.y() - size.height()) - 2 * view.margins;
     return {at, size};
 }
 
 int PageScale::rotation(int stored) const
 {
-    if (!layout.isTurned)
+    if (!isTurned)
         return stored;
     switch (stored) {
     case 0:

@@ -105,13 +105,12 @@ Result<> Indexer::progress()
     if (percent == shownPercent)
         return {};
     shownPercent = percent;
-    if (host.run.RunMode == 0 || !host.run.isInteractive())
-        return {};
-    host.showProgress({.caption = QStringLiteral("Carregando Arquivo de Dados ..."),
-                       .minimum = 1,
-                       .maximum = size,
-                       .position = reader.position(),
-                       .cancellable = true});
+    if (host.run.RunMode != 0 && host.run.isInteractive())
+        host.showProgress({.caption = QStringLiteral("Carregando Arquivo de Dados ..."),
+                           .minimum = 1,
+                           .maximum = size,
+                           .position = reader.position(),
+                           .cancellable = true});
     if (!host.cancelRequested())
         return {};
     host.hideProgress();

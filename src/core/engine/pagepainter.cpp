@@ -34,7 +34,7 @@ Margins marginsOf(const PageScale &scale, int less)
 {
     const PageGeometry &x = scale.layout.page.x;
     const Margins upright{scale.x(x.leftMargin), scale.x(x.rightMargin), scale.y(x.topMargin), scale.y(x.bottomMargin)};
-    if (!scale.layout.isTurned)
+    if (!scale.isTurned)
         return upright;
     return {upright.right - less, upright.left - less, upright.bottom - less, upright.top - less};
 }
@@ -87,7 +87,7 @@ void ClearMargins(const PageScale &scale, Canvas &canvas)
         return;
     const PageRecord &page = scale.layout.page;
     const int width = page.x.width, height = page.x.height;
-    if (scale.layout.isTurned) {
+    if (scale.isTurned) {
         canvas.fill(QRect(0, 0, page.leftMargin, height), White);
         canvas.fill(QRect(0, 0, width, page.topMargin), White);
     } else {
@@ -148,6 +148,7 @@ PagePainter::PagePainter(const ProjectLayout &layout, const PageIndex &index, co
 {
 }
 
+PagePainter::PagePainter(PagePainter &&) noexcept = default;
 PagePainter::~PagePainter() = default;
 
 Result<const PageData *> PagePainter::ParsePage(int page)
@@ -227,10 +228,10 @@ Result<PageOutcome> PagePainter::DrawPage(int page, const PageView &view, Canvas
             drawStamp(scale, cell, render, canvas);
         for (const PageCommand &command : d->data.commands())
             if (command.record == record)
-                DrawCommandLine(render, commands,
-                                {cell.x(), cell.y(), view.margins.x(), view.margins.y(), layout.isTurned, scale.width,
-                                 scale.height},
-                                command.line, canvas);
+                DrawCommandLine(
+                    render, commands,
+                    {cell.x(), cell.y(), view.margins.x(), view.margins.y(), scale.isTurned, scale.width, scale.height},
+                    command.line, canvas);
     }
     if (design.printLines == 'S')
         DrawLabelGrid(scale, canvas);

@@ -15,6 +15,7 @@ struct PageView
     QPoint offset;          // of a print job, in 1/10 mm
     bool toPrinter = false; // objects marked 'P' stay away
     enum Pass { Everything, OnlyData, OnlyFixed } pass = Everything;
+    bool upsideDown = false;                           // a sheet that the printer takes the other way round
     bool fitted = false;                               // a preview as wide as its window shows the printable part alone
     QDateTime runStart = QDateTime::currentDateTime(); // the date and time that documents show
 };
@@ -50,6 +51,7 @@ class PagePainter
 {
 public:
     PagePainter(const ProjectLayout &layout, const PageIndex &index, const QString &dataFile, PictureFiles &pictures);
+    PagePainter(PagePainter &&) noexcept;
     ~PagePainter();
 
     // Page numbers count from 0. The error says what is wrong with the page's data; nothing is drawn then.

@@ -1,0 +1,38 @@
+#include "output/runtime.h"
+#include "platform/files.h"
+#include "platform/paths.h"
+#include "platform/processes.h"
+#include "platform/text.h"
+
+#include <QRegularExpression>
+#include <QScopeGuard>
+
+// The FTP program reads its command from a file, and answers with the local file or with an error in the first line.
+QString FetchDataFileByFtp(const QString &address, const QString &localFile)
+{
+    static const QString failed = QStringLiteral("ERRO");
+    // User and password count as typed; servers know the rest in lower case.
+    static const QRegularExpression form(
+        QStringLiteral("ftp://([^:@]+):([^@]+)@([^:/]+):(\\d+)/([^;]+)(?:;type=([A-Za-z]))?"),
+        QRegularExpression::CaseInsensitiveOption);
+    const auto parts = form.match(address);
+    if (!parts.hasMatch() || parts.captured(4).toInt() == 0)
+        return failed;
+    const QString type = parts.captured(6).isEmpty() ? QStringLiteral("A") : lower(parts.captured(6));
+    const QStringList lines{
+        QStringLiteral("GET"),    parts.captured(1), parts.captured(2),   lower(parts.captured(3)), parts.captured(4),
+        lower(parts.captured(5)), localFile,         QStringLiteral("N"), QStringLiteral("20"),     type};
+    const QString command = inProgramFolder(QStringLiteral("ftppar.cnf"));
+    const auto removed = qScopeGuard([&command] { QFile::remove(command); }); // it holds the password
+    if (!replaceFile(command, toAnsi(lines.join(QLatin1String("\r\n")) + QLatin1String("\r\n")), Readable::ByOwner))
+        return failed;
+    QFile::remove(localFile);
+    const auto ended = runProgram(findProgram(QStringLiteral("lv_ftp.exe")), {command}, programFolder());
+    if (QFile::exists(localFile))
+        return QStringLiteral("OK");
+    if (!ended)
+        return ended.error().text;
+    const auto answer = readFile(command);
+    const QString first = answer ? linesOf(fromAnsi(*answer)).value(0) : QString();
+    return first.isEmpty() ? failed : first;
+}

@@ -1,0 +1,63 @@
+#pragma once
+
+#include "engine/documentrun.h"
+#include "platform/pdf.h"
+
+#include <QMutex>
+
+#include <map>
+
+// What a run gives back to whoever started it.
+enum class RunResult {
+    Complete = 0,    // every page came out as designed
+    Incomplete = 1,  // the output is missing, or pages are
+    Expressions = 2, // all pages came out, but some show "<???>"
+};
+RunResult worse(RunResult a, RunResult b);
+
+// How the pages of one layout page lie on their sheet.
+struct SheetView
+{
+    PdfPage sheet;
+    PageView view;
+};
+
+// Draws pages of a document into a PDF, on several threads, and gathers what went wrong. Errors are told in page order.
+class PageOutput
+{
+public:
+    explicit PageOutput(DocumentRun &document, Host &host);
+    ~PageOutput();
+
+    // One sheet for each layout page of the project.
+    PdfSource source(const std::vector<int> &pages, const std::vector<SheetView> &sheets);
+
+    // Called in order while pages are finished; false gives up.
+    std::function<bool(int page)> progress;
+
+    RunResult report(); // writes the log, once for each page that failed
+    int pagesDone() const { return done; }
+
+private:
+    struct Trouble
+    {
+        QString text;
+        bool isMissing = false; // the page could not be drawn
+    };
+
+    std::unique_ptr<PagePainter> takePainter();
+    void draw(int page, const SheetView &sheet, Canvas &canvas);
+
+    DocumentRun &document;
+    Host &host;
+    QMutex guard;
+    std::vector<std::unique_ptr<PagePainter>> idle;
+    std::map<int, Trouble> troubles;
+    int done = 0;
+};
+
+// The pages of a range that a parity choice leaves, counted from 0. First and last count from 1.
+std::vector<int> chosenPages(int first, int last, bool even, bool odd);
+
+// The sheet of a layout page in 1/10 mm, as it lies.
+QSize sheetTenths(const ProjectRecord &project, const PageRecord &page);

@@ -1,0 +1,36 @@
+#pragma once
+
+#include "host/runparameters.h"
+#include "platform/result.h"
+
+#include <QStringList>
+
+// What the runtime is asked to do: by its command line, a command file, or the first line of a data file.
+struct RunRequest : RunParameters
+{
+    RunRequest(); // nothing given yet
+
+    bool ProjectFromCommandLine = false;
+    int ParamFileMode = 0; // of the command file: 0 none, 1 beside the project, 2 in TEMP, 3 named
+    QString ParamFile;
+    int SearchDataFile = -1;      // 0: the user may choose the data file
+    int ValidateValues = -1;      // 0: every value is checked when the data are loaded
+    QString InstanceFolderSuffix; // of a work folder of one's own
+    bool StepModeRequested = false;
+    bool QuietMode = false;
+    bool hasCommand = false; // one of the command words was given
+
+    // Reads the arguments, in order; a later one replaces what an earlier one said.
+    void readArguments(const QStringList &arguments);
+    // Reads "key = value" lines. They fill what the command line left open; a few always hold.
+    void readCommandFile(const QString &text);
+    // The command file that belongs to the project, when there is one.
+    QString commandFile() const;
+};
+
+// Arguments whose data file begins with "@COMMAND@": the words of that line take the file's place, and the arguments
+// behind it stay.
+Result<QStringList> withDataFileCommand(QStringList arguments);
+
+// The arguments for a log, without passwords.
+QString loggedArguments(const QStringList &arguments);

@@ -1,0 +1,213 @@
+#include "output/printjob.h"
+
+#include "engine/printlock.h"
+#include "output/jobstatistics.h"
+#include "platform/log.h"
+#include "platform/paths.h"
+#include "platform/rounding.h"
+#include "platform/text.h"
+#include "render/renderers.h"
+#include "runsteps.h"
+
+#include <QDir>
+#include <QFileInfo>
+#include <QScopeGuard>
+
+namespace {
+
+// Pages in a row that one job can hold.
+struct Part
+{
+    PrinterMode mode;
+    std::vector<int> pages;
+};
+
+std::vector<Part> partsOf(const std::vector<int> &pages, const DocumentRun &document, const PrintSettings &settings,
+                          bool asOne)
+{
+    std::vector<Part> parts;
+    PrinterMode mode = settings.mode;
+    int printed = 0;
+    for (const int page : pages) {
+        const TFileIndex &entry = document.index()[page];
+        const PageRecord &layout = document.layout().pages[entry.Page].page;
+        if (settings.trays.Interleave) {
+            if (printed > 0 && printed % settings.trays.Every == 0)
+                mode.tray = mode.tray == settings.trays.Bin ? settings.trays.AuxBin : settings.trays.Bin;
+        } else if (const int tray = settings.trayOf(layout.code, entry.Via); tray != 0) {
+            mode.tray = tray;
+        }
+        mode.paper = layout.x.paperSize;
+        mode.landscape = layout.x.orientation == 2 || layout.x.orientation == 4;
+        ++printed;
+        if (parts.empty() || (!asOne && !(parts.back().mode == mode)))
+            parts.push_back({mode, {}});
+        parts.back().pages.push_back(page);
+    }
+    return parts;
+}
+
+// The same page on the whole sheet: what the printer can't reach is taken off every position and comes back once, as
+// the origin of the sheet.
+std::vector<SheetView> sheetsFor(const DocumentRun &document, const PrintSettings &settings)
+{
+    std::vector<SheetView> sheets;
+    for (const PageLayout &layout : document.layout().pages) {
+        const PageGeometry &x = layout.page.x;
+        PrinterMode mode = settings.mode;
+        mode.paper = x.paperSize;
+        mode.landscape = x.orientation == 2 || x.orientation == 4;
+        const PrinterGeometry geometry = printerGeometry(settings.printer, mode);
+        SheetView sheet;
+        sheet.sheet = geometry.sheet;
+        sheet.view.dpiX = geometry.sheet.dpiX;
+        sheet.view.dpiY = geometry.sheet.dpiY;
+        sheet.view.margins = geometry.printable.topLeft();
+        sheet.view.offset = settings.offset;
+        sheet.view.toPrinter = true;
+        sheet.view.upsideDown = x.orientation > 2;
+        sheet.view.runStart = document.runStart;
+        // No printer here keeps overlays: without them a page is printed whole.
+        sheet.view.pass = settings.objects == 1 ? PageView::OnlyData : PageView::Everything;
+        sheets.push_back(sheet);
+    }
+    return sheets;
+}
+
+} // namespace
+
+RunResult printDocument(DocumentRun &document, ProjectSession &session, PrintSystem &system)
+{
+    Host &host = session.host;
+    RunParameters &run = host.run;
+    const ProjectRecord &project = document.layout().project;
+    const auto failed = [&host](const QString &text, const QString &logText = {}) {
+        host.report(MessageKind::Error, text, logText);
+        return RunResult::Incomplete;
+    };
+
+    logStep(run, u"P14 FIM VALIDA DRIVERS OK", u"P14  - FIM VALIDAÇÃO DE DRIVERS - OK");
+    logStep(run, u"P15 INICIO MONTAR DADOS TELA PRINTER",
+            u"P15  - INICIO DA MONTAGEM DOS PARÂMETROS DE IMPRESSÃO - OK");
+    run.DocPageCount = document.pageCount();
+    run.PrintToPdf = false;
+    const auto settings = confirmedPrintSettings(host, project, document.pageCount(), system);
+    if (!settings) {
+        logStep(run, u"P15A DADOS PRINTER ERRO", u"P15A - DADOS PRINTER - ERRO");
+        return RunResult::Incomplete;
+    }
+    logStep(run, u"P15A DADOS PRINTER OK", u"P15A - FIM DA MONTAGEM DOS PARÂMETROS DE IMPRESSÃO - OK");
+    if (!settings->printFile.isEmpty() && !QFileInfo(QFileInfo(settings->printFile).path()).isDir())
+        return failed(QStringLiteral("Erro de Abertura do Arquivo de Saida de Impressão"),
+                      QStringLiteral("Erro de Abertura do Arquivo de Saida de Impressao"));
+
+    const std::vector<int> pages = chosenPages(settings->firstPage, settings->lastPage, settings->even, settings->odd);
+    const std::vector<SheetView> sheets = sheetsFor(document, *settings);
+    const bool asOne = settings->printer.isPdf || !settings->printFile.isEmpty();
+
+    JobRecord job;
+    job.JobTarget =
+        settings->printFile.isEmpty() ? upper(settings->printer.name) : QFileInfo(settings->printFile).fileName();
+    TPrinter printer(system);
+    printer.HoldJobs = true;
+    printer.Title =
+        run.PrintJobTitle.isEmpty() ? project.description : run.PrintJobTitle + u'/' + project.description.trimmed();
+    const auto hidden = qScopeGuard([&host] { host.hideProgress(); });
+    PageOutput output(document, host);
+    bool cancelled = false;
+    output.progress = [&](int page) {
+        logStep(run, QStringLiteral("P15J DESENHANDO PAGINA %1 OK").arg(page + 1),
+                QStringLiteral("P15J - DESENHANDO PAGINA %1 - OK").arg(page + 1));
+        if (run.isInteractive())
+            host.showProgress({.caption = QStringLiteral("Imprimindo Arquivo de Dados ..."),
+                               .title = QStringLiteral("Página: %1").arg(page + 1),
+                               .minimum = settings->firstPage,
+                               .maximum = settings->lastPage,
+                               .position = page + 1,
+                               .cancellable = true});
+        cancelled = host.cancelRequested();
+        return !cancelled;
+    };
+
+    logStep(run, u"P15J INICIO PAGINAS", u"P15J - INICIO IMPRESSÃO DAS PAGINAS - OK");
+    RunResult result = RunResult::Complete;
+    for (const Part &part : partsOf(pages, document, *settings, asOne)) {
+        if (auto chosen = printer.SetPrinter(settings->printer.name, part.mode); !chosen)
+            return failed(QStringLiteral("Erro de Abertura da Impressora"), chosen.error().text);
+        printer.OutputFileName = settings->printFile;
+        Result<> printed = printer.BeginDoc();
+        if (printed && printer.JobStatus == QLatin1String("erro"))
+            printed = Error{QStringLiteral("A impressora recusou o trabalho")};
+        if (printed)
+            printed = printer.PrintPages(output.source(part.pages, sheets));
+        if (printed || printer.Printing) {
+            const auto ended = printer.EndDoc();
+            if (printed)
+                printed = ended;
+        }
+        if (!printed) {
+            printer.CancelJobs();
+            result = cancelled ? RunResult::Incomplete
+                               : failed(QStringLiteral("Erro de Impressão: %1").arg(printed.error().text),
+                                        QStringLiteral("Erro de Impressao: %1").arg(printed.error().text));
+            break;
+        }
+    }
+    if (result == RunResult::Complete) {
+        const PrintLock lock;
+        if (auto released = printer.ReleaseJobs(); !released)
+            result = failed(QStringLiteral("Erro de Impressão: %1").arg(released.error().text));
+    }
+    job.JobPagesDone = output.pagesDone();
+    WriteJobStatistics(run, project.description, job, cancelled);
+    result = worse(result, output.report());
+    logEnd(run);
+    return result;
+}
+
+Result<> WriteErrorPdf(const QString &path)
+{
+    PdfSource source;
+    source.sheet = [](int page, PdfPage &) { return page == 0; };
+    source.draw = [](int, Canvas &canvas) -> Result<> {
+        RenderState render;
+        render.RenderDpiX = render.RenderDpiY = render.MeasureDpi = canvas.dpiX();
+        int top = 20;
+        for (const QString &line : {LastErrorHeader(), LastErrorMessage()}) {
+            TobLabel label;
+            label.FontName = QStringLiteral("Arial");
+            label.Left = int(scaleCeil(20, canvas.dpiX(), 96));
+            label.Top = int(scaleCeil(top, canvas.dpiY(), 96));
+            label.Width = int(scaleCeil(750, canvas.dpiX(), 96));
+            label.Height = int(scaleCeil(20, canvas.dpiY(), 96));
+            label.Text = line;
+            DrawLabel(render, Draw, label, canvas);
+            top += 20;
+        }
+        return {};
+    };
+    PdfOptions options;
+    options.title = QStringLiteral("Erro");
+    return writePdfFile(path, source, options);
+}
+
+void PrintErrorPage(Host &host, PrintSystem &system)
+{
+    const QString page = MakeTempFileName(QStringLiteral(".pdf"));
+    const auto removed = qScopeGuard([&page] { QFile::remove(page); });
+    const QString name = host.run.PrinterName.trimmed();
+    PrintTicket ticket;
+    for (const PrinterDescription &printer : system.printers())
+        if (name.isEmpty() ? printer.isDefault : sameText(printer.name, name))
+            ticket.printer = printer.name;
+    ticket.title = QFileInfo(host.run.ProjectFile).fileName();
+    if (ticket.printer.isEmpty() || !WriteErrorPdf(page))
+        return;
+    const auto job = system.createJob(ticket);
+    if (!job)
+        return;
+    if (system.sendDocument(*job, page))
+        (void)system.release(*job);
+    else
+        system.cancel(*job);
+}

@@ -1,0 +1,295 @@
+#include "output/runrequest.h"
+
+#include "platform/log.h"
+#include "platform/paths.h"
+#include "platform/printers.h"
+#include "platform/text.h"
+
+#include <QFile>
+#include <QFileInfo>
+
+#include <variant>
+
+namespace {
+
+using Number = int RunRequest::*;
+using Text = QString RunRequest::*;
+
+// How a value is read.
+enum class Reading {
+    Integer, // -1 when it is no number
+    Yes,     // "S" gives 0, anything else 1
+    Digit,   // one digit from 0 to a highest one, else -1
+    Duplex,  // 0 simplex, 1 and 2 duplex, else the printer's own setting
+    Plain,
+    File,      // made absolute against the start folder
+    Location,  // a file, or an address that stays as it is
+    DataFile,  // a file, an address, or "%DEFAULT%"
+    Printer,   // "DEFAULT" is the system's default printer
+    Resolution // one of four, else the password of a PDF
+};
+
+struct Parameter
+{
+    const char *option; // of the command line
+    const char *key;    // of the command file
+    std::variant<Number, Text> member;
+    Reading reading;
+    int highest = 0;       // of a Digit
+    bool fileWins = false; // over the command line
+};
+
+const Parameter parameters[] = {
+    {"-P", nullptr, &RunRequest::ProjectFile, Reading::File},
+    {"-D", "datafile", &RunRequest::DataFile, Reading::DataFile},
+    {"-S", "searchfile", &RunRequest::SearchDataFile, Reading::Yes},
+    {"-V", "validate", &RunRequest::ValidateValues, Reading::Yes},
+    {"-G", "log", &RunRequest::LogFileName, Reading::File},
+    {"-Q", nullptr, &RunRequest::InstanceFolderSuffix, Reading::Plain},
+    {"-W", "printer", &RunRequest::PrinterName, Reading::Printer},
+    {"-F", "fileprint", &RunRequest::PrintFileName, Reading::File},
+    {"-B", "objects", &RunRequest::ObjectsMode, Reading::Digit, 2},
+    {"-$B1", "bin1", &RunRequest::Bin1, Reading::Integer},
+    {"-$B2", "bin2", &RunRequest::Bin2, Reading::Integer},
+    {"-$IT", "intercala", &RunRequest::Interleave, Reading::Integer},
+    {"-$IQ", "qtdintercala", &RunRequest::InterleaveCount, Reading::Integer},
+    {"-$BO", "boneca", &RunRequest::BonecaBin, Reading::Plain},
+    {"-$DU", "duplex", &RunRequest::Duplex, Reading::Duplex},
+    {"-N", "copies", &RunRequest::Copies, Reading::Integer},
+    {"-E", "even", &RunRequest::PrintEven, Reading::Yes},
+    {"-O", "odd", &RunRequest::PrintOdd, Reading::Yes},
+    {"-SP", "splitpage", &RunRequest::SplitPages, Reading::Integer},
+    {"-I", "beginpage", &RunRequest::FirstPage, Reading::Integer},
+    {"-J", "endpage", &RunRequest::LastPage, Reading::Integer},
+    {"-ZX", "offsetx", &RunRequest::OffsetX, Reading::Integer},
+    {"-ZY", "offsety", &RunRequest::OffsetY, Reading::Integer},
+    {"-X", "exporttype", &RunRequest::ExportType, Reading::Digit, 5},
+    {"-T", "exportlocation", &RunRequest::ExportLocation, Reading::Location},
+    {"-R", "resolution", &RunRequest::ExportResolution, Reading::Resolution},
+    {"-L", "palette", &RunRequest::ExportPalette, Reading::Digit, 1},
+    {"-Y", "silence", &RunRequest::ShowMessages, Reading::Yes},
+    {"-K", "killfile", &RunRequest::KeepDataFile, Reading::Yes},
+    {"-U", "sqluser", &RunRequest::SqlUser, Reading::Plain, 0, true},
+    {"-H", "sqlpassword", &RunRequest::SqlPassword, Reading::Plain, 0, true},
+    {"-M", "sqldatabase", &RunRequest::SqlDatabase, Reading::Plain, 0, true},
+    {"-@", nullptr, &RunRequest::DoneFile, Reading::File},
+};
+
+constexpr struct
+{
+    const char *word;
+    int mode;
+} commands[] = {{"PREVIEW", 0}, {"PRINT", 1}, {"EXPORT", 2}, {"CONFIG", 3}};
+
+bool isAddress(const QString &value)
+{
+    return value.startsWith(QLatin1String("FTP:"), Qt::CaseInsensitive) ||
+           value.startsWith(QLatin1String("MAILTO:"), Qt::CaseInsensitive);
+}
+
+QString readText(const QString &value, Reading reading)
+{
+    switch (reading) {
+    case Reading::File:
+        return absoluteName(value);
+    case Reading::Location:
+        return isAddress(value) ? value : absoluteName(value);
+    case Reading::DataFile:
+        return isAddress(value) || sameText(value, u"%DEFAULT%") ? value : absoluteName(value);
+    case Reading::Printer:
+        if (sameText(value, u"DEFAULT"))
+            for (const PrinterDescription &printer : printSystem().printers())
+                if (printer.isDefault)
+                    return printer.name;
+        return value;
+    default:
+        return value;
+    }
+}
+
+int readNumber(const QString &value, const Parameter &parameter, bool fromFile)
+{
+    switch (parameter.reading) {
+    case Reading::Yes:
+        return (fromFile ? sameText(value, u"s") : value.startsWith(u'S', Qt::CaseInsensitive)) ? 0 : 1;
+    case Reading::Digit: {
+        const int digit = intOr(fromFile ? value : value.left(1), -1);
+        return digit <= parameter.highest ? digit : -1;
+    }
+    case Reading::Duplex: {
+        const int code = intOr(value, fromFile ? 3 : -1);
+        return code >= 0 && code <= 2 ? code + 1 : code == -1 && !fromFile ? -1 : 255;
+    }
+    default:
+        return intOr(value, -1);
+    }
+}
+
+void readResolution(RunRequest &request, const QString &value, bool fromFile)
+{
+    const qsizetype choice = QStringList{"96", "144", "192", "288"}.indexOf(value);
+    if (choice < 0) {
+        request.ExportPdfPassword = value;
+        request.ExportResolution = -1;
+        return;
+    }
+    request.ExportPdfPassword.clear();
+    if (!fromFile || request.ExportResolution == -1)
+        request.ExportResolution = int(choice);
+}
+
+void addScriptParameters(RunRequest &request, const QString &value)
+{
+    for (const QString &piece : value.split(u','))
+        if (!piece.trimmed().isEmpty())
+            request.ScriptParameters += piece.trimmed() + QLatin1String("\r\n");
+}
+
+void read(RunRequest &request, const Parameter &parameter, const QString &value, bool fromFile)
+{
+    if (parameter.reading == Reading::Resolution) {
+        readResolution(request, value, fromFile);
+    } else if (const Text *text = std::get_if<Text>(&parameter.member)) {
+        QString &target = request.**text;
+        if (!fromFile || target.isEmpty() || (parameter.fileWins && !value.isEmpty()))
+            target = readText(value, parameter.reading);
+    } else if (int &target = request.*std::get<Number>(parameter.member); !fromFile || target == -1) {
+        target = readNumber(value, parameter, fromFile);
+    }
+}
+
+} // namespace
+
+RunRequest::RunRequest()
+{
+    ShowMessages = AskScriptParameters = KeepDataFile = -1;
+    StepLogLevel = JobNumber = -1;
+}
+
+void RunRequest::readArguments(const QStringList &arguments)
+{
+    for (const QString &argument : arguments) {
+        for (const auto &command : commands) {
+            if (sameText(argument, QString::fromLatin1(command.word))) {
+                RunMode = command.mode;
+                hasCommand = true;
+            }
+        }
+        // "-Q" and the job's number in "-T" count wherever they stand in an argument that isn't a path.
+        const bool isPath = argument.contains(u'/') || argument.contains(u'\\');
+        if (argument.startsWith(QLatin1String("-Q"), Qt::CaseInsensitive) ||
+            (!isPath && argument.contains(QLatin1String("-Q"), Qt::CaseInsensitive))) {
+            QuietMode = StepLogOn = true;
+            StepLogLevel = intOr(argument.mid(2, 1), -1);
+        }
+        const QString value = argument.mid(2).trimmed();
+        if (argument.startsWith(QLatin1String("-T"), Qt::CaseInsensitive) && !isAddress(value))
+            JobNumber = intOr(value.left(value.size() - 4).section(u'_', -1), -1); // "job_00042.pdf"
+
+        for (const Parameter &parameter : parameters)
+            if (argument.startsWith(QLatin1String(parameter.option), Qt::CaseInsensitive))
+                read(*this, parameter, argument.mid(qsizetype(qstrlen(parameter.option))).trimmed(), false);
+
+        if (argument.startsWith(QLatin1String("-A"), Qt::CaseInsensitive))
+            addScriptParameters(*this, value);
+        if (argument.startsWith(QLatin1String("-P"), Qt::CaseInsensitive))
+            ProjectFromCommandLine = true;
+        if (argument.startsWith(QLatin1String("-C"), Qt::CaseInsensitive)) {
+            ParamFile.clear();
+            ParamFileMode = value == QLatin1String("S") ? 1 : value == QLatin1String("T") ? 2 : 0;
+            if (ParamFileMode == 0 && !value.isEmpty() && QFileInfo(absoluteName(value)).isFile()) {
+                ParamFileMode = 3;
+                ParamFile = absoluteName(value);
+            }
+        }
+    }
+}
+
+void RunRequest::readCommandFile(const QString &text)
+{
+    QStringList seen;
+    for (const QString &line : linesOf(text)) {
+        const qsizetype equals = line.indexOf(u'=');
+        const QString key = lower(line.left(equals).trimmed()), value = line.mid(equals + 1).trimmed();
+        if (equals < 0 || seen.contains(key)) // the first line with a name wins
+            continue;
+        seen += key;
+        if (key == QLatin1String("manual"))
+            StepModeRequested = sameText(value, u"S");
+        if (key == QLatin1String("script"))
+            addScriptParameters(*this, value);
+        for (const Parameter &parameter : parameters)
+            if (parameter.key && key == QLatin1String(parameter.key))
+                read(*this, parameter, value, true);
+    }
+}
+
+QString RunRequest::commandFile() const
+{
+    const QFileInfo project(ProjectFile);
+    const QString name = project.completeBaseName() + QLatin1String(".cnf");
+    switch (ParamFileMode) {
+    case 1:
+        return storedPath(project.path(), name);
+    case 2:
+        return inProgramFolder(QStringLiteral("TEMP/") + name);
+    default:
+        return ParamFile;
+    }
+}
+
+Result<QStringList> withDataFileCommand(QStringList arguments)
+{
+    for (qsizetype i = 0; i < arguments.size(); ++i) {
+        const QString argument = arguments[i];
+        const bool isCommand = std::any_of(std::begin(commands), std::end(commands), [&argument](const auto &command) {
+            return sameText(argument.trimmed(), QString::fromLatin1(command.word));
+        });
+        const QString path = absoluteName(argument);
+        if (argument.startsWith(u'-') || isCommand || !QFileInfo(path).isFile())
+            continue;
+        QFile file(path);
+        if (!file.open(QIODevice::ReadOnly))
+            return Error{QStringLiteral("Arquivo de Dados %1 não foi localizado").arg(path)};
+        const QByteArray start = file.read(1024);
+        const qsizetype end = start.indexOf('\n');
+        const QString line = fromAnsi(start.left(qMax<qsizetype>(0, end))).remove(u'\r').remove(QChar(0));
+        const qsizetype command = line.indexOf(QLatin1String("@COMMAND@"), 0, Qt::CaseInsensitive);
+        if (command < 0)
+            return arguments;
+        // Blanks separate words; quotes keep them together and go.
+        QStringList words;
+        bool quoted = false, open = false;
+        for (const QChar c : line.mid(command + 9)) {
+            if (c == u'"') {
+                quoted = !quoted;
+            } else if (c == u' ' && !quoted) {
+                open = false;
+            } else {
+                if (!open)
+                    words += QString();
+                open = true;
+                words.last() += c;
+            }
+        }
+        words += arguments.mid(i + 1);
+        const bool named = std::any_of(words.begin(), words.end(), [](const QString &word) {
+            return word.startsWith(QLatin1String("-D"), Qt::CaseInsensitive);
+        });
+        if (!named)
+            words += QLatin1String("-d") + path;
+        return words;
+    }
+    return arguments;
+}
+
+QString loggedArguments(const QStringList &arguments)
+{
+    QString text;
+    for (const QString &argument : arguments) {
+        const bool isSecret = argument.startsWith(QLatin1String("-H"), Qt::CaseInsensitive) ||
+                              argument.startsWith(QLatin1String("-R"), Qt::CaseInsensitive);
+        text += (isSecret ? argument.left(2) + QLatin1String("***") : maskSecrets(argument)) + u' ';
+    }
+    return text;
+}
