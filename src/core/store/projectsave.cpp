@@ -8,7 +8,7 @@
 #include "store/layoutindex.h"
 
 #include <QCoreApplication>
-#include <QDir>
+#include <QDateTime>
 #include <QFile>
 #include <QFileInfo>
 #include <QScopeGuard>
@@ -22,6 +22,11 @@ QString compiledName(const QString &fileName, const char *extension)
     return (design ? fileName.chopped(4) : fileName) + QLatin1String(extension);
 }
 
+Error notOpen()
+{
+    return {QStringLiteral("Nenhum projeto aberto")};
+}
+
 QString backupName(const QString &fileName)
 {
     const QFileInfo file(fileName);
@@ -33,19 +38,30 @@ QString backupName(const QString &fileName)
 Result<> ProjectSession::writeTables()
 {
     if (!isOpen())
-        return Error{QStringLiteral("Nenhum projeto aberto")};
+        return notOpen();
     for (const TablePointer &table : open.all)
         if (auto written = writeTable(*table, workFolder()); !written)
             return written;
     return {};
 }
 
-Result<std::vector<ArchiveEntry>> ProjectSession::workFolderEntries()
+// The tables come from memory, so packing writes nothing into the work folder.
+Result<std::vector<ArchiveEntry>> ProjectSession::workFolderEntries() const
 {
-    if (auto written = writeTables(); !written)
-        return written.error();
+    if (!isOpen())
+        return notOpen();
     std::vector<ArchiveEntry> entries;
+    const quint32 now = quint32(QDateTime::currentSecsSinceEpoch());
+    for (const TablePointer &table : open.all) {
+        auto files = tableFiles(*table, now);
+        if (!files)
+            return files.error();
+        for (TableFile &file : *files)
+            entries.push_back({std::move(file.name), std::move(file.content)});
+    }
     for (const QString &name : filesIn(workFolder(), QStringLiteral("*.*"))) {
+        if (isTableFile(name))
+            continue;
         auto content = readFile(workFolder() + u'/' + name);
         if (!content)
             return content.error();
@@ -106,7 +122,7 @@ void ProjectSession::renumberObjects()
 Result<> ProjectSession::SaveProject(const QString &fileName)
 {
     if (!isOpen() || Project.isEmpty())
-        return Error{QStringLiteral("Nenhum projeto aberto")};
+        return notOpen();
     const bool before = std::exchange(Saving, true);
     const QString caption = QStringLiteral("Salvando Projeto ...");
     Progress progress{.caption = caption, .title = caption, .minimum = 1, .maximum = 5, .position = 1};
@@ -154,7 +170,8 @@ Result<> ProjectSession::SaveProject(const QString &fileName)
         targets.push_back({filler, ArchiveKind::Filler, {}});
     const auto removed = qScopeGuard([&] {
         for (const Target &target : targets)
-            QFile::remove(target.fresh);
+            if (!target.fresh.isEmpty())
+                QFile::remove(target.fresh);
     });
     for (Target &target : targets) {
         step(target.kind == ArchiveKind::Design ? "Salvando" : "Compilando");

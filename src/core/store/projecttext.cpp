@@ -66,10 +66,7 @@ Result<> unpackProjectText(const QString &archive, const QString &folder)
     if (auto written = writeProjectText(session.content(), folder); !written)
         return written;
     for (const QString &name : filesIn(session.workFolder(), QStringLiteral("*.*"))) {
-        const bool ofTable = std::ranges::any_of(projectSchemas(), [&](const Schema &schema) {
-            return sameText(QFileInfo(name).completeBaseName(), schema.name);
-        });
-        if (ofTable || sameText(name, u"lvwdefault.idw"))
+        if (isTableFile(name) || sameText(name, u"lvwdefault.idw"))
             continue;
         auto content = readFile(session.workFolder() + u'/' + name);
         if (!content)

@@ -1,7 +1,10 @@
 #include "store/schemas.h"
 
+#include "platform/text.h"
 #include "recordcolumns.h"
 #include "store/columns.h"
+
+#include <QFileInfo>
 
 #include <algorithm>
 
@@ -102,4 +105,10 @@ const Schema &fieldsAuxSchema()
     static const Schema schema{
         QStringLiteral("FieldsAux"), fieldsAuxColumns(), 2, {index("IE1FIELDSAUX", "CODRECORD;FIELDSORDER")}};
     return schema;
+}
+
+bool isTableFile(const QString &fileName)
+{
+    const QString name = QFileInfo(fileName).completeBaseName();
+    return std::ranges::any_of(projectSchemas(), [&](const Schema &schema) { return sameText(name, schema.name); });
 }

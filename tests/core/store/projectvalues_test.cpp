@@ -134,7 +134,8 @@ void ProjectValuesTest::runLogs()
         return file.open(QIODevice::ReadOnly) ? file.readAll().trimmed().split('\n').last() : QByteArray("missing");
     };
     const QByteArray line = last(home.filePath("lvrun_5.log"));
-    QVERIFY2(QRegularExpression("^passo <\\d{5}\\.\\d{6}>$").match(QString::fromLatin1(line)).hasMatch(), line.constData());
+    QVERIFY2(QRegularExpression("^passo <\\d{5}\\.\\d{6}>$").match(QString::fromLatin1(line)).hasMatch(),
+             line.constData());
     QCOMPARE(last(home.filePath("TEMP/CREALOG/" + QDate::currentDate().toString("yyyyMMdd") + "/00012.log")),
              QByteArray("cria\xE7\xE3o"));
     QVERIFY(!QFileInfo::exists(home.filePath("lvrun_6.log")));

@@ -38,7 +38,7 @@ public:
     Result<> SaveProject(const QString &fileName);
     // Packs the work folder as it is into one archive, as the runtime and the filler write theirs back.
     Result<> packWorkFolder(const QString &fileName, ArchiveKind kind);
-    Result<std::vector<ArchiveEntry>> workFolderEntries();
+    Result<std::vector<ArchiveEntry>> workFolderEntries() const; // with the tables as they are now
 
     void CloseWorkFolder();
     void ClearUndoJournal(); // of all pages

@@ -1,0 +1,335 @@
+#include "platform/files.h"
+#include "platform/paths.h"
+#include "store/columns.h"
+#include "store/printer.h"
+#include "store/projecttext.h"
+
+#include <QTemporaryDir>
+#include <QtTest>
+
+#ifndef Q_OS_WIN
+#include <csignal>
+#include <sys/resource.h>
+#endif
+
+#define VERIFY_DONE(call)                                                                                              \
+    do {                                                                                                               \
+        const auto outcome = (call);                                                                                   \
+        QVERIFY2(outcome, qPrintable(outcome ? QString() : outcome.error().text));                                     \
+    } while (false)
+
+class ProjectSessionTest : public QObject
+{
+    Q_OBJECT
+private slots:
+    void init();
+    void newProjectIsSavedAndOpened();
+    void compiledArchives();
+    void savingRenumbersObjects();
+    void namesOfArchives_data();
+    void namesOfArchives();
+    void versions_data();
+    void versions();
+    void failedSaveLosesNothing();
+    void refusedArchives_data();
+    void refusedArchives();
+    void workedOutColumns();
+    void textAndBack();
+
+private:
+    QString file(const char *name) const { return folder->filePath(QLatin1String(name)); }
+    static QStringList workFolders()
+    {
+        return QDir(inProgramFolder("TEMP")).entryList({"DIRTEMP*"}, QDir::Dirs | QDir::NoDotAndDotDot);
+    }
+
+    std::unique_ptr<QTemporaryDir> home, folder;
+};
+
+static const QString Sample = QStringLiteral(TEST_FOLDER "/sample");
+
+void ProjectSessionTest::init()
+{
+    home = std::make_unique<QTemporaryDir>();
+    folder = std::make_unique<QTemporaryDir>();
+    setProgramFolder(home->path());
+}
+
+void ProjectSessionTest::newProjectIsSavedAndOpened()
+{
+    Host host;
+    ProjectSession session(host);
+    VERIFY_DONE(session.CreateProjectTables());
+    VERIFY_DONE(session.OpenProjectTables());
+    ProjectRecord project;
+    project.description = "NOVO";
+    VERIFY_DONE(session.addFirstRows(project));
+    QCOMPARE(session.Page.text(PAGE::DESCRIPTION), "PAGE1");
+    QCOMPARE(session.Page.integer(PAGE::FORMWIDTH), project.width - project.leftMin - project.rightMin);
+    QCOMPARE(session.Project.text(PROJECT::USERNAME), "2@S@G@V@0@V@@@J");
+    QVERIFY(session.Modified);
+
+    session.Objects.append(); // takes the page from the master
+    const auto numbers = session.PageCounters.NextObjectNumbers(1, ObjectKind::Label);
+    session.Objects.set(OBJECTS::CODOBJECT, numbers->code);
+    session.Objects.set(OBJECTS::ORDER, numbers->order);
+    session.Objects.set(OBJECTS::TYPE, ObjectKind::Label);
+    session.Objects.set(OBJECTS::TEXT, "Olá");
+    VERIFY_DONE(session.Objects.post());
+
+    VERIFY_DONE(session.SaveProject(file("novo.lvd")));
+    QCOMPARE(host.run.OpenProjectFile, file("novo.lvd"));
+    QCOMPARE(session.Objects.text(OBJECTS::TEXT), "Olá"); // still open
+    session.CloseWorkFolder();
+    QCOMPARE(workFolders(), QStringList());
+
+    VERIFY_DONE(session.UnpackProject(file("novo.lvd")));
+    VERIFY_DONE(session.OpenProjectTables());
+    QCOMPARE(session.Objects.text(OBJECTS::TEXT), "Olá");
+    QCOMPARE(session.PageCounters.NextObjectNumbers(1, ObjectKind::Box)->code, 2);
+}
+
+void ProjectSessionTest::compiledArchives()
+{
+    Host host;
+    ProjectSession session(host);
+    VERIFY_DONE(openProjectText(session, Sample)); // data entry is allowed
+    VERIFY_DONE(session.SaveProject(file("p.lvd")));
+
+    const auto names = [&](const char *archive, ArchiveKind kind) {
+        return Archive::open(file(archive), archivePassword(kind))->names();
+    };
+    const QStringList design = names("p.lvd", ArchiveKind::Design);
+    for (const char *expected : {"Project.db", "Objects.db", "Objects.MB", "lvwdefault.idw", "script.sct"})
+        QVERIFY2(design.contains(expected), expected);
+    QCOMPARE(names("p.lvr", ArchiveKind::Run), design);
+    QCOMPARE(names("p.lvf", ArchiveKind::Filler), design + QStringList("default.txt"));
+
+    // The filler keeps the data, and the runtime's project still belongs to the design archive.
+    VERIFY_DONE(session.UnpackProject(file("p.lvf"), ArchiveKind::Filler));
+    QVERIFY(readFile(session.workFolder() + "/default.txt")->startsWith("@BEGIN_PAGE Nota\r\nMaria"));
+    VERIFY_DONE(session.UnpackProject(file("p.lvr"), ArchiveKind::Run));
+    QCOMPARE(host.run.OpenProjectFile, file("p.lvd"));
+
+    VERIFY_DONE(session.OpenProjectTables());
+    session.Project.set(PROJECT::XCOLLATE, 1);
+    VERIFY_DONE(session.Project.post());
+    VERIFY_DONE(session.SaveProject(file("p.lvd")));
+    QVERIFY(!QFileInfo::exists(file("p.lvf")));
+}
+
+void ProjectSessionTest::savingRenumbersObjects()
+{
+    Host host;
+    ProjectSession session(host);
+    VERIFY_DONE(openProjectText(session, Sample));
+    const auto order = [&](int code) {
+        (void)session.Objects.locate("CODOBJECT", {code});
+        return session.Objects.integer(OBJECTS::ORDER);
+    };
+    QVERIFY(session.Objects.locate("CODOBJECT", {1})); // to the front
+    session.Objects.set(OBJECTS::ORDER, 16500);
+    VERIFY_DONE(session.Objects.post());
+    const int objects = session.Objects.count();
+
+    for (const int page : {1, 2}) {
+        QVERIFY(session.Page.locate("CODPAGE", {page}));
+        session.UndoObjects.append();
+        session.UndoObjects.set(UNDOOBJECTS::CODSEQ, 1);
+        VERIFY_DONE(session.UndoObjects.post());
+    }
+    QVERIFY(session.Page.first());
+    session.ObjectsSelect.append();
+    session.ObjectsSelect.set(OBJECTSSELECT::ORDERSEL, 1);
+    session.ObjectsSelect.set(OBJECTSSELECT::CODOBJECT, 1);
+    session.ObjectsSelect.set(OBJECTSSELECT::OBJECTORDER, 16500);
+    VERIFY_DONE(session.ObjectsSelect.post());
+
+    VERIFY_DONE(session.SaveProject(file("p.lvd")));
+    QCOMPARE(order(2), 16001);
+    QCOMPARE(order(1), 16000 + objects);
+    QCOMPARE(session.ObjectsSelect.integer(OBJECTSSELECT::OBJECTORDER), 16000 + objects);
+    QCOMPARE(session.tables()[ProjectTable::UndoObjects]->rowCount(), 0); // of the other page too
+    QCOMPARE(session.PageCounters.NextObjectNumbers(1, ObjectKind::Box)->order, 16001 + objects);
+}
+
+void ProjectSessionTest::namesOfArchives_data()
+{
+    QTest::addColumn<QString>("name");
+    QTest::addColumn<QString>("compiled");
+    QTest::addColumn<QString>("backup");
+    QTest::newRow("plain") << "a.lvd"
+                           << "a.lvr"
+                           << "a.bak";
+    QTest::newRow("capitals, two points") << "MY.FORM.LVD"
+                                          << "MY.FORM.lvr"
+                                          << "MY.bak";
+    QTest::newRow("the ending in a folder") << "x.lvd.old/a.lvd"
+                                            << "x.lvd.old/a.lvr"
+                                            << "x.lvd.old/a.bak";
+}
+
+void ProjectSessionTest::namesOfArchives()
+{
+    QFETCH(QString, name);
+    QFETCH(QString, compiled);
+    QFETCH(QString, backup);
+    QDir(folder->path()).mkpath("x.lvd.old");
+    Host host;
+    ProjectSession session(host);
+    VERIFY_DONE(openProjectText(session, Sample));
+    VERIFY_DONE(session.SaveProject(folder->filePath(name)));
+    const QByteArray first = *readFile(folder->filePath(name));
+    VERIFY_DONE(session.SaveProject(folder->filePath(name)));
+    QVERIFY(QFileInfo::exists(folder->filePath(compiled)));
+    QCOMPARE(*readFile(folder->filePath(backup)), first);
+}
+
+void ProjectSessionTest::versions_data()
+{
+    QTest::addColumn<int>("version");
+    QTest::addColumn<bool>("opens");
+    QTest::newRow("this line") << 25 << true;
+    QTest::newRow("35") << 35 << true;
+    QTest::newRow("older") << 18 << false;
+    QTest::newRow("newer") << 30 << false;
+}
+
+void ProjectSessionTest::versions()
+{
+    QFETCH(int, version);
+    QFETCH(bool, opens);
+    Host host;
+    ProjectSession session(host);
+    VERIFY_DONE(openProjectText(session, Sample));
+    session.Project.set(PROJECT::VERSAO, version);
+    VERIFY_DONE(session.Project.post());
+    const auto opened = session.OpenProjectTables();
+    QCOMPARE(bool(opened), opens);
+    if (opens)
+        QCOMPARE(session.Project.integer(PROJECT::VERSAO), 21);
+    else
+        QCOMPARE(opened.error().text, "Versão do Projeto incompatível");
+}
+
+void ProjectSessionTest::failedSaveLosesNothing()
+{
+#ifdef Q_OS_WIN
+    QSKIP("needs a limit of file sizes");
+#else
+    Host host;
+    ProjectSession session(host);
+    VERIFY_DONE(openProjectText(session, Sample));
+    VERIFY_DONE(session.SaveProject(file("p.lvd")));
+    const QStringList files = QDir(folder->path()).entryList(QDir::Files);
+    QList<QByteArray> before;
+    for (const QString &name : files)
+        before += *readFile(folder->filePath(name));
+    session.Project.set(PROJECT::DESCRIPTION, "OUTRO");
+    VERIFY_DONE(session.Project.post());
+
+    std::signal(SIGXFSZ, SIG_IGN);
+    rlimit limit{};
+    getrlimit(RLIMIT_FSIZE, &limit);
+    const rlimit little{2000, limit.rlim_max}; // as a full disk: the archive gets this far
+    setrlimit(RLIMIT_FSIZE, &little);
+    const auto saved = session.SaveProject(file("p.lvd"));
+    setrlimit(RLIMIT_FSIZE, &limit);
+
+    QVERIFY(!saved);
+    QVERIFY(!session.Saving);
+    QCOMPARE(QDir(folder->path()).entryList(QDir::Files), files);
+    for (int i = 0; i < files.size(); ++i)
+        QCOMPARE(*readFile(folder->filePath(files[i])), before[i]);
+    QCOMPARE(session.Project.text(PROJECT::DESCRIPTION), "OUTRO");
+    VERIFY_DONE(session.SaveProject(file("p.lvd")));
+#endif
+}
+
+void ProjectSessionTest::refusedArchives_data()
+{
+    QTest::addColumn<QString>("fault");
+    QTest::addColumn<QString>("expected");
+    QTest::newRow("no archive") << "garbage"
+                                << "não pode ser aberto";
+    QTest::newRow("wrong password") << "password"
+                                    << "senha";
+    QTest::newRow("name that leaves the folder") << "outside"
+                                                 << "sai da pasta";
+    QTest::newRow("truncated table") << "truncated"
+                                     << "Objects";
+    QTest::newRow("missing table") << "missing"
+                                   << "Page";
+    QTest::newRow("33 pages") << "pages"
+                              << "número máximo de páginas";
+}
+
+void ProjectSessionTest::refusedArchives()
+{
+    QFETCH(QString, fault);
+    QFETCH(QString, expected);
+    Host host;
+    ProjectSession session(host);
+    VERIFY_DONE(openProjectText(session, Sample));
+    for (int page = 4; fault == "pages" && page <= 33; ++page) {
+        session.Page.append();
+        session.Page.set(PAGE::CODPAGE, page);
+        VERIFY_DONE(session.Page.post());
+    }
+    auto entries = *session.workFolderEntries();
+    if (fault == "outside")
+        entries.push_back({"AAAAAAAA.txt", "fora"});
+    std::erase_if(entries, [&](const ArchiveEntry &entry) { return fault == "missing" && entry.name == "Page.db"; });
+    for (ArchiveEntry &entry : entries)
+        if (fault == "truncated" && entry.name == "Objects.db")
+            entry.content.truncate(entry.content.size() / 2);
+    const QString archive = file("p.lvd");
+    VERIFY_DONE(Archive::write(archive, entries,
+                               archivePassword(fault == "password" ? ArchiveKind::Run : ArchiveKind::Design)));
+    QByteArray bytes = fault == "garbage" ? QByteArray("isto não é um projeto") : *readFile(archive);
+    VERIFY_DONE(replaceFile(archive, bytes.replace("AAAAAAAA.txt", "../../ff.txt")));
+
+    const QString before = session.workFolder();
+    const auto unpacked = session.UnpackProject(archive);
+    QVERIFY(!unpacked);
+    QVERIFY2(unpacked.error().text.contains(expected), qPrintable(unpacked.error().text));
+    QCOMPARE(session.workFolder(), before); // the open project stays
+    QCOMPARE(workFolders().size(), 1);
+    QVERIFY(!QFileInfo::exists(home->filePath("ff.txt")));
+}
+
+void ProjectSessionTest::workedOutColumns()
+{
+    Host host;
+    ProjectSession session(host);
+    VERIFY_DONE(openProjectText(session, Sample));
+    QCOMPARE(session.Page.integer(PAGE::XWIDTH), 794);
+    session.Page.set(PAGE::ROTATION, 90);
+    QCOMPARE(session.Page.integer(PAGE::XWIDTH), 1123); // also while it is edited
+    session.Page.cancel();
+    QCOMPARE(pageFrom(session.Page.row()).x, session.content().pages[0].page.x);
+
+    QVERIFY(session.Fields.locate("DESCRIPTION", {"PAIS"}));
+    QCOMPARE(session.Fields.text(FIELDS::descimagelist), "BANDEIRAS");
+    QCOMPARE(session.Fields.text(FIELDS::descimageitem), "BRASIL");
+    QVERIFY(session.Fields.locate("DESCRIPTION", {"VALOR"}));
+    QCOMPARE(session.Fields.text(FIELDS::QDXKEY), "PK");
+    QCOMPARE(session.Fields.text(FIELDS::formatopreenche), "9999.99");
+    QVERIFY(session.ObjectsNames.locate("CODOBJECT", {2}));
+    QCOMPARE(session.ObjectsNames.text(OBJECTSNAMES::orderdesc), "Edit1 (Cliente)");
+    QVERIFY(session.Page.next()); // the details follow
+    QCOMPARE(session.Fields.text(FIELDS::DESCRIPTION), "NOME");
+}
+
+void ProjectSessionTest::textAndBack()
+{
+    VERIFY_DONE(packProjectText(Sample, file("p.lvd")));
+    VERIFY_DONE(unpackProjectText(file("p.lvr"), file("texto")));
+    VERIFY_DONE(packProjectText(file("texto"), file("q.lvd")));
+    VERIFY_DONE(unpackProjectText(file("q.lvd"), file("outro")));
+    QCOMPARE(*readFile(file("outro/project.txt")), *readFile(file("texto/project.txt")));
+    QCOMPARE(*readFile(file("outro/files/script.sct")), *readFile(Sample + "/files/script.sct"));
+}
+
+QTEST_MAIN(ProjectSessionTest)
+#include "projectsession_test.moc"
