@@ -5,7 +5,7 @@
 #include "platform/messages.h"
 #include "store/projecttext.h"
 
-#include <QGuiApplication>
+#include <QCoreApplication>
 #include <QTemporaryDir>
 
 #include <cstdio>
@@ -39,8 +39,7 @@ constexpr char Usage[] =
 
 int main(int argc, char **argv)
 {
-    qputenv("QT_QPA_PLATFORM", "offscreen");
-    const QGuiApplication application(argc, argv);
+    const QCoreApplication application(argc, argv);
     const QStringList words = QCoreApplication::arguments().mid(1);
     const QString command = words.value(0);
     Result<> done = Error{QString::fromLatin1(Usage)};

@@ -169,6 +169,8 @@ private:
 
         for (const FieldRecord &field : content.fields)
             writeField(field);
+        if (!content.fields.empty())
+            text += u'\n';
         for (const ObjectRecord &object : content.objects)
             writeObject(object, content);
     }
