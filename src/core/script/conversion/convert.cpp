@@ -89,6 +89,7 @@ public:
             if (begins(line, BeginPage)) {
                 ++pages;
                 inPage = true;
+                recordStart = recordEnd = 0;
                 appendBeginPage(result, upperBytes(line.sliced(strlen(BeginPage)).trimmed().toByteArray()));
             } else if (!inPage) {
                 continue;

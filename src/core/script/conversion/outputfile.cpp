@@ -30,7 +30,7 @@ Result<> OutputFile::writeThrough(QByteArrayView bytes)
 Result<> OutputFile::flush()
 {
     if (failure.isEmpty() && !pending.isEmpty()) {
-        bool good = file.seek(written);
+        bool good = file.isSequential() || file.seek(written);
         // A disk that fills up takes the first part of a block and tells why only when the rest is offered.
         for (qint64 done = 0; good && done < pending.size();) {
             const qint64 taken = file.write(pending.constData() + done, pending.size() - done);

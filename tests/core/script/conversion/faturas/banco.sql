@@ -1,0 +1,10 @@
+create table clientes (codigo integer primary key, nome varchar(40), endereco varchar(40), cep varchar(8), cpf varchar(14), vencimento date);
+create table itens (cliente integer, ordem integer, descricao varchar(25), valor numeric(12,2));
+insert into clientes values (417, 'JOÃO DA CONCEIÇÃO', 'RUA DAS ACÁCIAS, 12', '01310100', '52998224725', '2025-03-10');
+insert into clientes values (523, 'MARIA APARECIDA DE SOUZA E SILVA', 'AV. BRASIL, 1500 AP 31', '20040002', '11144477735', '2025-03-10');
+insert into clientes values (610, 'ANTÔNIO MÜLLER', 'TRAVESSA DO PORTO, 3', '90010150', '00000000191', '2025-03-10');
+insert into itens values (523, 1, 'CONSUMO DE ÁGUA', 26.71);
+insert into itens values (417, 1, 'CONSUMO DE ÁGUA', 45.80);
+insert into itens values (417, 2, 'COLETA DE ESGOTO', 36.64);
+insert into itens values (417, 4, 'JUROS', 0.10);
+insert into itens values (417, 3, 'MULTA POR ATRASO', 0.91);

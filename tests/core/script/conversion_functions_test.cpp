@@ -1,0 +1,276 @@
+#include "conversionfixture.h"
+#include "platform/messages.h"
+#include "platform/tablefile.h"
+#include "platform/tabletext.h"
+
+#include <QTest>
+
+// The functions of text conversions, one at a time.
+class ConversionFunctionsTest : public QObject
+{
+    Q_OBJECT
+
+private slots:
+    // Each line of the script writes what it finds.
+    void reading_data()
+    {
+        QTest::addColumn<QString>("settings");
+        QTest::addColumn<QString>("input");
+        QTest::addColumn<QString>("script");
+        QTest::addColumn<QString>("output");
+
+        const QString all =
+            "n := ReadLn(L); WHILE n <> EOF DO BEGIN WriteLn(IntToStr(n) + ':' + L); n := ReadLn(L) END";
+        QTest::newRow("bytes taken, with line end") << ""
+                                                    << "ab\n\nc" << all << "4:ab\n2:\n1:c\n";
+        QTest::newRow("a command line is no data") << ""
+                                                   << "x @Command@ y\nab\n"
+                                                   << all << "4:ab\n";
+        QTest::newRow("form feeds and NUL go") << ""
+                                               << "a\fb" + QString(QChar(0)) + "c\n"
+                                               << all << "7:abc\n";
+        QTest::newRow("from the start again")
+            << ""
+            << "a\nb\n"
+            << "ReadLn(L); ReadLn(L); ResetFile; ReadLn(L); WriteLn(L + FormatFloat(COUNT_LINE, '#'))"
+            << "a1\n";
+        QTest::newRow("the last line stays out of the way") << ""
+                                                            << "a\n"
+                                                            << "ReadLn(L); ReadLn(L); WriteLn('<' + L + '>')"
+                                                            << "<>\n";
+
+        const QString fields = "ReadLn(L); FOR i := 1 TO 4 DO WriteLn(GetString(L, i, 2))";
+        QTest::newRow("fields by separator") << "FIELDS_SEP=;"
+                                             << "Abc;;C" << fields << "Ab\n\nC\n\n";
+        QTest::newRow("# is a tab") << "FIELDS_SEP=#"
+                                    << "A\tB" << fields << "A\nB\n\n\n";
+        QTest::newRow("by position") << ""
+                                     << "ABC" << fields << "AB\nBC\nC\n\n";
+        QTest::newRow("the separator may change on the way")
+            << "FIELDS_SEP=;"
+            << "A;B"
+            << "ReadLn(L); WriteLn(GetString(L, 2)); FIELDS_SEP := ''; WriteLn(GetString(L, 2, 2))"
+            << "B\n;B\n";
+
+        QTest::newRow("values")
+            << "DECIMAL_POINT=,\nDATE_MASK=DDMMAA\nDECIMALS=2\nFIELDS_SEP=;"
+            << "3.000.000.000,25-;311224;310224;12.5;13:05:09"
+            << "ReadLn(L); WriteLn(FormatFloat(GetFloat(L, 1))); WriteLn(FormatDate(GetDate(L, 2), 'DD/MM/AAAA'));"
+               "WriteLn(FormatFloat(GetDate(L, 3), '9')); WriteLn(FormatFloat(GetNumeric(L, 4), '9'));"
+               "TIME_MASK := 'HH:MM:SS'; WriteLn(FormatTime(GetTime(L, 5), 'HH:MM:SS'))"
+            << "-3000000000.250000\n31/12/2024\n0\n13\n13:05:09\n";
+    }
+    void reading()
+    {
+        QFETCH(QString, settings);
+        QFETCH(QString, input);
+        QFETCH(QString, script);
+        Conversion conversion;
+        conversion.intPar = settings;
+        conversion.input = input;
+        QCOMPARE(conversion.run(script), "<ok>|");
+        QTEST(conversion.output(), "output");
+    }
+
+    void writing_data()
+    {
+        QTest::addColumn<QString>("script");
+        QTest::addColumn<QString>("result");
+        QTest::addColumn<QString>("output");
+
+        QTest::newRow("a page")
+            << "NOTA.REC1.NOME := 'ABCDEFG'; NOTA.REC1.VALOR := 1.5; NOTA.REC1.OBS[1] := 'a' + NL + 'b';"
+               "NOTA.REC1.OBS[2] := 'c'; BeginPage('nota'); WriteRecord(NOTA, ''); EndPage(Nota)"
+            << "<ok>|"
+            << "@BEGIN_PAGE NOTA\nABCDE\n1.500000\na\nb\n@END_PAGE\n";
+        QTest::newRow("two records")
+            << "CARTAO.REC2.NOME := 'B'; BeginPage(CARTAO); WriteRecord(CARTAO, rec2); WriteRecord(CARTAO, 'REC1')"
+            << "<ok>|"
+            << "@BEGIN_PAGE CARTAO\n@BEGIN_RECORD 2\nB\n@END_RECORD\n@BEGIN_RECORD 1\n\n@END_RECORD\n";
+        QTest::newRow("fields are cleared whatever the case")
+            << "NOTA.REC1.NOME := 'A'; NOTA.REC1.OBS[1] := 'B'; ClearFields('nota', 'rec1'); BeginPage(NOTA);"
+               "WriteRecord(NOTA, REC1)"
+            << "<ok>|"
+            << "@BEGIN_PAGE NOTA\n\n0.000000\n\n\n";
+        QTest::newRow("free lines") << "WriteLn('a' + NL + 'b'); WriteLn(''); WriteLn(FF); WriteLn('c')"
+                                    << "<ok>|"
+                                    << "a b\n\n \fc\n";
+        QTest::newRow("the end on the way") << "WriteLn('a'); Exit; WriteLn('b')"
+                                            << "<ok>"
+                                            << "a\n";
+
+        const auto refusal = [](const char *name, const char *script, const char *result) {
+            QTest::newRow(name) << QString(script) << QString(result) << QString();
+        };
+        refusal("a page in a page", "BeginPage(NOTA);\nBeginPage(NOTA)", "<error3>|<19>|BeginPage not expected");
+        refusal("an unknown page", "BeginPage('X')", "<error3>|<1>|BeginPage: Page not defined");
+        refusal("no page to end", "EndPage(NOTA)", "<error3>|<1>|EndPage not expected");
+        refusal("another page to end", "BeginPage(NOTA); EndPage(CARTAO)",
+                "<error3>|<18>|EndPage: Page Name not Begined");
+        refusal("no page for the record", "WriteRecord(NOTA, REC1)", "<error3>|<1>|WriteRecord not expected");
+        refusal("a record too many", "BeginPage(CARTAO); WriteRecord(CARTAO, 'REC3')",
+                "<error3>|<20>|WriteRecord: invalid Record Number");
+        refusal("nothing to clear", "ClearFields(NOTA, 'REC2')", "<error3>|<1>|ClearFields: Record not defined");
+        refusal("given up by the script", "Abort('Sem dados')", "<error3>|<1>|Sem dados");
+        refusal("given up without a word", "Abort('')", "<error3>|<1>|Runtimeerror: Operation aborted ");
+        refusal("a mistake in the script", "x := 1; x := 'a'",
+                "<error3>|<9>|Runtimeerror: Variable X expects type INTEGER instead of type STRING. ");
+        refusal("a field that is none", "x := 1; NOTA.REC1.NADA := 1", "<error4>|<14>|Invalid field Name");
+        refusal("also between quotes", "WriteLn('nota.txt')", "<error4>|<15>|Invalid field Name");
+        refusal("reading into a variable of its own", "SetArray(a, STRING, 2); ReadLn(a[1])",
+                "<error3>|<25>|ReadLn: Variavel not expected");
+    }
+    void writing()
+    {
+        QFETCH(QString, script);
+        Conversion conversion;
+        conversion.input = "x\n";
+        QTEST(conversion.run(script), "result");
+        QFETCH(QString, output);
+        if (!output.isNull())
+            QCOMPARE(conversion.output(), output);
+    }
+
+    void plainTextProject()
+    {
+        Conversion conversion;
+        conversion.layout.replace(",F\n", ",T\n");
+        conversion.input = "";
+        QCOMPARE(
+            conversion.run("CARTAO.REC2.NOME := 'B'; BeginPage(CARTAO); WriteRecord(CARTAO, REC2); EndPage(CARTAO)"),
+            "<ok>|");
+        QCOMPARE(conversion.output(), "B\n");
+    }
+
+    void externalParameters()
+    {
+        Conversion conversion;
+        conversion.input = "";
+        conversion.extPar = "Texto=$STRING,50,1,Texto,a,b\nInteiro=@INTEGER,9,0,Número,7\nDia=@DATE,8,0,Dia,0\n"
+                            "VALOR=@FLOAT,9,2,Valor,x";
+        const QString script = "WriteLn(TEXTO + IntToStr(INTEIRO) + FormatDate(DIA) + FormatFloat(VALOR))";
+        QCOMPARE(conversion.run(script), "<ok>|");
+        QCOMPARE(conversion.output(), "A,B70.000000\n");
+        conversion.request.ExtParValues = "texto=c,d\nINTEIRO=8.9\ndia=5/3/2021\nvalor=2.5\nnada=1";
+        QCOMPARE(conversion.run(script), "<ok>|");
+        QCOMPARE(conversion.output(), "C,D8050320212.500000\n");
+
+        struct Asked : Host
+        {
+            std::optional<QStringList> askParameters(const ParameterRequest &request) override
+            {
+                lines = request.lines;
+                return std::nullopt;
+            }
+            QStringList lines;
+        } host;
+        conversion.host = &host;
+        conversion.request.AskParameters = true;
+        QCOMPARE(conversion.run(script), "<error4>|<0>|Processamento interrompido pelo operador");
+        QCOMPARE(host.lines.value(1), "Inteiro=@INTEGER,9,0,Número,8");
+    }
+
+    void utilities_data()
+    {
+        QTest::addColumn<QString>("expression");
+        QTest::addColumn<QString>("value");
+
+        QTest::newRow("chained replacement") << "Replace('aaaa', 'aa', 'a')"
+                                             << "a";
+        QTest::newRow("one pass when it would never end") << "Replace('a-a', 'a', 'aa')"
+                                                          << "aa-aa";
+        QTest::newRow("nothing to look for") << "Replace('abc', '', 'x')"
+                                             << "abc";
+        QTest::newRow("numbers of a first start")
+            << "IntToStr(Random(100)) + ',' + IntToStr(Random(0)) + ',' + IntToStr(Random(100))"
+            << "0,0,3";
+        QTest::newRow("a person's number") << "FormatCGCCPF('123')"
+                                           << "000.000.001-23";
+        QTest::newRow("a company's number") << "FormatCGCCPF('12.345.678/9012-34')"
+                                            << "12.345.678/9012-34";
+        QTest::newRow("no number") << "FormatCGCCPF('000')"
+                                   << "";
+        QTest::newRow("a postal code") << "FaixaCep('01310-100')"
+                                       << "01000000" + QString("São Paulo - SP").leftJustified(50) + "05999999" +
+                                              QString("São Paulo - SP").leftJustified(50);
+        QTest::newRow("as a number, outside the cities") << "TrimStr(Copy(FaixaCep(99700000), 9, 50))"
+                                                         << "Rio Grande do Sul (estado)";
+        QTest::newRow("an unknown one") << "FaixaCep('')"
+                                        << "00000000" + QString("FAIXA DESCONHECIDA").leftJustified(50) + "00000000" +
+                                               QString("FAIXA DESCONHECIDA").leftJustified(50);
+        QTest::newRow("the input's name") << "RetornaNomeArqEntrada(0)"
+                                          << "entrada.txt";
+    }
+    void utilities()
+    {
+        QFETCH(QString, expression);
+        Conversion conversion;
+        conversion.input = "";
+        if (expression.contains("FaixaCep")) {
+            const auto table = readTableText(SOURCE_FOLDER "/tables/FaixaCep.table");
+            QVERIFY(table);
+            QDir(conversion.folder.path()).mkdir("TABLES");
+            QVERIFY(writeTable(**table, conversion.file("TABLES")));
+        }
+        QCOMPARE(conversion.run("WriteLn(" + expression + ")"), "<ok>|");
+        QTEST(conversion.output().chopped(1), "value");
+    }
+
+    void logFiles()
+    {
+        Conversion conversion;
+        conversion.input = "";
+        conversion.put("registro.txt", "old");
+        const QString name = '\'' + conversion.file("registro.txt") + '\'';
+        QCOMPARE(conversion.run("WriteLn(CreateFileLog(" + name + ")); WritelnFileLog(" + name + ", 'um');" +
+                                "WritelnFileLog(" + name + "); IF NOT WritelnFileLog THEN WriteLn(CreateFileLog)"),
+                 "<ok>|");
+        QCOMPARE(conversion.output(), conversion.file("registro.txt") + "\nERROR\n");
+        QCOMPARE(conversion.text("registro.txt"), "um\n\n");
+    }
+
+    void nothingIsLost()
+    {
+        Conversion conversion;
+        conversion.input = "um\n";
+        const QString copy = "WHILE ReadLn(L) <> EOF DO WriteLn(L)";
+        conversion.request.OutputFile = conversion.file("./ENTRADA.TXT"); // the same file under another name
+        QCOMPARE(conversion.run(copy), "<error4>|<0>|Erro de criação do arquivo saida");
+        QCOMPARE(conversion.text("entrada.txt"), "um\n");
+
+        conversion.request.OutputFile = "/dev/full";
+        QVERIFY2(conversion.run(copy).startsWith("<error4>|<0>|Erro de gravação do arquivo saida: "),
+                 "at the last block");
+        QVERIFY2(
+            conversion.run(copy + "; FOR i := 1 TO 9000 DO WriteLn(FixedStr('x', 250, 0))").startsWith("<error3>|"),
+            "on the way");
+
+        conversion.request.OutputFile = conversion.file("saida.txt");
+        conversion.request.InputFile = conversion.folder.path();
+        QCOMPARE(conversion.run(copy), "<error4>|<0>|Erro de abertura do arquivo entrada");
+        conversion.request.InputFile = conversion.file("nada.txt");
+        QCOMPARE(conversion.run(copy), "<error4>|<0>|Erro de abertura do arquivo entrada");
+    }
+
+    void givenUpByTheOperator()
+    {
+        struct Impatient : Host
+        {
+            void showProgress(const Progress &progress) override { titles += progress.title; }
+            bool cancelRequested() override { return true; }
+            void hideProgress() override { titles += "hidden"; }
+            QStringList titles;
+        } host;
+        Conversion conversion;
+        conversion.host = &host;
+        conversion.input = "a\n";
+        conversion.request.ShowProgress = true;
+        QCOMPARE(conversion.run("ReadLn(L)"), "<error3>|<1>|Processamento interrompido pelo operador");
+        QCOMPARE(conversion.run("s := UpperStr('a')"), "<error3>|<6>|Runtimeerror: Operation aborted ");
+        QCOMPARE(host.titles.value(0), "Aguarde, executando script ...");
+        QCOMPARE(host.titles.last(), "hidden");
+    }
+};
+
+QTEST_GUILESS_MAIN(ConversionFunctionsTest)
+#include "conversion_functions_test.moc"

@@ -1,0 +1,265 @@
+#include "conversionfixture.h"
+#include "platform/tablefile.h"
+#include "platform/tabletext.h"
+#include "script/sqlsession.h"
+
+#include <QDir>
+#include <QSqlDatabase>
+#include <QSqlQuery>
+#include <QTest>
+
+// Scripts that read databases: the readers, the kinds of sources, and what is refused.
+class SqlTest : public QObject
+{
+    Q_OBJECT
+
+    static void fill(const QString &file, const QStringList &statements)
+    {
+        {
+            QSqlDatabase base = QSqlDatabase::addDatabase("QSQLITE", "filling");
+            base.setDatabaseName(file);
+            QVERIFY(base.open());
+            for (const QString &statement : statements)
+                QVERIFY2(QSqlQuery(base).exec(statement), qPrintable(statement));
+        }
+        QSqlDatabase::removeDatabase("filling");
+    }
+
+    // A connection TESTE to a database of its own.
+    struct Database : Conversion
+    {
+        explicit Database(const QStringList &statements)
+        {
+            fill(file("teste.sqlite"), statements);
+            put("conexoes.ini", "[OUTRA]\nDRIVER=ODBC\n\n[Teste]\nDRIVER=SQLITE\nDATABASE=teste.sqlite\n");
+        }
+        QString run(const QString &commands, const QString &script)
+        {
+            sql = "@DATABASE=TESTE\n" + commands;
+            return Conversion::run(script);
+        }
+        QString errorLog() const { return text("lvscript.log"); }
+    };
+
+    static QStringList orders()
+    {
+        return {"create table pedido (num integer, cliente text, total double, dia text, hora text, ativo boolean)",
+                "insert into pedido values (1, 'Ana', 12.5, '2024-02-29', '2024-02-29 13:05:09', 1)",
+                "insert into pedido values (2, 'Beto', 7, '05/03/2021', null, 0)",
+                "insert into pedido values (3, null, null, null, null, null)",
+                "create table item (pedido integer, nome text)",
+                "insert into item values (1, 'x'), (1, 'y'), (3, 'z')"};
+    }
+
+private slots:
+    void readers()
+    {
+        Database base(orders());
+        const QString columns = "NUM=Integer\nCLIENTE=String\nTOTAL=Float\nDIA=Date\nHORA=DateTime\nATIVO=Integer\n";
+        const QString line = "WriteLn(IntToStr(SQL.NUM) + SQL.CLIENTE + ',' + FormatFloat(SQL.TOTAL, '##9.99') + ',' + "
+                             "FormatDate(SQL.DIA) + ',' + FormatDateTime(SQL.HORA, ''))";
+        QCOMPARE(base.run("@COMMAND=select * from pedido order by num\n" + columns,
+                          "WHILE ReadSQL <> EOF DO " + line +
+                              "; WriteLn(IntToStr(ReadSQL) + FormatFloat(COUNT_LINE, '9'));" + line +
+                              "; ResetSQL; ReadSQL;" + line + "; WriteLn(FormatFloat(COUNT_LINE, '9'))"),
+                 "<ok>|");
+        QCOMPARE(base.output(), "1Ana,12.50,29022024,29022024130509\n"
+                                "2Beto,7.00,05032021,30121899000000\n"
+                                "3,0.00,,30121899000000\n"
+                                "-13\n"
+                                "0,0.00,,30121899000000\n"
+                                "1Ana,12.50,29022024,29022024130509\n"
+                                "1\n");
+    }
+
+    void valuesOfAnotherTypeThanDeclared()
+    {
+        Database base(orders());
+        QCOMPARE(
+            base.run("@COMMAND=select num, total, dia, num as texto from pedido where num < 3 order by num\n"
+                     "NUM=Float\nTOTAL=Integer\nDIA=String\nTEXTO=String",
+                     "WHILE ReadSQL <> EOF DO WriteLn(FormatFloat(SQL.NUM, '9') + ',' + IntToStr(SQL.TOTAL) + ',' + "
+                     "SQL.DIA + ',' + SQL.TEXTO)"),
+            "<ok>|");
+        QCOMPARE(base.output(), "1,12,2024-02-29,1\n2,7,05/03/2021,2\n");
+    }
+
+    void details()
+    {
+        Database base(orders());
+        const QString commands = "@COMMAND=select num from pedido order by num\nNUM=Integer\n"
+                                 "@DETAIL=select nome from item where pedido = :NUM order by nome\nNOME=String\n"
+                                 "@DETAIL1=select nome from nada where pedido = :SQL.NUM\nOUTRO=String";
+        QCOMPARE(base.run(commands, "WHILE ReadSQL <> EOF DO BEGIN s := IntToStr(SQL.NUM); WHILE ReadDETAIL <> EOF DO "
+                                    "s := s + DETAIL.NOME; ResetDETAIL; ReadDETAIL; WriteLn(s + DETAIL.NOME + "
+                                    "IntToStr(ReadDETAIL1)) END"),
+                 "<ok>|");
+        QCOMPARE(base.output(), "1xyx-1\n2-1\n3zz-1\n");
+        QCOMPARE(base.errorLog().count("DETAIL1"), 1); // once, not for each row
+        QVERIFY(base.errorLog().contains("no such table: nada"));
+    }
+
+    void singleValues()
+    {
+        Database base(orders() + QStringList("create table foto (f blob)") +
+                      QStringList("insert into foto values (x'424D00')"));
+        QCOMPARE(base.run("@COMMAND=select 1",
+                          "WriteLn(SQLString('select cliente from pedido where num = 1') + SQLString('select nada'));"
+                          "WriteLn(IntToStr(SQLInteger('select count(*) from pedido')) + IntToStr(SQLInteger('')));"
+                          "WriteLn(FormatFloat(SQLFloat('select total from pedido'), '9.9'));"
+                          "WriteLn(FormatDate(SQLDate('select dia from pedido')));"
+                          "WriteLn(SQLMultLine('select nome from item order by 1'));"
+                          "WriteLn(SQLImage('select f from foto', 'bmp') + SQLImage('select f from foto', 'png'))"),
+                 "<ok>|");
+        QCOMPARE(base.output(), "Ana\n30\n12.5\n29022024\nx y z\n@LVIMG_00001.BMP\n");
+        QCOMPARE(*readFile(base.file("LVIMG_00001.BMP")), QByteArray("BM\0", 3));
+        QCOMPARE(base.run("@COMMAND=select 1", "Exit"), "<ok>");
+        QVERIFY(!QFile::exists(base.file("LVIMG_00001.BMP")));
+    }
+
+    void refusals_data()
+    {
+        QTest::addColumn<QString>("commands");
+        QTest::addColumn<QString>("script");
+        QTest::addColumn<QString>("result");
+        const auto row = [](const char *name, const char *commands, const char *script, const QString &result) {
+            QTest::newRow(name) << QString(commands) << QString(script) << result;
+        };
+        row("an unknown connection", "@DATABASE=NADA", "", "<error4>|<0>|Erro de Conexão//NADA não foi localizado.");
+        row("no connection", "@DATABASE=", "", "<error4>|<0>|String de conexão não foi informada");
+        row("a missing parameter", "@COMMAND=select * from pedido where cliente = :cli", "",
+            "<error4>|<0>|Variável Externa CLI não foi definida");
+        row("a mistake in the command", "@COMMAND=select * from nada", "",
+            "<error4>|<0>|Erro de Execução do SQL Command//no such table: nada Unable to execute statement");
+        row("an undeclared column", "@COMMAND=select 1", "x := SQL.NADA", "<error4>|<7>|Invalid SQL field Name");
+        row("in a detail", "@COMMAND=select 1\n@DETAIL2=select :SQL.X", "",
+            "<error4>|<10>|Invalid SQL field Name in Detail2 command");
+    }
+    void refusals()
+    {
+        QFETCH(QString, commands);
+        QFETCH(QString, script);
+        Database base(orders());
+        QTEST(base.run(commands, script), "result");
+    }
+
+    void passwordsStayOutOfMessages()
+    {
+        Database base({});
+        base.put("conexoes.ini",
+                 "[TESTE]\nDRIVER=POSTGRESQL\nSERVER NAME=" + base.file("segredo") + "\nPASSWORD=segredo\n");
+        const QString result = base.run("@COMMAND=select 1", "");
+        QVERIFY(result.contains("Erro de Conexão"));
+        QVERIFY(!result.contains("segredo"));
+        QVERIFY(!base.errorLog().contains("segredo"));
+    }
+
+    // ---- Table files
+
+    static void makeTable(const Conversion &place, const QString &name, const QString &text)
+    {
+        const QString file = place.file(name + ".table");
+        QVERIFY(replaceFile(file, text.toUtf8()));
+        const auto table = readTableText(file);
+        QVERIFY2(table, table ? "" : qPrintable(table.error().text));
+        QDir().mkpath(place.file("dados"));
+        QVERIFY(writeTable(**table, place.file("dados")));
+    }
+
+    void tableFiles_data()
+    {
+        QTest::addColumn<QString>("connection");
+        QTest::addColumn<QString>("command");
+
+        const QString folder = "STANDARD@%1/dados", file = "FILEDB@%1/dados/Clientes.db";
+        QTest::newRow("by name") << folder << "select clientes.nome, desde from clientes where desde < :ATE";
+        QTest::newRow("with extension") << folder
+                                        << "select \"clientes.DB\".nome, desde from clientes.DB where desde < :ATE";
+        QTest::newRow("quoted") << folder << "select c.nome, c.desde from \"clientes.db\" c where c.desde < :ATE";
+        QTest::newRow("a single file") << file << "select nome, desde from $FileDB where desde < :ATE";
+        QTest::newRow("quoted already") << file << "select nome, desde from \"$FILEDB\" where desde < :ATE";
+    }
+    void tableFiles()
+    {
+        QFETCH(QString, connection);
+        QFETCH(QString, command);
+        Conversion conversion;
+        makeTable(conversion, "Clientes",
+                  "columns\n CODIGO long key\n NOME text 30\n DESDE date\nrows\nCODIGO | NOME | DESDE\n"
+                  "7 | José | 2024-02-29\n8 | Ana | 2025-01-01\n");
+        makeTable(conversion, "Itens",
+                  "columns\n CLIENTE long key\n VALOR number key\nrows\nCLIENTE | VALOR\n7 | 1.5\n7 | 2\n8 | 3\n");
+        const bool single = connection.startsWith("FILEDB");
+        conversion.request.InputFile = single ? conversion.file("dados/Clientes.db") : QString();
+        conversion.extPar = "ATE=$DATE,8,0,Até,45400";
+        conversion.sql = "@DATABASE=" + connection.arg(conversion.folder.path()) + "\n@COMMAND=" + command +
+                         "\nNOME=String\nDESDE=Date\n@DETAIL=select sum(valor) as soma from itens i join clientes c on "
+                         "c.codigo = i.cliente where c.nome = :NOME\nSOMA=Float";
+        QCOMPARE(conversion.run("WHILE ReadSQL <> EOF DO BEGIN ReadDETAIL; WriteLn(SQL.NOME + FormatDate(SQL.DESDE) + "
+                                "FormatFloat(DETAIL.SOMA, '9.9')) END"),
+                 "<ok>|");
+        QCOMPARE(conversion.output(), "José290220243.5\n");
+    }
+
+    // ---- The select that the program makes itself
+
+    void generatedSelect()
+    {
+        const QString memo = QString("0123456789").repeated(60);
+        Database base({"create table cad_tipodoc_fields (empresa_id, tipodoc_id, nome_field, type_field, origem_field, "
+                       "ordem_field)",
+                       "insert into cad_tipodoc_fields values ('ACME', 'CONTA', 'cod_lote', 'Integer', 1, 1), "
+                       "('ACME', 'CONTA', 'codordem_lote', 'Integer', 1, 2), ('ACME', 'CONTA', 'texto', 'Memo', 2, 1)",
+                       "create table REM_ACME_CONTA_R1 (cod_lote integer, codordem_lote integer, texto text)",
+                       "insert into REM_ACME_CONTA_R1 values (5, 2, 'b'), (5, 1, '" + memo + "'), (6, 1, 'c')"});
+        const auto run = [&](const QString &parameters) {
+            base.extPar = "EMPRESA=$STRING,50,0,,ACME@4\nAPLICACAO=$STRING,50,0,,CONTA\nREMESSA=$STRING,50,0,,R1\n"
+                          "ORDENACAO=$STRING,50,0,,codordem_lote desc;cod_lote\nLOTE=@INTEGER,14,4,,5\n"
+                          "ORDEM_LOTE=@INTEGER,14,8,,0\n";
+            base.request.ExtParValues = parameters;
+            base.sql =
+                "@DATABASE=TESTE\n@COMMAND=DOZORUVOROR\nCODORDEM_LOTE=Integer\nPARTITION_LOTE=Integer\nTEXTO=String";
+            base.put("layout.idw", base.layout);
+            base.put("script.sct", "@BEGIN_TYPEPAR\nTYPEFILE=DOZORUVOROR\n@END_TYPEPAR\n@BEGIN_SQL\n" + base.sql +
+                                       "\n@END_SQL\n@BEGIN_EXTPAR\n" + base.extPar +
+                                       "@END_EXTPAR\n@BEGIN_SCRIPT\nWHILE ReadSQL <> EOF DO WriteLn(IntToStr("
+                                       "SQL.CODORDEM_LOTE) + ',' + IntToStr(SQL.PARTITION_LOTE) + ',' + "
+                                       "IntToStr(Length(SQL.TEXTO)))\n@END_SCRIPT\n");
+            return Conversion::plain(TDataModule1(*base.host).RunScript(base.request));
+        };
+        QCOMPARE(run(""), "<ok>|");
+        QCOMPARE(base.output(), "2,4,1\n1,4,600\n");
+        QCOMPARE(run("LOTE=9"), "<error4>|<0>|Erro de Execução SQL Vazio");
+        QCOMPARE(run("EMPRESA="), "<error4>|<0>|Erro de Execução do SQL Command//Empresa não foi informada");
+        QCOMPARE(run("REMESSA=R1; drop table cad_tipodoc_fields"),
+                 "<error4>|<0>|Erro de Execução do SQL Command//Nome não permitido: R1; drop table cad_tipodoc_fields");
+        QCOMPARE(run("ORDENACAO=cod_lote limit 0"),
+                 "<error4>|<0>|Erro de Execução do SQL Command//Ordenação não permitida: cod_lote limit 0");
+        QCOMPARE(run("APLICACAO=X"),
+                 "<error4>|<0>|Erro de Execução do SQL Command//Campos da Tabela Remessa não foram identificados");
+    }
+
+    void testOfADetailCommand()
+    {
+        Database base(orders());
+        SqlSession session;
+        QVERIFY(session.ConnectDatabase({}, {}, "teste"));
+        const auto missing = session.TestDetailCommand("select * from pedido where num = :N", "X=Integer");
+        QVERIFY(!missing);
+        QCOMPARE(missing.error().text, "SQL Field Name \"N\" não foi localizado");
+        const auto rows =
+            session.TestDetailCommand("select num, total as \"1º valor\", count(*), 'a' as \"?\" from pedido "
+                                      "where num = :n",
+                                      "N=Integer");
+        QVERIFY(rows);
+        QStringList columns;
+        for (const SqlRows::Column &column : (*rows)->columns())
+            columns += column.varName + '=' + column.type;
+        QCOMPARE(columns.mid(0, 2), QStringList({"NUM=Integer", "VALOR=Float"}));
+        QCOMPARE(columns.value(3).section('=', 0, 0), "FIELD1");
+        QCOMPARE(SqlSession::connectionNames(), QStringList({"OUTRA", "Teste"}));
+    }
+};
+
+QTEST_GUILESS_MAIN(SqlTest)
+#include "sql_test.moc"
