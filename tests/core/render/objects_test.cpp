@@ -2,7 +2,10 @@
 #include "recordingcanvas.h"
 
 #include "platform/imagecanvas.h"
+#include "platform/pdf.h"
 
+#include <QProcess>
+#include <QTemporaryDir>
 #include <QTest>
 #include <QTransform>
 
@@ -91,6 +94,43 @@ private slots:
                          near(shown.right(), printed.right()) && near(shown.bottom(), printed.bottom()),
                      qPrintable(QStringLiteral("%1 degrees").arg(rotation)));
         }
+    }
+
+    // On screen and in a PDF a page is the same picture, and its text stays text.
+    void sheetInPdf()
+    {
+        constexpr int Dpi = 200;
+        const QTemporaryDir folder;
+        const QString file = folder.filePath(QStringLiteral("sheet.pdf"));
+        PdfSource source;
+        source.sheet = [](int page, PdfPage &sheet) {
+            sheet.dpiX = sheet.dpiY = Dpi;
+            sheet.widthTenths = sheetSize(Dpi).width() * 254 / Dpi;
+            sheet.heightTenths = sheetSize(Dpi).height() * 254 / Dpi;
+            return page < sheetPages();
+        };
+        source.draw = [](int page, Canvas &canvas) -> Result<> {
+            drawSheet(page, Dpi, canvas);
+            return {};
+        };
+        QVERIFY(writePdfFile(file, source, {}));
+        QCOMPARE(QProcess::execute(QStringLiteral("pdftoppm"),
+                                   {"-r", QString::number(Dpi), "-png", file, folder.filePath(QStringLiteral("page"))}),
+                 0);
+        for (int page = 0; page < sheetPages(); ++page) {
+            QImage shown(sheetSize(Dpi), QImage::Format_RGB32);
+            shown.fill(Qt::white);
+            ImageCanvas canvas(shown, Dpi);
+            drawSheet(page, Dpi, canvas);
+            const QImage printed(folder.filePath(QStringLiteral("page-%1.png").arg(page + 1)));
+            QVERIFY(qAbs(printed.width() - shown.width()) <= 1 && qAbs(printed.height() - shown.height()) <= 1);
+            const int most = difference(shown, printed.copy(shown.rect()));
+            QVERIFY2(most < 70, qPrintable(QStringLiteral("page %1: %2").arg(page).arg(most)));
+        }
+        QProcess reader;
+        reader.start(QStringLiteral("pdftotext"), {file, "-"});
+        QVERIFY(reader.waitForFinished());
+        QCOMPARE(QString::fromUtf8(reader.readAll()).count(QStringLiteral("é no dia 15. Após a data,")), 4);
     }
 
     void penWidths()
