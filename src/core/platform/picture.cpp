@@ -11,6 +11,7 @@
 #include <QPainter>
 #include <QTransform>
 
+#include <array>
 #include <mutex>
 
 namespace {
@@ -112,13 +113,30 @@ struct Picture::Content
         return print;
     }
 
+    // A page that is printed upside down asks for it again with every document.
+    const std::shared_ptr<const Content> &turned(int quarters) const
+    {
+        Turn &turn = turns[size_t(quarters - 1)];
+        std::call_once(turn.made, [&] {
+            turn.content =
+                std::make_shared<const Content>(normalized(image().transformed(QTransform().rotate(90 * quarters))));
+        });
+        return turn.content;
+    }
+
     const QByteArray jpeg;
     const QSize size;
 
 private:
+    struct Turn
+    {
+        std::once_flag made;
+        std::shared_ptr<const Content> content;
+    };
     mutable std::once_flag decoded, hashed;
     mutable QImage pixels;
     mutable QByteArray print;
+    mutable std::array<Turn, 3> turns;
 };
 
 Picture::Picture(const QImage &image)
@@ -186,7 +204,9 @@ Picture Picture::turned(int degrees) const
     const int quarters = ((degrees / 90 % 4) + 4) % 4;
     if (quarters == 0 || isNull())
         return *this;
-    return Picture(image().transformed(QTransform().rotate(90 * quarters)));
+    Picture picture;
+    picture.content = content->turned(quarters);
+    return picture;
 }
 
 Result<QByteArray> bmpBytes(const QImage &image, int dpi)
