@@ -236,11 +236,11 @@ QSize DrawBarcode(RenderState &state, RenderMode mode, const TobCodBar &bar, Can
         drawBubbleCode(state, type, bar, canvas);
         return box;
     case Symbology::Cmc7:
-        drawCmc7(state, bar, box, canvas);
+        DrawCmc7(state, bar, box, canvas);
         return box;
     case Symbology::QrCode:
     case Symbology::DataMatrix:
-        drawMatrixCode(state, type, bar, box.width(), canvas);
+        DrawMatrixCode(state, type, bar, box.width(), canvas);
         return box;
     case Symbology::Pdf417:
         return drawPdf417(state, bar, canvas);

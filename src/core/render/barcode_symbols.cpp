@@ -171,7 +171,7 @@ QSize drawPdf417(RenderState &state, const TobCodBar &bar, Canvas &canvas)
     return size;
 }
 
-void drawMatrixCode(RenderState &state, const BarcodeType &type, const TobCodBar &bar, int size, Canvas &canvas)
+void DrawMatrixCode(RenderState &state, const BarcodeType &type, const TobCodBar &bar, int size, Canvas &canvas)
 {
     QByteArray data = toAnsi(bar.Data);
     const bool qr = type.symbology == Symbology::QrCode;

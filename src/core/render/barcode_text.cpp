@@ -70,7 +70,7 @@ void drawEan14Digits(RenderState &state, const TobCodBar &bar, const TurnedFrame
 }
 
 // Four framed blocks, each with its check digit set apart, on the side away from the foot.
-void drawBankBlocks(RenderState &state, const TobCodBar &bar, const TurnedFrame &frame, Canvas &canvas)
+void DrawBankSlipBlocks(RenderState &state, const TobCodBar &bar, const TurnedFrame &frame, Canvas &canvas)
 {
     const auto dots = [&](int value) { return scaled(value, state.RenderDpiY); };
     TobBox box;
@@ -113,7 +113,7 @@ void drawBarcodeText(RenderState &state, const BarcodeType &type, const TobCodBa
             // The bars and what stands beside them reach a little past the object.
             const QRect whole = bar.Rotation % 180 != 0 ? object.adjusted(0, 0, scaled(1, state.RenderDpiX), 0)
                                                         : object.adjusted(0, 0, 0, scaled(1, state.RenderDpiY));
-            drawBankBlocks(state, bar, TurnedFrame(whole, bar.Rotation), canvas);
+            DrawBankSlipBlocks(state, bar, TurnedFrame(whole, bar.Rotation), canvas);
         }
     }
 }

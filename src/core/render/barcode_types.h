@@ -58,8 +58,8 @@ inline int scaled(int value, int dpi)
 void reportBarcode(RenderState &state, const TobCodBar &bar, const QString &reason);
 
 void drawBubbleCode(RenderState &state, const BarcodeType &type, const TobCodBar &bar, Canvas &canvas);
-void drawCmc7(RenderState &state, const TobCodBar &bar, QSize box, Canvas &canvas);
+void DrawCmc7(RenderState &state, const TobCodBar &bar, QSize box, Canvas &canvas);
 // QR Code and DataMatrix; the size is in 1/96 inch.
-void drawMatrixCode(RenderState &state, const BarcodeType &type, const TobCodBar &bar, int size, Canvas &canvas);
+void DrawMatrixCode(RenderState &state, const BarcodeType &type, const TobCodBar &bar, int size, Canvas &canvas);
 QSize drawPdf417(RenderState &state, const TobCodBar &bar, Canvas &canvas);
 QSize sizePdf417(const QString &options);

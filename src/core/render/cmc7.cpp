@@ -62,7 +62,7 @@ struct GlyphStrip
 };
 
 // The size of a printed character at 600 dpi.
-constexpr int GlyphWidth = 64, GlyphGap = 11, GlyphHeight = 92;
+constexpr int Cmc7GlyphWidth = 64, Cmc7GlyphGap = 11, Cmc7GlyphHeight = 92;
 
 int usualResolution(int dpi)
 {
@@ -71,20 +71,20 @@ int usualResolution(int dpi)
 
 } // namespace
 
-void drawCmc7(RenderState &state, const TobCodBar &bar, QSize box, Canvas &canvas)
+void DrawCmc7(RenderState &state, const TobCodBar &bar, QSize box, Canvas &canvas)
 {
     const bool screen = state.RenderDpiY == 96, turned = bar.Rotation % 180 != 0;
     // Read once; a changed file counts from the next start.
     static const GlyphStrip small(QStringLiteral("TABLES\\cmc7_s.bmp"), {12, 12}, 13);
-    static const GlyphStrip large(QStringLiteral("TABLES\\cmc7_i.bmp"), {GlyphWidth, GlyphHeight / 2},
-                                  GlyphWidth + GlyphGap);
+    static const GlyphStrip large(QStringLiteral("TABLES\\cmc7_i.bmp"), {Cmc7GlyphWidth, Cmc7GlyphHeight / 2},
+                                  Cmc7GlyphWidth + Cmc7GlyphGap);
     const GlyphStrip &strip = screen ? small : large;
     if (strip.missing)
         reportBarcode(state, bar, QStringLiteral("falta o arquivo com os caracteres CMC-7 na pasta TABLES"));
 
     const int count = int(bar.Data.size()), dpi = usualResolution(state.RenderDpiY);
-    QSize size(int(scaleHalfEven(count * (GlyphWidth + GlyphGap), dpi, 600)),
-               int(scaleHalfEven(GlyphHeight, dpi, 600)));
+    QSize size(int(scaleHalfEven(count * (Cmc7GlyphWidth + Cmc7GlyphGap), dpi, 600)),
+               int(scaleHalfEven(Cmc7GlyphHeight, dpi, 600)));
     if (screen)
         size = turned ? box.transposed() : box;
     const QRect area(QPoint(bar.Left, bar.Top), turned ? size.transposed() : size);

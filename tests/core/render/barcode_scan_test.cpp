@@ -1,4 +1,7 @@
 #include "barcode_picture.h"
+#include "render/renderers.h"
+
+#include "platform/pdf.h"
 
 #include <QProcess>
 #include <QTemporaryDir>
@@ -10,7 +13,8 @@ namespace {
 
 struct Sample
 {
-    const char *type, *data, *expected;
+    const char *type, *data;
+    const char *expected; // null where no reader knows the type
     const char *options = "";
 };
 
@@ -39,12 +43,17 @@ constexpr Sample samples[] = {
     {"I25dv_L", "1234567895", "1234567895"},
     // A bank slip leaves out the check digit of each block.
     {"I25", "50123456789011234567890128345678901243456789012345", "12345678901234567890123456789012445678901234"},
-    {"Pdf417", "A\\066C\\\\ \\999 12345678901234567890", "ABC\\ \\999 12345678901234567890", "2412010103"},
+    {"Pdf417", "A\\066C\\\\ \\999 12345678901234567890", "ABC\\ \\999 12345678901234567890", "1612010103"},
     {"Pdf417", "A short text in a shrunken grid", "A short text in a shrunken grid", "24120101031"},
     {"Pdf417", "x", "x", "24120501031"},
     {"QrCode", "123456789", "12345678929B1", "1"},
     {"QrCode", "https://example.com/nota?id=42", "https://example.com/nota?id=42", "0000"},
     {"DataMatrix", "DataMatrix 0123", "DataMatrix 0123", "0000"},
+    {"ECTSymbol", "01310100", nullptr},
+    {"ECTSymboldv", "013101004", nullptr},
+    {"BolhaCode6cpi", "0110100", nullptr},
+    {"BolhaCode8cpi", "0110100", nullptr},
+    {"Cmc7", "0123456789 ABCDE", nullptr},
 };
 
 TobCodBar objectOf(const Sample &sample, int rotation = 0)
@@ -83,6 +92,46 @@ struct Readings
     QHash<QString, QString> zxing, zbar;
 };
 
+// All samples under their names on one page of A4. Answers the place of each, in 1/96 inch.
+QList<QRect> drawSheet(Canvas &canvas)
+{
+    constexpr int Left = 24, Top = 20, CellWidth = 360, CellHeight = 60;
+    RenderState state;
+    state.RenderDpiX = state.RenderDpiY = canvas.dpiX();
+    const auto dots = [&](int value) { return int(scaleCeil(value, canvas.dpiX(), 96)); };
+    QList<QRect> cells;
+    int column = 0, row = 0;
+    for (const Sample &sample : samples) {
+        TobCodBar bar = objectOf(sample);
+        const bool wide = bar.Data.size() == 50;
+        if (wide && column != 0) {
+            column = 0;
+            ++row;
+        }
+        const QRect cell(Left + column * CellWidth, Top + row * CellHeight, wide ? 2 * CellWidth : CellWidth,
+                         CellHeight);
+        TobLabel name;
+        name.Left = dots(cell.left());
+        name.Top = dots(cell.top() + 16);
+        name.Width = dots(75);
+        name.Height = dots(16);
+        name.FontName = "Arial";
+        name.FontSize = 8;
+        name.Text = bar.TypeName;
+        DrawLabel(state, Draw, name, canvas);
+        BarcodePicture::place(bar, state, cell.left() + 80, cell.top());
+        if (bar.TypeName == "QrCode" || bar.TypeName == "DataMatrix")
+            bar.Width = bar.Height = 50;
+        bar.Height = qMin(bar.Height, dots(50));
+        bar.Caption = "ABCDEFG";
+        DrawBarcode(state, Draw, bar, canvas);
+        cells.append(cell);
+        column = wide ? 0 : 1 - column;
+        row += column == 0;
+    }
+    return cells;
+}
+
 } // namespace
 
 class BarcodeScanTest : public QObject
@@ -112,6 +161,8 @@ private slots:
         QStringList files;
         QHash<QString, const Sample *> drawn;
         for (const Sample &sample : samples) {
+            if (!sample.expected)
+                continue;
             for (int rotation : {0, 90, 180, 270}) {
                 const BarcodePicture picture(objectOf(sample, rotation), dpi);
                 QVERIFY2(picture.state.Problems.isEmpty(), qPrintable(picture.state.Problems.join('\n')));
@@ -148,6 +199,34 @@ private slots:
         const Readings read(files);
         for (qsizetype i = 0; i < files.size(); ++i)
             QCOMPARE(read.zbar[files[i]], numbers[i]);
+    }
+
+    void everyTypeIsReadFromAPdf()
+    {
+        QList<QRect> cells;
+        PdfSource source;
+        source.sheet = [](int page, PdfPage &) { return page == 0; };
+        source.draw = [&](int, Canvas &canvas) -> Result<> {
+            cells = drawSheet(canvas);
+            return {};
+        };
+        const QString pdf = QStringLiteral(BUILD_FOLDER "/barcodes.pdf");
+        QVERIFY(writePdfFile(pdf, source, {}));
+        const QString page = folder.filePath("page");
+        QCOMPARE(QProcess::execute("pdftoppm", {"-r", "300", "-gray", "-singlefile", pdf, page}), 0);
+
+        const QImage sheet(page + ".pgm");
+        QStringList files;
+        for (const QRect &cell : std::as_const(cells)) {
+            const QRect part(cell.x() * 300 / 96, cell.y() * 300 / 96, cell.width() * 300 / 96,
+                             cell.height() * 300 / 96);
+            files.append(save(sheet.copy(part), QStringLiteral("cell%1").arg(files.size())));
+        }
+        const Readings read(files);
+        for (qsizetype i = 0; i < files.size(); ++i) {
+            if (samples[i].expected)
+                QCOMPARE(read.zxing[files[i]], QString::fromLatin1(samples[i].expected));
+        }
     }
 };
 
