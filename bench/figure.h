@@ -1,0 +1,31 @@
+#pragma once
+
+#include <algorithm>
+#include <chrono>
+#include <cstdio>
+#include <limits>
+
+// A line for bench/run.sh, which judges it.
+inline void figureAtMost(const char *name, double measured, double asked, const char *unit)
+{
+    std::printf("%s\t%.6g\t<\t%.6g\t%s\n", name, measured, asked, unit);
+    std::fflush(stdout);
+}
+
+inline void figureAtLeast(const char *name, double measured, double asked, const char *unit)
+{
+    std::printf("%s\t%.6g\t>\t%.6g\t%s\n", name, measured, asked, unit);
+    std::fflush(stdout);
+}
+
+// The shortest of several runs, in seconds: what the work costs when nothing else disturbs it.
+template <class Work> double shortestRun(int runs, Work work)
+{
+    double shortest = std::numeric_limits<double>::max();
+    for (int run = 0; run < runs; ++run) {
+        const auto start = std::chrono::steady_clock::now();
+        work();
+        shortest = std::min(shortest, std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count());
+    }
+    return shortest;
+}
