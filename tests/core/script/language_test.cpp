@@ -2,6 +2,8 @@
 
 #include <QTest>
 
+#include <thread>
+
 // A host with functions of every form of declaration.
 class Host : public ScriptHost
 {
@@ -305,6 +307,12 @@ void LanguageTest::controlFromOutside()
     QVERIFY(!program.script.Run());
     QCOMPARE(program.script.error().text, "Runtimeerror: Operation aborted [Position 9]");
     QVERIFY(program.script.error().inScript);
+
+    Program endless("WHILE TRUE DO x := 1");
+    std::thread other([&] { endless.script.Stop(); });
+    QVERIFY(!endless.script.Run());
+    other.join();
+    QCOMPARE(endless.script.error().message, "Script stopped.");
 }
 
 QTEST_GUILESS_MAIN(LanguageTest)

@@ -146,7 +146,6 @@ bool TScript::attempt(void (TScript::*work)())
                    message, position, true};
     };
     failure = {};
-    stopped = false;
     running = true;
     bool done = false;
     try {

@@ -3,6 +3,8 @@
 #include "language/errors.h"
 #include "language/function.h"
 
+#include <new>
+
 // The compiled script: a tree of expressions.
 
 // Runs the work; what a function throws is reported at the position.
@@ -12,6 +14,8 @@ template <class Work> auto located(int position, Work work) -> decltype(work())
         return work();
     } catch (const ERTE &error) {
         throw ERuntimeError{error.message, position};
+    } catch (const std::bad_alloc &) {
+        throw ERuntimeError{QStringLiteral("Out of memory"), position};
     }
 }
 

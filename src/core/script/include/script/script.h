@@ -177,7 +177,7 @@ public:
     bool Compile();
     bool Run();
     const EScriptError &error() const { return failure; }
-    void Stop() { stopped = true; } // from any thread: the run ends with "Script stopped."
+    void Stop() { stopped = true; } // from any thread, for good: the run ends with "Script stopped."
 
     // Defined before the script is compiled; later ones are seen after it is compiled again. An item of that name
     // gets the new value, whatever its type.

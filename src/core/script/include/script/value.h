@@ -34,8 +34,8 @@ public:
     enum Kind : quint8 { Empty, Boolean, Integer, Float, Text, Array }; // in the order of the bits of Types
 
     ScriptValue() noexcept : bits(0) {}
-    template <std::same_as<bool> Bool> ScriptValue(Bool value) noexcept : tag(Boolean), truth(value) {}
-    ScriptValue(int value) noexcept : tag(Integer), whole(value) {}
+    template <std::same_as<bool> Bool> ScriptValue(Bool value) noexcept : tag(Boolean), bits(0) { truth = value; }
+    ScriptValue(int value) noexcept : tag(Integer), bits(0) { whole = value; }
     ScriptValue(double value) noexcept : tag(Float), number(value) {}
     ScriptValue(QByteArray bytes) noexcept : tag(Text), string(std::move(bytes)) {}
     ScriptValue(const char *ascii) : ScriptValue(QByteArray(ascii)) {}
