@@ -13,6 +13,8 @@
 #include <QFileInfo>
 #include <QScopeGuard>
 
+#include <future>
+
 namespace {
 
 // "X.lvd" gives "X.lvr": the extension alone counts, wherever the file lies.
@@ -173,14 +175,23 @@ Result<> ProjectSession::SaveProject(const QString &fileName)
             if (!target.fresh.isEmpty())
                 QFile::remove(target.fresh);
     });
+    std::vector<std::future<Result<>>> writing; // packing is most of the work
     for (Target &target : targets) {
         step(target.kind == ArchiveKind::Design ? "Salvando" : "Compilando");
+        target.fresh = QStringLiteral("%1.%2").arg(target.file).arg(QCoreApplication::applicationPid());
         if (target.kind == ArchiveKind::Filler)
             entries->push_back({QStringLiteral("default.txt"), sampleDataFile(content())});
-        target.fresh = QStringLiteral("%1.%2").arg(target.file).arg(QCoreApplication::applicationPid());
-        if (auto written = Archive::write(target.fresh, *entries, archivePassword(target.kind)); !written)
-            return written;
+        writing.push_back(std::async(std::launch::async,
+                                     [name = target.fresh, packed = *entries, password = archivePassword(target.kind)] {
+                                         return Archive::write(name, packed, password);
+                                     }));
     }
+    Result<> written;
+    for (size_t i = 0; i < targets.size(); ++i)
+        if (const auto one = writing[i].get(); !one && written)
+            written = Error{QString(one.error().text).replace(targets[i].fresh, targets[i].file)};
+    if (!written)
+        return written;
 
     // The backup is a copy, so at every moment a whole archive bears the project's name.
     if (QFileInfo::exists(fileName)) {
