@@ -100,19 +100,19 @@ int draw(int pages, int threads, const QString &path)
 double perOutput(const std::function<void(Canvas &, int)> &output)
 {
     constexpr int Times = 200;
-    double seconds = 0;
+    double seconds = 1;
     PdfSource source;
     source.sheet = [](int page, PdfPage &) { return page < 100; };
     source.draw = [&](int, Canvas &canvas) -> Result<> {
-        seconds += shortestRun(1, [&] {
-            for (int i = 0; i < Times; ++i)
-                output(canvas, i);
-        });
+        seconds = std::min(seconds, shortestRun(1, [&] {
+                               for (int i = 0; i < Times; ++i)
+                                   output(canvas, i);
+                           }));
         return {};
     };
     const QTemporaryDir folder;
     (void)writePdfFile(folder.filePath(QStringLiteral("text.pdf")), source, {});
-    return seconds / (100 * Times) * 1e6;
+    return seconds / Times * 1e6;
 }
 
 } // namespace

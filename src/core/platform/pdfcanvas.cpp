@@ -27,7 +27,9 @@ std::string PdfCanvas::finishPage()
     while (!layer.outside.empty())
         popClip();
     close();
-    return std::exchange(layer.out.bytes, {});
+    std::string page = layer.out.bytes; // as long as needed; the room stays for the next page
+    layer.out.bytes.clear();
+    return page;
 }
 
 QSize PdfCanvas::size() const
@@ -129,7 +131,7 @@ void PdfCanvas::setPen(Open kind)
 
 void PdfCanvas::box(const QRect &box)
 {
-    layer.out << box.x() << format->foot - box.y() - box.height() << box.width() << box.height() << "re\n";
+    layer.out.operation("re\n", box.x(), format->foot - box.y() - box.height(), box.width(), box.height());
 }
 
 void PdfCanvas::line(QPoint from, QPoint to)
@@ -329,7 +331,7 @@ void PdfCanvas::text(QPoint at, QStringView text, int degrees, int width, const 
     setSpacing(placed, units);
     if (placed.degrees == 0) {
         const QPoint place(at.x(), format->foot - at.y() - font.ascent), step = place - textStart;
-        layer.out << step.x() << step.y() << "Td";
+        layer.out.operation("Td", step.x(), step.y());
         textStart = place;
     } else {
         const QTransform turn = placed.toPage();

@@ -2,6 +2,7 @@
 
 #include "platform/rounding.h"
 
+#include <algorithm>
 #include <charconv>
 #include <string>
 #include <string_view>
@@ -30,6 +31,20 @@ public:
     }
     PdfText &operator<<(int number) { return *this << qint64(number); }
     PdfText &operator<<(double number) { return decimal(roundHalfAway(number * 1000), 3); }
+
+    // Whole numbers with their operator at once: barcodes have many.
+    template <class... Numbers> PdfText &operation(std::string_view name, Numbers... numbers)
+    {
+        char text[sizeof...(Numbers) * 12 + 16], *to = text;
+        const auto add = [&](int number) {
+            to = std::to_chars(to, to + 12, number).ptr;
+            *to++ = ' ';
+        };
+        (add(numbers), ...);
+        to = std::copy(name.begin(), name.end(), to);
+        bytes.append(text, size_t(to - text));
+        return *this;
+    }
 
     // A number counted in its last decimal place, without the zeros at its end.
     PdfText &decimal(qint64 number, int places)
