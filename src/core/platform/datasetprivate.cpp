@@ -235,6 +235,12 @@ void Dataset::Private::tell()
             detail->d->tell();
 }
 
+void Dataset::Private::tellSoon()
+{
+    QMetaObject::invokeMethod(
+        q, [this] { tell(); }, Qt::QueuedConnection);
+}
+
 bool Dataset::Private::leaveEdit()
 {
     for (Dataset *detail : std::vector(details))

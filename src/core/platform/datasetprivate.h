@@ -62,6 +62,7 @@ struct Dataset::Private final : TableObserver
     void rowChanging(quint32 slot) override;
     void rowChanged(quint32 slot) override;
     void tell() override;
+    void tellSoon() override;
     bool isHeld() const;
 
     // Reading

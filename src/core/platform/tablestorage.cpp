@@ -261,6 +261,36 @@ Result<> Table::Storage::finishLoading()
     return {};
 }
 
+Result<> Table::Storage::takeRows(const Storage &newer)
+{
+    const auto same = [](const CellPlace &a, const CellPlace &b) { return a.type == b.type && a.width == b.width; };
+    if (schema.keyColumns != newer.schema.keyColumns ||
+        !std::equal(places.begin(), places.end(), newer.places.begin(), newer.places.end(), same))
+        return Error{QStringLiteral("A tabela %1 foi trocada por outra").arg(schema.name)};
+    ++changesRunning;
+    const bool keyed = schema.keyColumns > 0;
+    const std::vector<quint32> mine = primary().rows, &theirs = newer.primary().rows;
+    for (size_t i = mine.size(); i-- > 0;)
+        if (keyed ? newer.findKey(row(mine[i])) < 0 : i >= theirs.size())
+            remove(mine[i]);
+    for (size_t i = 0; i < theirs.size(); ++i) {
+        const RowContent content = newer.content(theirs[i]);
+        const int place = keyed ? findKey(content.view()) : i < mine.size() ? int(i) : -1;
+        if (place < 0) {
+            (void)insert(content);
+            continue;
+        }
+        const quint32 slot = primary().rows[size_t(place)];
+        const bool changed = std::any_of(places.begin(), places.end(), [&](const CellPlace &column) {
+            return !sameCell(column, row(slot), content.view(), false);
+        });
+        if (changed)
+            (void)update(slot, content);
+    }
+    --changesRunning;
+    return {};
+}
+
 void Table::Storage::announceChanging(quint32 slot)
 {
     for (TableObserver *observer : observers)

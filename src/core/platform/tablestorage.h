@@ -63,6 +63,7 @@ public:
     virtual void rowChanging(quint32 slot) = 0;
     virtual void rowChanged(quint32 slot) = 0; // also after a removal, and for a new row
     virtual void tell() = 0;
+    virtual void tellSoon() = 0; // when the work that is going on is done
 
 protected:
     ~TableObserver() = default;
@@ -107,15 +108,19 @@ struct Table::Storage
     std::pair<int, int> range(const TableOrder &order, RowView probe, int columnCount) const;
     int findKey(RowView probe) const; // place in the first order, or -1
 
-    // A table that running programs share sets these: the first reads a changed file again, the second makes a change
-    // under the lock and writes it.
-    std::function<void()> refresh;
+    // A table that running programs share sets these: the first reads a changed file again and answers whether it did,
+    // the second makes a change under the lock and writes it.
+    std::function<bool()> refresh;
     std::function<Result<>(const std::function<Result<>()> &)> writeThrough;
     void look() const
     {
-        if (refresh)
-            refresh();
+        if (refresh && refresh())
+            for (TableObserver *observer : observers)
+                observer->tellSoon();
     }
+    // The rows of a newer state of the same table. A row with the same key (without a key: at the same place) is the
+    // same row, so bookmarks and cursors stay on it. Nobody is told yet.
+    Result<> takeRows(const Storage &newer);
     // One or many changes as one: observers are told when all is done, on disk too.
     Result<> change(const std::function<Result<>()> &work);
 

@@ -122,6 +122,7 @@ private slots:
     void losesOnlyWhatIsDamaged();
     void refusesWhatIsNoTable();
     void survivesHostileFiles();
+    void readsDbase();
     void agreesWithAnIndependentReader();
 };
 
@@ -436,6 +437,33 @@ void TableFileTest::survivesHostileFiles()
         }
     }
     QVERIFY(read > 30 && read < 390);
+}
+
+void TableFileTest::readsDbase()
+{
+    const auto field = [](const char *name, char type, int width, int decimals) {
+        QByteArray described = QByteArray(name).leftJustified(11, '\0') + type + QByteArray(4, '\0');
+        return (described + char(width) + char(decimals)).leftJustified(32, '\0');
+    };
+    QByteArray file("\x03\x18\x02\x1D\x04\0\0\0\xC1\0\x1C\0", 12);
+    file = file.leftJustified(29, '\0') + '\x02' + QByteArray(2, '\0') + field("NOME", 'C', 6, 0) +
+           field("TOTAL", 'N', 8, 2) + field("DATAEMISS", 'D', 8, 0) + field("DUPLIC", 'N', 4, 0) +
+           field("PAGO", 'L', 1, 0) + "\r" + " N\xC6o      12.5020240229  -7T" + "*gone      0.0020240229   1F" +
+           "                            " + " a b      -0.50           xF" + "\x1A";
+    file[8] = char(32 + 5 * 32 + 1);
+    QTemporaryDir folder;
+    const QString path = folder.filePath(QStringLiteral("int_dbf.dbf"));
+    overwrite(path, file);
+    const auto read = readDbase(path);
+    QVERIFY2(read, qPrintable(read ? QString() : read.error().text));
+    const QList<QVariantList> expected = {{QStringLiteral("Não"), 12.5, QDate(2024, 2, 29), -7, true},
+                                          QVariantList(5),
+                                          {QStringLiteral("a b"), -0.5, QVariant(), QVariant(), false}};
+    QCOMPARE(rowsOf(**read), expected);
+    for (int length : {0, 31, 100, 200}) {
+        overwrite(path, file.left(length));
+        QVERIFY(!readDbase(path));
+    }
 }
 
 void TableFileTest::agreesWithAnIndependentReader()
