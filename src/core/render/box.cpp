@@ -14,7 +14,10 @@ struct BoxPlan
     QRect area;
     int radius = 0; // of its corners; 0 where nothing is rounded or the box is too small for it
     std::array<BoxSide, 4> sides;
-    std::array<bool, 4> round; // clockwise from the top left corner, as the sides from the top
+    std::array<bool, 4> round{}; // clockwise from the top left corner, as the sides from the top
+    QRect title;                 // empty where there is none, or no room for it
+    QRect gap;                   // that the title leaves in its side; only its place along the side counts
+    int titleSide = -1;
 };
 
 // The thickness by which a box is divided; a little less than the pen that draws it.
@@ -25,10 +28,10 @@ int sideDepth(const RenderState &state, const BoxSide &side)
 
 BoxPlan planBox(const RenderState &state, const TobBox &box, int titleHeight)
 {
-    BoxPlan plan{QRect(box.Left, box.Top, box.Width, box.Height),
-                 0,
-                 {box.Top1, box.Right2, box.Bottom3, box.Left4},
-                 {box.RoundLU != 'N', box.RoundRU != 'N', box.RoundRD != 'N', box.RoundLD != 'N'}};
+    BoxPlan plan;
+    plan.area = QRect(box.Left, box.Top, box.Width, box.Height);
+    plan.sides = {box.Top1, box.Right2, box.Bottom3, box.Left4};
+    plan.round = {box.RoundLU != 'N', box.RoundRU != 'N', box.RoundRD != 'N', box.RoundLD != 'N'};
     if (plan.sides[2].Thickness > 99)
         plan.sides[2].Thickness = 1;
     const int moved = titleHeight / 2;
@@ -49,7 +52,26 @@ BoxPlan planBox(const RenderState &state, const TobBox &box, int titleHeight)
     const bool rounded = plan.round[0] || plan.round[1] || plan.round[2] || plan.round[3];
     if (rounded && qMin(plan.area.width(), plan.area.height()) >= pixels(state, 2 * radius))
         plan.radius = pixels(state, radius);
+    else
+        plan.round = {};
     return plan;
+}
+
+void placeTitle(const RenderState &state, const TobBox &box, QSize needed, BoxPlan &plan)
+{
+    const TurnedFrame frame(box);
+    const int margin = pixels(state, 16), room = frame.length - 2 * margin;
+    if (room <= 0 || needed.height() <= 0)
+        return;
+    const int length = qMin(room, needed.width());
+    const int start = box.Alignment == 1   ? margin
+                      : box.Alignment == 2 ? margin + room - length
+                      : box.Alignment > 2  ? margin + (room - length) / 2
+                                           : 0;
+    const int gapStart = start - pixels(state, 2), gap = length + pixels(state, 4);
+    plan.title = frame.box(gapStart, 0, gap + pixels(state, 1), needed.height());
+    plan.gap = frame.box(gapStart, 0, gap, 0);
+    plan.titleSide = frame.degrees() / 90;
 }
 
 void fillBox(const TobBox &box, const BoxPlan &plan, Canvas &canvas)
@@ -107,18 +129,26 @@ void drawSides(RenderState &state, const BoxPlan &plan, Canvas &canvas)
     const int top = plan.area.y(), bottom = top + plan.area.height() + (pen(2) == 0 ? 1 : 0);
     // The end of a side lies in the arc that it meets.
     const auto cut = [&](int side, int corner) { return plan.round[corner] ? plan.radius - pen(side) / 2 - 1 : 0; };
-    const auto horizontal = [&](int side, int y, int first, int last) {
-        const int from = left + cut(side, first), to = right - cut(side, last);
-        drawRule(state, {from, y, to - from, 0}, plan.sides[side], canvas);
-    };
-    const auto vertical = [&](int side, int x, int first, int last) {
-        const int from = top + cut(side, first), to = bottom - cut(side, last);
-        drawRule(state, {x, from, 0, to - from}, plan.sides[side], canvas);
-    };
-    horizontal(0, top, 0, 1);
-    vertical(1, right - qMax(1, pen(1)), 1, 2);
-    horizontal(2, bottom - qMax(1, pen(2)), 3, 2);
-    vertical(3, left, 0, 3);
+    const int across[] = {top, right - qMax(1, pen(1)), bottom - qMax(1, pen(2)), left};
+    const int firstCorner[] = {0, 1, 3, 0}, lastCorner[] = {1, 2, 2, 3};
+    for (int side = 0; side < 4; ++side) {
+        const bool level = side % 2 == 0;
+        const auto draw = [&](int from, int to) {
+            const QRect line =
+                level ? QRect(from, across[side], to - from, 0) : QRect(across[side], from, 0, to - from);
+            if (from < to)
+                drawRule(state, line, plan.sides[side], canvas);
+        };
+        const int from = (level ? left : top) + cut(side, firstCorner[side]);
+        const int to = (level ? right : bottom) - cut(side, lastCorner[side]);
+        if (side == plan.titleSide) {
+            const int gap = level ? plan.gap.x() : plan.gap.y();
+            draw(from, gap);
+            draw(gap + (level ? plan.gap.width() : plan.gap.height()), to);
+        } else {
+            draw(from, to);
+        }
+    }
     if (plan.radius == 0)
         return;
     const int size = 2 * plan.radius;
@@ -133,23 +163,8 @@ void drawSides(RenderState &state, const BoxPlan &plan, Canvas &canvas)
     }
 }
 
-void drawTitle(RenderState &state, const TobBox &box, const BoxPlan &plan, QSize needed, Canvas &canvas)
+void drawTitle(RenderState &state, const TobBox &box, const QRect &place, Canvas &canvas)
 {
-    const TurnedFrame frame(box);
-    const int margin = pixels(state, 16), room = frame.length - 2 * margin;
-    if (room <= 0 || needed.height() <= 0)
-        return;
-    const int length = qMin(room, needed.width());
-    const int start = box.Alignment == 1   ? margin
-                      : box.Alignment == 2 ? margin + room - length
-                      : box.Alignment > 2  ? margin + (room - length) / 2
-                                           : 0;
-    const int gapStart = start - pixels(state, 2), gap = length + pixels(state, 4);
-    const BoxSide &side = plan.sides[frame.degrees() / 90];
-    const int pen = linePen(state, side.Color, side.Style, side.Thickness).width;
-    canvas.fill(frame.box(gapStart, needed.height() / 2 - 1, gap, pen + 1), White);
-
-    const QRect place = frame.box(gapStart, 0, gap + pixels(state, 1), needed.height());
     TobLabel title;
     static_cast<ObjectFont &>(title) = box;
     title.Rotation = box.Rotation;
@@ -189,14 +204,15 @@ void DrawBox(RenderState &state, RenderMode mode, const TobBox &box, Canvas &can
     if (mode != Draw)
         return canvas.fill(wholeBox(box), White);
     const QSize title = titleSize(state, box);
-    const BoxPlan plan = planBox(state, box, title.height());
+    BoxPlan plan = planBox(state, box, title.height());
     const auto depth = [&](int side) { return sideDepth(state, plan.sides[side]); };
     const int moved = title.height() / 2;
     if (plan.area.height() < depth(0) + depth(2) + moved || plan.area.width() < depth(1) + depth(3) + moved)
         return;
+    placeTitle(state, box, title, plan);
     fillBox(box, plan, canvas);
     drawGrid(state, box, plan, canvas);
     drawSides(state, plan, canvas);
-    if (!box.Title.isEmpty())
-        drawTitle(state, box, plan, title, canvas);
+    if (!plan.title.isEmpty())
+        drawTitle(state, box, plan.title, canvas);
 }

@@ -173,6 +173,7 @@ private slots:
         RecordingCanvas canvas;
         DrawBox(state, Draw, box, canvas);
         QCOMPARE(canvas.shapes, 0);
+        QCOMPARE(canvas.lines[0].from, QPoint(0, 0));
         box.Width = box.Height = 24;
         DrawBox(state, Draw, box, canvas);
         QCOMPARE(canvas.shapes, 4);
