@@ -5,10 +5,12 @@ cd "$(dirname "$0")/.."
 preset=$1; shift
 log=build/$preset.log
 mkdir -p build
+exec 9>"build/$preset.lock"
+flock 9 # tests and benchmarks that are started side by side build one after the other
 if [ ! -f "build/$preset/build.ninja" ]; then
   cmake --preset "$preset" >"$log" 2>&1 || { cat "$log"; exit 1; }
 fi
 targets=(); for target; do targets+=(--target "$target"); done
 steps=$(ninja -C "build/$preset" -n "$@" 2>/dev/null | grep -c '^\[' || true)
 [ "$steps" -lt 5 ] || echo "Building ($steps steps)"
-cmake --build "build/$preset" "${targets[@]}" >"$log" 2>&1 || { grep -vE '^\[[0-9]+/[0-9]+\] ' "$log" | tail -n 60; exit 1; }
+cmake --build "build/$preset" "${targets[@]}" >"$log" 2>&1 || { grep -avE '^\[[0-9]+/[0-9]+\] ' "$log" | tail -n 60; exit 1; }
