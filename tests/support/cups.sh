@@ -16,6 +16,7 @@ fi
 
 mkdir -p "$folder"/{bin/backend,root/ppd,spool,state,cache,tmp,jobs}
 chmod 755 "$folder" "$folder/bin" "$folder/bin/backend"
+chmod o+x "$(dirname "$folder")" # the service reads its spool as another user
 for part in cgi-bin daemon driver filter monitor notifier; do
   [ ! -e "/usr/lib/cups/$part" ] || ln -sfn "/usr/lib/cups/$part" "$folder/bin/$part"
 done
@@ -76,6 +77,7 @@ cat > "$folder/laser.ppd" <<'EOF'
 *ColorDevice: False
 *DefaultColorSpace: Gray
 *FileSystem: False
+*cupsManualCopies: True
 *Throughput: "1"
 *LandscapeOrientation: Plus90
 *TTRasterizer: Type42

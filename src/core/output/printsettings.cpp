@@ -64,6 +64,19 @@ int trayCode(const PrinterDescription &printer, int wish)
     return printer.trays.empty() ? 0 : printer.tray(wish) ? wish : printer.trays.front().code;
 }
 
+// Trays that the printer doesn't have become its first one.
+QString knownTrays(const PrinterDescription &printer, const QString &trayList)
+{
+    QStringList lines = linesOf(trayList);
+    for (QString &line : lines) {
+        const qsizetype code = line.indexOf(u'=') + 1;
+        const int tray = intOr(QStringView(line).mid(code, 4), 0);
+        if (code > 0 && tray > 0 && !printer.tray(tray))
+            line.replace(code, 4, QStringLiteral("%1").arg(trayCode(printer, tray), 4, 10, QChar(u'0')));
+    }
+    return lines.join(QLatin1String("\r\n"));
+}
+
 bool choosePages(Host &host, PrintSettings &settings, int documentPages)
 {
     RunParameters &run = host.run;
@@ -134,7 +147,7 @@ std::optional<PrintSettings> confirmedPrintSettings(Host &host, const ProjectRec
         settings.trays.Interleave = run.JobInterleave == 0; // 0 means yes
     settings.trays.Every = qBound(1, given(run.JobInterleaveCount, settings.trays.Every), 9);
     mode.tray = settings.trays.Bin;
-    settings.trayList = RemapBinCodes(can.driver, run.JobTrayList.isEmpty() ? project.trayList : run.JobTrayList);
+    settings.trayList = knownTrays(can, run.JobTrayList.isEmpty() ? project.trayList : run.JobTrayList);
     settings.offset = run.JobOffsetLeft == -1 && run.JobOffsetTop == -1 ? ParseOffset(project.printOffset)
                                                                         : QPoint(run.JobOffsetLeft, run.JobOffsetTop);
     settings.objects = qMax(0, run.ObjectsMode);

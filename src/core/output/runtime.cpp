@@ -272,7 +272,8 @@ RunResult Runtime::work()
 
     DocumentRun document(*session);
     if (!document.StartRun()) {
-        failureOutput();
+        if (!stopRequested)
+            failureOutput();
         return RunResult::Incomplete;
     }
     return run.RunMode == 1 ? printDocument(document, *session) : exportDocument(document, *session);

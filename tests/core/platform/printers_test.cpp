@@ -32,7 +32,6 @@ private:
 void PrintersTest::initTestCase()
 {
     setProgramFolder(home.path());
-    QFile::setPermissions(home.path(), QFile::permissions(home.path()) | QFile::ReadOther | QFile::ExeOther);
     const QString said = service("start");
     qputenv("CUPS_SERVER", QFile::encodeName(at("cups/cups.sock")));
     QVERIFY2(printSystem().printers().size() > 1, qPrintable(said));

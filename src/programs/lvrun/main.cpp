@@ -1,0 +1,36 @@
+#include "output/runtime.h"
+#include "platform/log.h"
+#include "platform/paths.h"
+
+#include <QGuiApplication>
+
+#include <csignal>
+#include <cstdio>
+
+namespace {
+
+// The toolkit's remarks about a missing display mean nothing to whoever reads the output of a batch.
+void onlyFatal(QtMsgType kind, const QMessageLogContext &, const QString &text)
+{
+    if (kind == QtCriticalMsg || kind == QtFatalMsg)
+        std::fprintf(stderr, "%s\n", qPrintable(text));
+}
+
+} // namespace
+
+int main(int count, char **arguments)
+{
+    // Text is drawn without a display.
+    qputenv("QT_QPA_PLATFORM", "offscreen");
+    qInstallMessageHandler(onlyFatal);
+    QGuiApplication application(count, arguments);
+    QCoreApplication::setApplicationName(QStringLiteral("Lumivarta RunTime"));
+    setProgramName(QStringLiteral("lvrun.exe"));
+    for (const int signal : {SIGINT, SIGTERM})
+        std::signal(signal, [](int) { stopRequested = true; });
+    const RunResult result = runUnattended(QCoreApplication::arguments().mid(1));
+    // The log cuts its lines; here the reason stands whole.
+    if (result != RunResult::Complete)
+        std::fprintf(stderr, "%s\n", qPrintable(LastErrorMessage()));
+    return int(result);
+}

@@ -1,0 +1,339 @@
+#include "platform/files.h"
+#include "platform/paths.h"
+#include "platform/processes.h"
+#include "platform/text.h"
+#include "store/projecttext.h"
+
+#include <QDir>
+#include <QProcess>
+#include <QTemporaryDir>
+#include <QTest>
+
+#include <csignal>
+
+// The runtime as its users start it: a command line in, files, a log and an exit status out.
+class LvrunTest : public QObject
+{
+    Q_OBJECT
+private slots:
+    void initTestCase();
+    void cleanupTestCase();
+    void init();
+
+    void exports_data();
+    void exports();
+    void split();
+    void dataFileIsCopiedByteForByte();
+    void protectedPdf_data();
+    void protectedPdf();
+    void otherWaysToAsk();
+    void refusals_data();
+    void refusals();
+    void fullDisk();
+    void killedInTheMiddle();
+    void twoAtOnce();
+    void printing();
+
+private:
+    struct Outcome
+    {
+        int status;
+        QString log;
+    };
+    QString at(const QString &name) const { return home.filePath(name); }
+    Outcome lvrun(const QStringList &arguments, const QString &before = {})
+    {
+        QFile::remove(at("lvrun.log"));
+        // A shell only for what has to be set before the program starts.
+        const auto end =
+            before.isEmpty()
+                ? runProgram(program, arguments, home.path())
+                : runProgram("bash", QStringList{"-c", before + " exec \"$0\" \"$@\"", program} + arguments,
+                             home.path());
+        const auto log = readFile(at("lvrun.log"));
+        return {end ? end->exitCode : -1,
+                (end ? QString::fromUtf8(end->output) : end.error().text) + (log ? fromAnsi(*log) : QString())};
+    }
+    QString textOf(const QString &pdf, int page = 0) const
+    {
+        QStringList arguments{"-layout", "-enc", "UTF-8"};
+        if (page > 0)
+            arguments += {"-f", QString::number(page), "-l", QString::number(page)};
+        const auto text = runProgram("pdftotext", arguments + QStringList{pdf, "-"});
+        return text ? QString::fromUtf8(text->output) : QString();
+    }
+    int pagesOf(const QString &pdf) const
+    {
+        const auto pages = runProgram("qpdf", {"--show-npages", pdf});
+        return pages ? pages->output.trimmed().toInt() : -1;
+    }
+    void writeData(const QStringList &customers, const QString &account = "1")
+    {
+        QString text;
+        for (const QString &customer : customers)
+            text += "@BEGIN_PAGE NOTA|" + customer + "|segredo1|12.50|@END_PAGE|@BEGIN_PAGE ANEXO|" + account +
+                    "|@END_PAGE|";
+        QVERIFY(replaceFile(at("dados.txt"), toAnsi(text.replace('|', "\r\n"))));
+    }
+
+    QTemporaryDir home;
+    const QString program = BUILD_FOLDER "/bin/lvrun";
+};
+
+void LvrunTest::initTestCase()
+{
+    setProgramFolder(home.path());
+    qputenv("LUMIVARTA_HOME", QFile::encodeName(home.path()));
+    QVERIFY(QFile::link(BUILD_FOLDER "/bin/TABLES", at("TABLES")));
+    const auto packed = packProjectText(TEST_FOLDER "/nota", at("nota.lvr"));
+    QVERIFY2(packed, packed ? "" : qPrintable(packed.error().text));
+}
+
+void LvrunTest::cleanupTestCase()
+{
+    (void)runProgram("bash", {SOURCE_FOLDER "/tests/support/cups.sh", "stop", at("cups")});
+}
+
+void LvrunTest::init()
+{
+    for (const QString &name : filesIn(home.path(), "saida*"))
+        QFile::remove(at(name));
+    writeData({"João", "Ana"});
+}
+
+// Each customer has six pages in the index: the note twice, the annex once.
+void LvrunTest::exports_data()
+{
+    QTest::addColumn<QStringList>("more");
+    QTest::addColumn<int>("pages");
+    QTest::newRow("all") << QStringList{} << 6;
+    QTest::newRow("range") << QStringList{"-I2", "-J4"} << 3;
+    QTest::newRow("odd pages") << QStringList{"-EN"} << 3;
+    QTest::newRow("range beyond the end") << QStringList{"-I5", "-J99"} << 2;
+    QTest::newRow("checked values") << QStringList{"-VS"} << 6;
+}
+
+void LvrunTest::exports()
+{
+    QFETCH(QStringList, more);
+    QFETCH(int, pages);
+    const Outcome run = lvrun(QStringList{"export", "-Pnota.lvr", "-Ddados.txt", "-X3", "-Tsaida.pdf"} + more);
+    QVERIFY2(run.status == 0, qPrintable(run.log));
+    QCOMPARE(pagesOf(at("saida.pdf")), pages);
+    if (pages == 6) {
+        QVERIFY(textOf(at("saida.pdf"), 1).contains("João"));
+        QVERIFY(textOf(at("saida.pdf"), 2).contains("Segunda via"));
+        const auto sizes = runProgram("pdfinfo", {"-f", "3", "-l", "3", at("saida.pdf")});
+        QVERIFY(sizes && sizes->output.contains("841.89 x 595.2"));
+    }
+    QCOMPARE(QDir(at("TEMP")).entryList({"*DIRTEMP??"}, QDir::Dirs), QStringList()); // no work folder is left
+}
+
+void LvrunTest::split()
+{
+    const Outcome run = lvrun({"EXPORT", "-Pnota.lvr", "-Ddados.txt", "-X3", "-Tsaida.pdf", "-SP4"});
+    QVERIFY2(run.status == 0, qPrintable(run.log));
+    QCOMPARE(filesIn(home.path(), "saida*"), QStringList({"saida_0001.pdf", "saida_0002.pdf"}));
+    QCOMPARE(pagesOf(at("saida_0001.pdf")), 4);
+    QCOMPARE(pagesOf(at("saida_0002.pdf")), 2);
+}
+
+void LvrunTest::dataFileIsCopiedByteForByte()
+{
+    QVERIFY(lvrun({"EXPORT", "-Pnota.lvr", "-Ddados.txt", "-X0", "-Tsaida"}).status == 0);
+    QCOMPARE(*readFile(at("saida.txt")), *readFile(at("dados.txt")));
+    QVERIFY(lvrun({"EXPORT", "-Pnota.lvr", "-Ddados.txt", "-X0", "-Tsaida.txt", "-I4", "-J5"}).status == 0);
+    QCOMPARE(*readFile(at("saida.txt")), QByteArray("@BEGIN_PAGE NOTA\r\nAna\r\nsegredo1\r\n12.50\r\n@END_PAGE\r\n"));
+}
+
+void LvrunTest::protectedPdf_data()
+{
+    QTest::addColumn<QString>("asked");
+    QTest::addColumn<QString>("password"); // empty: refused
+    QTest::newRow("typed") << "abc123"
+                           << "abc123";
+    QTest::newRow("digits that are no resolution") << "150"
+                                                   << "150";
+    QTest::newRow("from a field") << "[SENHA]"
+                                  << "segredo1";
+    QTest::newRow("a field that isn't there") << "[OUTRO]"
+                                              << "";
+    QTest::newRow("a character that can't be typed") << "a b-c"
+                                                     << "";
+}
+
+void LvrunTest::protectedPdf()
+{
+    QFETCH(QString, asked);
+    QFETCH(QString, password);
+    const Outcome run = lvrun({"EXPORT", "-Pnota.lvr", "-Ddados.txt", "-X3", "-Tsaida.pdf", "-R" + asked});
+    QCOMPARE(run.status, password.isEmpty() ? 1 : 0);
+    QCOMPARE(QFile::exists(at("saida.pdf")), !password.isEmpty()); // never without the protection asked for
+    if (password.isEmpty())
+        return;
+    const auto shut = runProgram("qpdf", {"--show-npages", at("saida.pdf")});
+    QVERIFY(shut && shut->exitCode != 0);
+    const auto open = runProgram("qpdf", {"--password=" + password, "--show-encryption", at("saida.pdf")});
+    QVERIFY(open && open->exitCode == 0);
+    QVERIFY(!run.log.contains(password));
+}
+
+void LvrunTest::otherWaysToAsk()
+{
+    QVERIFY(replaceFile(at("nota.cnf"),
+                        "exporttype = 3\r\nexportlocation = saida.pdf\r\nbeginpage = 2\r\ndatafile = dados.txt\r\n"));
+    Outcome run = lvrun({"EXPORT", "-Pnota.lvr", "-CS", "-I5"}); // the switch wins
+    QVERIFY2(run.status == 0, qPrintable(run.log));
+    QCOMPARE(pagesOf(at("saida.pdf")), 2);
+    QVERIFY(QFile::exists(at("nota.cnf")));
+
+    QVERIFY(replaceFile(at("pedido.cnf"), *readFile(at("nota.cnf"))));
+    QVERIFY(replaceFile(at("pronto"), ""));
+    run = lvrun({"EXPORT", "-Pnota.lvr", "-Cpedido.cnf", "-@pronto"});
+    QVERIFY2(run.status == 0, qPrintable(run.log));
+    QVERIFY(!QFile::exists(at("pedido.cnf")) && !QFile::exists(at("pronto")));
+
+    // The data file itself says what to do with it.
+    QVERIFY(QDir(home.path()).mkpath("uma pasta"));
+    QVERIFY(replaceFile(at("pedido.txt"),
+                        "@COMMAND@ EXPORT -Pnota.lvr -X3 \"-Tuma pasta/saida.pdf\"\r\n" + *readFile(at("dados.txt"))));
+    run = lvrun({"pedido.txt", "-J1"});
+    QVERIFY2(run.status == 0, qPrintable(run.log));
+    QCOMPARE(pagesOf(at("uma pasta/saida.pdf")), 1);
+
+    QVERIFY(lvrun({"CONFIG", "-Pnota.lvr"}).status == 0);
+    QVERIFY(
+        readFile(at("nota.con"))
+            ->startsWith("TIPO_PROJETO=F\r\nPAGE=NOTA,N,1,1\r\nFIELD=NOTA,CLIENTE,STRING,30,1,0\r\nVALUE=Maria\r\n"));
+}
+
+void LvrunTest::refusals_data()
+{
+    QTest::addColumn<QStringList>("arguments");
+    QTest::addColumn<QString>("told");
+    const auto row = [](const char *name, const QStringList &arguments, const char *told) {
+        QTest::newRow(name) << arguments << QString(told);
+    };
+    const QStringList right{"EXPORT", "-Pnota.lvr", "-Ddados.txt", "-X3", "-Tsaida.pdf"};
+    const auto changed = [&right](int i, const char *argument) {
+        QStringList arguments = right;
+        arguments[i] = argument;
+        return arguments;
+    };
+    row("no archive", changed(1, "-Pfalta.lvr"), "Arquivo de Projeto nao foi localizado");
+    row("not an archive", changed(1, "-Pdados.txt"), "Arquivo de Projeto invalido");
+    row("damaged archive", changed(1, "-Pruim.lvr"), "Arquivo de Projeto Inconsistente");
+    row("no data file", changed(2, "-Dfalta.txt"), "falta.txt nao foi localizado");
+    row("structure error", changed(2, "-Druim.txt"), "<Linha: 3><Comando @BEGIN_PAGE não esp");
+    row("cut data file", changed(2, "-Dcortado.txt"), "Comando incorreto");
+    row("unknown type", changed(3, "-X9"), "Tipo de exportacao nao foi informado");
+    row("no place", changed(4, "-T"), "Arquivo de exportacao invalido/nao informado");
+    row("no folder", changed(4, "-Tfalta/saida.pdf"), "não foi localizado");
+    row("over its own data", {"EXPORT", "-Pnota.lvr", "-Ddados.txt", "-X0", "-Tdados.txt"}, "está sendo utilizado");
+    row("a work folder elsewhere", right + QStringList{"-Q../x"}, "-Q../x");
+    row("preview", changed(0, "PREVIEW"), "PREVIEW");
+    row("no command", right.mid(1), "visualização");
+    row("pictures", changed(3, "-X1"), "-X1");
+    row("mail", changed(4, "-TMAILTO:host:ana|senha|N:25"), "-TMAILTO:");
+    row("unknown printer", {"PRINT", "-Pnota.lvr", "-Ddados.txt", "-WNenhuma"},
+        "Impressora Nenhuma nao foi localizada");
+}
+
+void LvrunTest::refusals()
+{
+    QFETCH(QStringList, arguments);
+    QFETCH(QString, told);
+    const QByteArray data = *readFile(at("dados.txt"));
+    QVERIFY(replaceFile(at("ruim.lvr"), data));
+    QVERIFY(replaceFile(at("ruim.txt"), "@BEGIN_PAGE NOTA\r\nAna\r\n@BEGIN_PAGE NOTA\r\n"));
+    QVERIFY(replaceFile(at("cortado.txt"), data.first(data.size() - 13)));
+    const Outcome run = lvrun(arguments + QStringList{"-KS"});
+    QCOMPARE(run.status, 1);
+    QVERIFY2(run.log.contains(told), qPrintable(run.log));
+    QVERIFY(!run.log.contains("senha"));
+    QCOMPARE(*readFile(at("dados.txt")), data); // although it was to be deleted after the run
+    QVERIFY(QDir(at("TEMP")).entryList({"*DIRTEMP??"}, QDir::Dirs).isEmpty());
+}
+
+void LvrunTest::fullDisk()
+{
+    writeData(QStringList(2000, "Ana"));
+    QVERIFY(replaceFile(at("saida.pdf"), "old"));
+    const Outcome run =
+        lvrun({"EXPORT", "-Pnota.lvr", "-Ddados.txt", "-X3", "-Tsaida.pdf"}, "trap '' XFSZ; ulimit -f 100;");
+    QCOMPARE(run.status, 1);
+    QVERIFY2(run.log.contains("Erro na exportacao"), qPrintable(run.log));
+    QCOMPARE(*readFile(at("saida.pdf")), QByteArray("old"));
+    QCOMPARE(filesIn(home.path(), "saida*"), QStringList({"saida.pdf"}));
+}
+
+void LvrunTest::killedInTheMiddle()
+{
+    writeData(QStringList(50000, "Ana"));
+    for (const int signal : {SIGTERM, SIGKILL}) {
+        QProcess run;
+        run.setWorkingDirectory(home.path());
+        run.start(program, {"EXPORT", "-Pnota.lvr", "-Ddados.txt", "-X3", "-Tsaida.pdf"});
+        QVERIFY(run.waitForStarted());
+        QVERIFY(waitFor(60000, [this] { return !QDir(at("TEMP")).entryList({"DIRTEMP??"}, QDir::Dirs).isEmpty(); }));
+        QTest::qWait(300);
+        ::kill(pid_t(run.processId()), signal);
+        QVERIFY(run.waitForFinished(60000));
+        if (signal == SIGTERM)
+            QCOMPARE(run.exitCode(), 1);
+        QVERIFY(!QFile::exists(at("saida.pdf")));
+        QCOMPARE(QDir(at("TEMP")).entryList({"DIRTEMP??"}, QDir::Dirs).isEmpty(), signal == SIGTERM);
+    }
+    writeData({"Ana"});
+    QCOMPARE(lvrun({"EXPORT", "-Pnota.lvr", "-Ddados.txt", "-X3", "-Tsaida.pdf"}).status, 0);
+    QVERIFY(QDir(at("TEMP")).entryList({"DIRTEMP??"}, QDir::Dirs).isEmpty()); // the killed run's folder went too
+}
+
+void LvrunTest::twoAtOnce()
+{
+    writeData(QStringList(300, "Ana"));
+    QProcess runs[2];
+    for (int i = 0; i < 2; ++i) {
+        runs[i].setWorkingDirectory(home.path());
+        runs[i].start(program, {"EXPORT", "-Pnota.lvr", "-Ddados.txt", "-X3", QString("-Tsaida%1.pdf").arg(i)});
+    }
+    for (int i = 0; i < 2; ++i) {
+        QVERIFY(runs[i].waitForFinished(60000));
+        QCOMPARE(runs[i].exitCode(), 0);
+        QCOMPARE(pagesOf(at(QString("saida%1.pdf").arg(i))), 900);
+    }
+}
+
+void LvrunTest::printing()
+{
+    (void)runProgram("bash", {SOURCE_FOLDER "/tests/support/cups.sh", "start", at("cups")});
+    qputenv("CUPS_SERVER", QFile::encodeName(at("cups/cups.sock")));
+    const Outcome run = lvrun({"PRINT", "-Pnota.lvr", "-Ddados.txt", "-WLaser", "-N2", "-J3"});
+    QVERIFY2(run.status == 0, qPrintable(run.log));
+
+    // The annex lies across and comes from the other tray, so it is a job of its own, behind the notes.
+    QVERIFY(waitFor(30000, [this] { return filesIn(at("cups/jobs"), "*.pdf").size() == 2; }));
+    const QStringList jobs = filesIn(at("cups/jobs"), "*.pdf");
+    QCOMPARE(pagesOf(at("cups/jobs/" + jobs[0])), 4); // two copies of two pages
+    QVERIFY(readFile(at("cups/jobs/" + QString(jobs[0]).replace(".pdf", ".txt")))->contains("title=NOTAS"));
+    QVERIFY(readFile(at("cups/jobs/" + QString(jobs[1]).replace(".pdf", ".txt")))->contains("InputSlot=Lower"));
+
+    // The black box stands 50 mm from the left and 100 mm from the top of the sheet, whatever the printer can't reach.
+    const auto picture = runProgram("pdftoppm", {"-r", "254", "-gray", "-f", "1", "-l", "1", "-singlefile",
+                                                 at("cups/jobs/" + jobs[0]), at("folha")});
+    QVERIFY(picture);
+    const QImage sheet(at("folha.pgm"));
+    QVERIFY(qAbs(sheet.width() - 2100) <= 2);
+    int left = 0, top = 0;
+    while (left < sheet.width() && qGray(sheet.pixel(left, 1050)) > 128)
+        ++left;
+    while (top < sheet.height() && qGray(sheet.pixel(600, top)) > 128)
+        ++top;
+    QVERIFY2(qAbs(left - 500) <= 3 && qAbs(top - 1000) <= 3, qPrintable(QString("%1, %2").arg(left).arg(top)));
+
+    QVERIFY(lvrun({"PRINT", "-Pnota.lvr", "-Ddados.txt", "-WLaser", "-Fsaida.pdf"}).status == 0);
+    QCOMPARE(pagesOf(at("saida.pdf")), 6);
+}
+
+QTEST_MAIN(LvrunTest)
+#include "lvrun_test.moc"
