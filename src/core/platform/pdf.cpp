@@ -53,9 +53,7 @@ private:
             if (!chunk)
                 break;
             if (alone) {
-                draw(*chunk, packer, [this](auto picture) { picture->pack(packer); });
-                pack(*chunk, packer);
-                finished(std::move(chunk));
+                drawAndPack(std::move(chunk), packer);
             } else {
                 draw(*chunk, packer,
                      [this](auto picture) { later([picture](const PdfPacker &packer) { picture->pack(packer); }); });
@@ -132,8 +130,20 @@ private:
 
     static void pack(PdfChunk &chunk, const PdfPacker &packer)
     {
-        for (PdfChunk::Page &page : chunk.pages)
+        for (PdfChunk::Page &page : chunk.pages) {
             page.content = packer.pack(page.content);
+            chunk.bytes += page.content.size();
+        }
+    }
+
+    void drawAndPack(ChunkPointer chunk, const PdfPacker &packer)
+    {
+        draw(*chunk, packer, [&](auto picture) {
+            picture->pack(packer);
+            chunk->bytes += picture->data.size();
+        });
+        pack(*chunk, packer);
+        finished(std::move(chunk));
     }
 
     // A window that shows the progress must neither stand still nor cost more than the pages.
@@ -168,6 +178,7 @@ private:
     {
         const std::scoped_lock lock(mutex);
         const int number = chunk->number;
+        waitingBytes += chunk->bytes;
         ready.emplace(number, std::move(chunk));
         changed.notify_all();
     }
@@ -183,6 +194,7 @@ private:
                     return;
                 chunk = std::move(next->second);
                 ready.erase(next);
+                waitingBytes -= chunk->bytes;
             }
             const auto done = document.write(*chunk);
             if (!done)
@@ -230,18 +242,19 @@ private:
         for (;;) {
             {
                 std::unique_lock lock(mutex);
-                changed.wait(lock, [this] { return stopped || ready.size() < size_t(options.threads) * Window; });
+                changed.wait(lock, [this] {
+                    return stopped || (ready.size() < size_t(options.threads) * Window && waitingBytes < WaitingBytes);
+                });
             }
             ChunkPointer chunk = stopped ? nullptr : nextChunk();
             if (!chunk)
                 return;
-            draw(*chunk, packer, [&](auto picture) { picture->pack(packer); });
-            pack(*chunk, packer);
-            finished(std::move(chunk));
+            drawAndPack(std::move(chunk), packer);
         }
     }
 
     static constexpr size_t Window = 4; // chunks that may wait for each thread
+    static constexpr size_t WaitingBytes = 64 << 20;
 
     const PdfSource &source;
     const PdfOptions &options;
@@ -261,6 +274,7 @@ private:
     std::condition_variable changed;
     std::deque<Job> jobs;
     std::map<int, ChunkPointer> ready;
+    size_t waitingBytes = 0; // of what is ready
     int written = 0;
     std::optional<Error> failure;
     int failedPage = 0;

@@ -15,6 +15,7 @@ struct PdfChunk
     int number = 0, firstPage = 0;
     std::vector<Page> pages;
     PdfUses uses;
+    size_t bytes = 0; // of its pages and the pictures that were packed with them
 };
 
 // Puts chunks into a file, in their order. All numbers are given here, so the bytes depend on the pages alone.

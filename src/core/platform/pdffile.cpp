@@ -9,6 +9,7 @@
 
 namespace {
 
+constexpr size_t FlushSize = 1 << 20;
 constexpr int CollectionSize = 200; // the place in a collection is one byte of the table
 
 std::string documentIdOf(const PdfOptions &options)
@@ -48,6 +49,8 @@ void PdfFile::write(int object, std::string_view entries, std::string bytes)
     head << object << "0 obj\n<<" << entries << "/Length " << qint64(bytes.size());
     head.bytes.back() = '>';
     buffer.append(head.bytes).append(">stream\n").append(bytes).append("\nendstream\nendobj\n");
+    if (buffer.size() > FlushSize)
+        (void)flush(); // a failure is kept for the next one who asks
 }
 
 void PdfFile::writePacked(int object, std::string_view entries, std::string_view bytes)

@@ -75,6 +75,7 @@ std::string plainBytes(const QImage &image)
 void PdfPicture::pack(const PdfPacker &packer)
 {
     std::call_once(packed, [&] {
+        const Picture source = std::exchange(this->source, {}); // its pixels go as soon as they are packed
         if (source.isNull())
             return;
         entries = sizeEntries(source.size());
@@ -136,7 +137,6 @@ void PdfPicture::pack(const PdfPacker &packer)
 
 void PdfPicture::release()
 {
-    source = {};
     entries = {};
     data = {};
 }

@@ -18,7 +18,7 @@ struct PdfOptions
     bool allowCopy = true;
     bool allowChange = false;
     int compression = 6;   // 0 = none
-    QByteArray documentId; // fixed by tests; else made for each document
+    QByteArray documentId; // fixed by tests, which then get no date either; else made for each document
     int threads = 3;       // the bytes are the same for any number
 };
 
@@ -33,9 +33,10 @@ struct PdfPage
     bool operator==(const PdfPage &) const = default;
 };
 
-// Pages are asked for by number, from 0, in order, until the sheet function answers false. Where drawing is safe from
-// several threads at once, it runs in parallel; otherwise one page at a time, in order. A draw that fails ends the
-// export and leaves the device in an unfinished state: write to a file that replaces its target when whole.
+// Pages are asked for by number, from 0, in order, until the sheet function answers false. Drawing happens one page at
+// a time, in order, on the calling thread; where it is safe on several threads at once, all of them ask and draw. The
+// progress is always reported on the calling thread, some ten times a second. A draw that fails ends the export and
+// leaves the device in an unfinished state: write to a file that replaces its target when whole.
 struct PdfSource
 {
     std::function<bool(int page, PdfPage &sheet)> sheet;
