@@ -33,17 +33,21 @@ struct Wrong
     QString why;
 };
 
-// Control characters are written as their pictures, and quotes keep blanks at the ends.
+QString withoutPictures(QString value)
+{
+    for (QChar &c : value)
+        if (c.unicode() >= ControlPictures && c.unicode() < ControlPictures + 0x20)
+            c = QChar(c.unicode() - ControlPictures);
+    return value;
+}
+
+// Quotes keep blanks at the ends.
 QString plainValue(QStringView written)
 {
     QStringView inner = written.trimmed();
     if (inner.size() >= 2 && inner.startsWith(u'"') && inner.endsWith(u'"'))
         inner = inner.sliced(1, inner.size() - 2);
-    QString value = inner.toString();
-    for (QChar &c : value)
-        if (c.unicode() >= ControlPictures && c.unicode() < ControlPictures + 0x20)
-            c = QChar(c.unicode() - ControlPictures);
-    return value;
+    return withoutPictures(inner.toString());
 }
 
 QString takeWord(QString &rest)
@@ -51,7 +55,8 @@ QString takeWord(QString &rest)
     rest = rest.trimmed();
     const bool quoted = rest.startsWith(u'"');
     const qsizetype end = quoted ? rest.indexOf(u'"', 1) : rest.indexOf(u' ');
-    const QString word = end < 0 ? rest.mid(quoted) : rest.mid(quoted, end - quoted);
+    QString word = end < 0 ? rest.mid(quoted) : rest.mid(quoted, end - quoted);
+    word = withoutPictures(word.replace(QuoteInWord, u'"'));
     rest = end < 0 ? QString() : rest.mid(end + 1).trimmed();
     return word;
 }

@@ -14,18 +14,27 @@ namespace {
 
 const QString LineBreak = QStringLiteral("\r\n");
 
-QString writtenValue(QString value)
+QString withPictures(QString value)
 {
     for (QChar &c : value)
         if (c.unicode() < 0x20)
             c = QChar(char16_t(ControlPictures + c.unicode()));
+    return value;
+}
+
+QString writtenValue(const QString &plain)
+{
+    const QString value = withPictures(plain);
     const bool quote = value != value.trimmed() || (value.startsWith(u'"') && value.endsWith(u'"') && value.size() > 1);
     return quote ? u'"' + value + u'"' : value;
 }
 
-QString word(const QString &value)
+// One of several words of a line.
+QString word(const QString &plain)
 {
-    return value.isEmpty() || value.contains(u' ') || value.startsWith(u'"') ? u'"' + value + u'"' : value;
+    const QString value = withPictures(plain).replace(u'"', QuoteInWord);
+    const bool quote = value.isEmpty() || value.contains(u' ') || value != value.trimmed();
+    return quote ? u'"' + value + u'"' : value;
 }
 
 QString lettersOnly(const QString &name)
@@ -104,7 +113,11 @@ private:
     {
         if (bytes.isEmpty())
             return {};
-        const QString file = lettersOnly(name) + QLatin1String(extensionOf(bytes));
+        const QString plain = lettersOnly(name);
+        QString file = plain + QLatin1String(extensionOf(bytes));
+        for (int copy = 2; pictures.contains(file); ++copy)
+            file = QStringLiteral("%1_%2%3").arg(plain).arg(copy).arg(QLatin1String(extensionOf(bytes)));
+        pictures += file;
         if (auto written = replaceFile(folder + u'/' + file, bytes); !written)
             failure = written.error();
         return file;
@@ -242,7 +255,8 @@ private:
             return words;
         };
         const bool plainFlags = object.fontBold && object.fontItalic && object.fontUnderline && object.fontStrikeOut;
-        if (font(object) != font(basis) && plainFlags && !object.fontName.isEmpty()) {
+        const bool plainName = !object.fontName.isEmpty() && object.fontName == object.fontName.simplified();
+        if (font(object) != font(basis) && plainFlags && plainName) {
             setting(QStringLiteral("font"), font(object));
             basis.fontName = object.fontName;
             basis.fontSize = object.fontSize;
@@ -285,6 +299,7 @@ private:
     }
 
     QString folder, text;
+    QStringList pictures;
     TextDefaults defaults;
     Error failure;
 };
