@@ -1,5 +1,6 @@
 #include "platform/imagecanvas.h"
 
+#include "dotline.h"
 #include "drawingrules.h"
 #include "fontdata.h"
 
@@ -7,7 +8,6 @@
 #include <QPainterPathStroker>
 
 #include <algorithm>
-#include <cmath>
 
 namespace {
 
@@ -24,76 +24,6 @@ QPainter::CompositionMode compositionOf(DrawMode mode)
         return QPainter::CompositionMode_SourceOver;
     }
 }
-
-// The dots of a one-dot line without its last one, in runs along its longer side. The dashes go on from where the
-// line before left them.
-class DotLine
-{
-public:
-    DotLine(std::vector<QRect> &runs, const QRect &page, std::vector<int> dashes)
-        : runs(runs), page(page), dashes(std::move(dashes))
-    {
-        for (const int length : this->dashes)
-            period += length;
-    }
-
-    void to(QPoint from, QPoint end)
-    {
-        const QPoint way = end - from;
-        const bool flat = std::abs(way.x()) >= std::abs(way.y());
-        const int count = flat ? std::abs(way.x()) : std::abs(way.y());
-        if (count == 0)
-            return;
-        const double unit = std::hypot(way.x(), way.y()) / count;
-        const int forward = (flat ? way.x() : way.y()) > 0 ? 1 : -1;
-        const qint64 rise = flat ? way.y() : way.x();
-        // Only what lies on the page is walked, however far the line goes.
-        const int start = flat ? from.x() : from.y(), low = flat ? page.left() : page.top(),
-                  high = flat ? page.right() : page.bottom();
-        const int first = std::max(0, forward > 0 ? low - start : start - high),
-                  last = std::min(count, forward > 0 ? high - start + 1 : start - low + 1);
-        for (int i = first; i < last;) {
-            // The run ends where the line changes its row or the dash its state.
-            const auto across = [&](int n) {
-                return int((2 * rise * n + (rise >= 0 ? count : -count)) / (2 * qint64(count)));
-            };
-            const int row = across(i);
-            const bool inked = inkedAt(travelled + i * unit);
-            int next = rise == 0 && dashes.empty() ? last : i + 1;
-            while (next < last && across(next) == row && inkedAt(travelled + next * unit) == inked)
-                ++next;
-            if (inked) {
-                const QRect run(forward > 0 ? i : 1 - next, row, next - i, 1);
-                const QRect turned = flat ? run : QRect(run.y(), run.x(), run.height(), run.width());
-                runs.push_back(turned.translated(from));
-            }
-            i = next;
-        }
-        travelled += std::hypot(way.x(), way.y());
-    }
-
-private:
-    bool inkedAt(double distance) const
-    {
-        if (dashes.empty())
-            return true;
-        double rest = std::fmod(distance, period);
-        bool inked = true;
-        for (const int length : dashes) {
-            if (rest < length)
-                return inked;
-            rest -= length;
-            inked = !inked;
-        }
-        return inked;
-    }
-
-    std::vector<QRect> &runs;
-    QRect page;
-    std::vector<int> dashes;
-    int period = 0;
-    double travelled = 0;
-};
 
 // Shades of grey that one bit can't show become a pattern of dots.
 QBrush halftone(QRgb color)
@@ -207,17 +137,9 @@ void ImageCanvas::shape(const QPainterPath &outline, bool closed)
         painter.fillPath(stroker.createStroke(outline), d->ink(pen.color));
         return;
     }
-    std::vector<QRect> runs;
-    const QTransform finer = QTransform::fromScale(8, 8); // curves become fine enough for single dots
-    for (const QPolygonF &polygon : outline.toSubpathPolygons(finer)) {
-        DotLine dots(runs, d->target.rect(), dashesOf(pen.style, dpiX()));
-        const auto dotAt = [&](qsizetype i) {
-            const auto whole = [](double value) { return int(std::clamp(std::floor(value / 8), -1e8, 1e8)); };
-            return QPoint(whole(polygon[i].x()), whole(polygon[i].y()));
-        };
-        for (qsizetype i = 1; i < polygon.size(); ++i)
-            dots.to(dotAt(i - 1), dotAt(i));
-    }
+    DotLine line(d->target.rect(), dashesOf(pen.style, dpiX()));
+    line.follow(outline);
+    std::vector<QRect> runs = line.takeRuns();
     if (mode == DrawMode::Invert) { // a dot that is met twice would come back
         QRegion once;
         for (const QRect &run : runs)

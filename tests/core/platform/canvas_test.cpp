@@ -141,6 +141,16 @@ private slots:
         QCOMPARE(art(drawn({8, 4}, drawing, 96, QImage::Format_Mono)), expected);
     }
 
+    void smallCirclesAreEvenOnAllSides()
+    {
+        for (const int size : {7, 10, 12}) {
+            const QImage image = drawn({size, size}, [=](Canvas &canvas) { canvas.ellipse({0, 0, size, size}); });
+            QVERIFY(inkOf(image) == image.rect());
+            QCOMPARE(image.mirrored(true, false), image);
+            QCOMPARE(image.mirrored(false, true), image);
+        }
+    }
+
     void dashesLookAlikeAtEveryResolution()
     {
         // One inch holds four dashes of 18/96 with 6/96 between them.
