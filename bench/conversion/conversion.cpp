@@ -4,6 +4,7 @@
 #include "platform/text.h"
 
 #include <QFile>
+#include <QFileInfo>
 #include <QProcess>
 #include <QTemporaryDir>
 
@@ -86,13 +87,14 @@ int main()
     const double grown = peakMemory() - before;
 
     const double python = shortestRun(3, [&] {
-        if (QProcess::execute("python3", {"bench/conversion/convert.py", own + "large.txt", own + "python.txt"}) != 0)
+        if (QProcess::execute("python3",
+                              {QFileInfo(__FILE__).path() + "/convert.py", own + "large.txt", own + "python.txt"}) != 0)
             std::exit(2);
     });
     if (*readFile(own + "output.txt") != *readFile(own + "python.txt")) {
         std::fputs("The two conversions differ.\n", stderr);
         return 2;
     }
-    figureAtMost("1,000,000 lines of text, 12 functions a line", seconds, python, "s, as Python needs");
+    figureAtMost("1,000,000 lines of text, 12 functions a line", seconds, python, "s, the time of Python");
     figureAtMost("memory that they take more than 50,000 lines", grown, 5, "MB");
 }

@@ -98,10 +98,9 @@ static void appendFixed(QByteArray &lines, double value, int decimals)
 
 static void appendDate(QByteArray &lines, qint64 days)
 {
-    const QDate date = QDate(1899, 12, 30).addDays(days);
-    appendDigits(lines, date.day(), 2);
-    appendDigits(lines, date.month(), 2);
-    appendDigits(lines, date.year(), 4);
+    int year = 0, month = 0, day = 0;
+    QDate(1899, 12, 30).addDays(days).getDate(&year, &month, &day);
+    appendDigits(lines, day * 1000000 + month * 10000 + year, 8);
 }
 
 void appendNumber(QByteArray &lines, ValueForm form, double value)

@@ -75,10 +75,9 @@ public:
     Merger(ConversionRun &run, const Options &options) : run(run), options(options) {}
 
     // The documents of one page. The first one is the template, the others lend it the lines of their records.
-    QByteArray page(const std::vector<Document> &together)
+    void addPage(QByteArray &result, const std::vector<Document> &together)
     {
         using namespace DataFile;
-        QByteArray result;
         bool inPage = false, inRecord = false;
         int pages = 0;
         size_t recordStart = 0, recordEnd = 0;
@@ -111,7 +110,6 @@ public:
                 appendLine(result, line);
             }
         }
-        return result;
     }
 
     int leftOut = 0; // records that did not match those of the template
@@ -153,7 +151,7 @@ void sortOutputFile(ConversionRun &run, OutputFile &target)
     run.showTitle(QStringLiteral("Aguarde, Ordenando Arquivo de Saída ..."), qint64(run.MarkUpList.size()));
     for (size_t i = 0; i < run.MarkUpList.size(); ++i) {
         run.progressTo(qint64(i));
-        run.need(target.write(blockOf(run, run.MarkUpList[i])));
+        run.need(target.write([&](QByteArray &lines) { lines += blockOf(run, run.MarkUpList[i]); }));
     }
 }
 
@@ -174,7 +172,7 @@ void mergeOutputFile(ConversionRun &run, OutputFile &target, const Options &opti
                     together.emplace_back(blockOf(run, run.MarkUpList[first + place]),
                                           qint64(place + 1 + (options.restartNumbers ? 0 : first)));
             }
-            run.need(target.write(merger.page(together)));
+            run.need(target.write([&](QByteArray &lines) { merger.addPage(lines, together); }));
         }
     }
     if (merger.leftOut > 0)

@@ -2,6 +2,7 @@
 
 #include "platform/files.h"
 #include "platform/text.h"
+#include "script/texts.h"
 
 Result<> Layout::read(const QString &indexFile, TScript &script)
 {
@@ -36,13 +37,13 @@ void Layout::addPage(const QStringList &values, TScript &script)
         const QString record = "REC" + QString::number(i);
         script.SetConstant(record, record);
     }
-    pages.push_back({name, count});
+    pages.push_back({upperBytes(toAnsi(name)), count, {}});
 }
 
 void Layout::addField(const QStringList &values, TScript &script)
 {
     using DataFile::ValueForm;
-    const Page *const owner = page(values[0]);
+    const Page *const owner = page(toAnsi(values[0]));
     const QString type = values.value(2);
 
     Field field{nullptr, DataFile::valueForm(type)};
@@ -51,7 +52,7 @@ void Layout::addField(const QStringList &values, TScript &script)
     if (field.form == ValueForm::Text)
         field.size = std::max(0, intOr(values.value(3), 100));
 
-    for (int i = 1; i <= (owner ? owner->records : 1); ++i) {
+    for (int i = 1; i <= (owner ? owner->count : 1); ++i) {
         const QString name = values[0] + "_REC" + QString::number(i) + u'_' + values.value(1);
         ScriptValue empty(0.0);
         if (field.form == ValueForm::Text)
@@ -59,25 +60,26 @@ void Layout::addField(const QStringList &values, TScript &script)
         else if (field.form == ValueForm::Lines)
             empty = ScriptValue(ScriptArray(Types::Text, {field.lastIndex + 1}));
         field.variable = &script.SetVariable(name, empty);
-        names.insert(upper(name), int(fields.size()));
+        names.insert(upper(name));
         fields.push_back(field);
     }
 }
 
-const Layout::Page *Layout::page(QStringView name) const
+Layout::Page *Layout::page(const QByteArray &name)
 {
-    for (const Page &page : pages) {
-        if (sameText(page.name, name))
+    const QByteArray wanted = upperBytes(name);
+    for (Page &page : pages) {
+        if (page.name == wanted)
             return &page;
     }
     return nullptr;
 }
 
-const std::vector<Layout::Field> &Layout::record(const QString &page, int number)
+const std::vector<Layout::Field> &Layout::record(Page &page, int number) const
 {
-    const auto [place, isNew] = records.try_emplace({page, number});
+    const auto [place, isNew] = page.records.try_emplace(number);
     if (isNew) {
-        const QString prefix = page + "_REC" + QString::number(number) + u'_';
+        const QString prefix = fromAnsi(page.name) + "_REC" + QString::number(number) + u'_';
         for (const Field &field : fields) {
             if (field.variable->Name.startsWith(prefix))
                 place->second.push_back(field);

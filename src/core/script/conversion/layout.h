@@ -4,6 +4,8 @@
 #include "platform/result.h"
 #include "script/script.h"
 
+#include <QSet>
+
 #include <map>
 
 // The pages and fields that a data file must carry, as the layout index of the project tells them, and the script
@@ -11,11 +13,6 @@
 class Layout
 {
 public:
-    struct Page
-    {
-        QString name;
-        int records = 1; // labels on one page
-    };
     struct Field
     {
         TDataItem *variable;
@@ -25,14 +22,21 @@ public:
         int lastIndex = 1; // of the array that holds it; element 0 is not written
     };
 
+    struct Page
+    {
+        QByteArray name; // upper case
+        int count = 1;   // records on one page
+        std::map<int, std::vector<Field>> records;
+    };
+
     // Defines the constants and variables in the script.
     Result<> read(const QString &indexFile, TScript &script);
 
     bool formatted() const { return isFormatted; } // pages and records stand between marker lines
     bool hasPages() const { return !pages.empty(); }
-    const Page *page(QStringView name) const; // letter case ignored
+    Page *page(const QByteArray &name); // letter case ignored
     bool hasField(const QString &variable) const { return names.contains(variable); }
-    const std::vector<Field> &record(const QString &page, int number); // in the order of the layout
+    const std::vector<Field> &record(Page &page, int number) const; // in the order of the layout
 
     static void appendValue(QByteArray &lines, const Field &field); // its value as lines of the data file
     static void clearValue(const Field &field);
@@ -44,6 +48,5 @@ private:
     bool isFormatted = false;
     std::vector<Page> pages;
     std::vector<Field> fields;
-    QHash<QString, int> names; // of the variables
-    std::map<std::pair<QString, int>, std::vector<Field>> records;
+    QSet<QString> names; // of the variables
 };

@@ -6,25 +6,13 @@ Result<> OutputFile::create(const QString &path, bool newOnly)
 {
     file.setFileName(path);
     pending.clear();
-    pending.reserve(BlockSize);
+    pending.reserve(BlockSize + BlockSize / 8);
     written = 0;
     failure.clear();
     const QIODevice::OpenMode mode = newOnly ? QIODevice::NewOnly : QIODevice::Truncate;
     if (!file.open(QIODevice::ReadWrite | QIODevice::Unbuffered | mode))
         return Error{file.errorString()};
     return {};
-}
-
-Result<> OutputFile::writeThrough(QByteArrayView bytes)
-{
-    if (const auto done = flush(); !done)
-        return done;
-    if (bytes.size() < BlockSize) {
-        pending.append(bytes);
-        return {};
-    }
-    pending = bytes.toByteArray();
-    return flush();
 }
 
 Result<> OutputFile::flush()

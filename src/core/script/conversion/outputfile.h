@@ -14,12 +14,11 @@ public:
     bool isOpen() const { return file.isOpen(); }
     QString name() const { return file.fileName(); }
 
-    Result<> write(QByteArrayView bytes)
+    // append adds to what waits for the next block.
+    template <class Append> Result<> write(Append append)
     {
-        if (pending.size() + bytes.size() > BlockSize)
-            return writeThrough(bytes);
-        pending.append(bytes);
-        return {};
+        append(pending);
+        return pending.size() < BlockSize ? Result<>() : flush();
     }
     qint64 size() const { return written + pending.size(); } // what is still pending counts
 
@@ -33,7 +32,6 @@ public:
 
 private:
     static constexpr qsizetype BlockSize = 1 << 20;
-    Result<> writeThrough(QByteArrayView bytes);
 
     QFile file;
     QByteArray pending;

@@ -225,7 +225,7 @@ Result<> ConversionRun::createOutput(const QString &input)
 Result<> ConversionRun::setScript(QString text)
 {
     if (layout.hasPages()) {
-        const auto isPage = [this](const QString &name) { return layout.page(name) != nullptr; };
+        const auto isPage = [this](const QString &name) { return layout.page(toAnsi(name)) != nullptr; };
         const auto isField = [this](const QString &name) { return layout.hasField(name); };
         if (const auto place = resolveFields(text, isPage, isField))
             return failAt(*place, QStringLiteral("Invalid field Name"));

@@ -28,7 +28,7 @@ public:
     }
     void progressTo(qint64 position); // ends the run when the operator has given up
     void showTitle(const QString &title, qint64 steps);
-    void write(QByteArrayView bytes) { need(output.write(bytes)); }
+    template <class Append> void write(Append append) { need(output.write(append)); }
     QString askFile(const FileQuestion &question); // empty in an unattended run
 
     struct Mark
@@ -51,7 +51,7 @@ public:
     const ConversionRequest request;
     Layout layout;
     OutputFile output;
-    QString CurrentPage; // between BeginPage and EndPage
+    Layout::Page *CurrentPage = nullptr; // between BeginPage and EndPage
     std::vector<Mark> MarkUpList;
     qint64 MarkUpCounter = 0; // where the current block of the output began
     TDataItem *countLine = nullptr;
