@@ -5,6 +5,13 @@
 #include <algorithm>
 #include <cstring>
 
+bool DataFileReader::open()
+{
+    const bool opened = file.open(QIODevice::ReadOnly | QIODevice::Unbuffered);
+    wholeSize = opened ? file.size() : 0;
+    return opened;
+}
+
 bool DataFileReader::fill()
 {
     if (ended)

@@ -10,12 +10,13 @@ public:
     enum class Lines { Formatted, Plain }; // a form feed ends a plain line too
 
     explicit DataFileReader(const QString &path) : file(path) {}
-    bool open() { return file.open(QIODevice::ReadOnly | QIODevice::Unbuffered); }
-    qint64 size() const { return file.size(); }
+    bool open();
+    qint64 size() const { return wholeSize; } // when it was opened
     bool failed() const { return file.error() != QFile::NoError; }
 
     // The bytes before the line end; false at the end of the file.
     bool next(Lines kind, QByteArrayView &line);
+    bool atEnd() { return from == buffer.size() && !fill(); }
     // A first line may hold a command line for the runtime instead of data.
     void skipCommandLine(Lines kind);
     bool formFeed() const { return atFormFeed; } // ended the line
@@ -27,6 +28,7 @@ private:
 
     static constexpr qsizetype BlockSize = 1 << 20;
     QFile file;
+    qint64 wholeSize = 0;
     QByteArray buffer;
     qsizetype from = 0;
     qint64 consumed = 0;

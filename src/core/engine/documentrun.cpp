@@ -52,14 +52,18 @@ QString DocumentRun::dataFile() const
     return host.run.DataFileName;
 }
 
-QString DocumentRun::GetDataSourceType() const
+QString DocumentRun::scriptFile() const
 {
     const QString script = storedPath(session.workFolder(), QStringLiteral("script.sct"));
-    if (projectFrom(session.Project.row()).scriptAllowed != QLatin1String("1") || !QFileInfo::exists(script) ||
-        !convertsData())
-        return NoSource;
+    const bool isUsed = projectFrom(session.Project.row()).scriptAllowed == QLatin1String("1") && convertsData();
+    return isUsed && QFileInfo::exists(script) ? script : QString();
+}
+
+QString DocumentRun::GetDataSourceType() const
+{
+    const QString script = scriptFile();
     QFile file(script);
-    if (!file.open(QIODevice::ReadOnly))
+    if (script.isEmpty() || !file.open(QIODevice::ReadOnly))
         return NoSource;
     const QByteArray start = file.read(2048);
     const qsizetype kind = start.indexOf("TYPEFILE=");
@@ -81,11 +85,11 @@ DocumentRun::Conversion DocumentRun::RunConversion()
     const auto inWorkFolder = [this](const char *name) {
         return storedPath(session.workFolder(), QString::fromLatin1(name));
     };
-    if (sourceType == NoSource || sameText(run.DataFileName, inWorkFolder("default.txt")))
-        return Conversion::Done;
     ConversionRequest request;
+    request.ScriptFile = scriptFile();
+    if (request.ScriptFile.isEmpty() || sameText(run.DataFileName, inWorkFolder("default.txt")))
+        return Conversion::Done;
     request.DescFile = inWorkFolder("lvwdefault.idw");
-    request.ScriptFile = inWorkFolder("script.sct");
     request.InputFile = run.DataFileName;
     request.OutputFile = inWorkFolder("FILEOUT.txt");
     // Two forms of an older program always show their progress.
@@ -141,6 +145,9 @@ bool DocumentRun::LoadDataFile(bool askValidation)
     auto found = indexDataFile(run.DataFileName, *project, host, run.ValidateData);
     if (found)
         pages = std::move(*found);
+    if (found && pages.count() == 0)
+        host.report(MessageKind::Error, QStringLiteral("O Arquivo de Dados não tem páginas"),
+                    QStringLiteral("O Arquivo de Dados nao tem paginas"));
     return pages.count() > 0;
 }
 
@@ -153,11 +160,17 @@ bool DocumentRun::StartRun()
     const bool makesData = sourceType == SqlSource || sourceType == GeneratedSource;
     bool chosen = false;
     if (run.DataFileName.isEmpty() && !makesData) {
-        if (!run.isInteractive()) {
+        // The queue that previews documents as PDF files is silent, but its operator is there.
+        const bool isQueue = run.PreviewKind == 2;
+        if (!run.isInteractive() && !isQueue) {
             host.report(MessageKind::Error, QStringLiteral("Arquivo de dados não foi informado"),
                         QStringLiteral("Arquivo de dados nao foi informado"));
             return false;
         }
+        if (isQueue)
+            for (const QString &file : {run.QueueTmpFile, run.QueueRunFile})
+                if (!file.isEmpty())
+                    QFile::remove(file);
         run.DataFileName =
             messages().askFile(host.window(), {.title = QStringLiteral("Arquivo de Dados"),
                                                .filter = QStringLiteral("Arquivos de Dados (*.txt)|*.txt"),

@@ -16,7 +16,7 @@ FieldLayout fieldLayout(FieldRecord record, const std::vector<ImageListRecord> &
 {
     FieldLayout field;
     field.type = fieldTypeOf(record.type);
-    field.lines = field.type == FieldType::Memo || field.type == FieldType::Graphic ? qMax(1, record.lines) : 1;
+    field.lines = field.type == FieldType::Memo || field.type == FieldType::Graphic ? qMax(0, record.lines) : 1;
     field.wholeLine = sameText(record.barcodeType, u"Pdf417") || sameText(record.barcodeType, u"QrCode") ||
                       sameText(record.barcodeType, u"DataMatrix");
     field.isKey = field.lines == 1 && record.keyCode == QLatin1String("PK");

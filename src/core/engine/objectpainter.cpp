@@ -1,5 +1,6 @@
 #include "objectpainter.h"
 
+#include "objecttext.h"
 #include "platform/paths.h"
 #include "platform/text.h"
 #include "render/renderers.h"
@@ -61,7 +62,7 @@ void ObjectPainter::DrawObject(const ObjectLayout &object, int record, QPoint ce
     case ObjectKind::Expression:
     case ObjectKind::ViaText:
     case ObjectKind::Iif:
-        if (object.record.formatBorder == 4 || object.record.formatBorder == 5)
+        if (isBubbleText(object.record))
             drawBubbles(object, box, value);
         else
             drawText(object, box, value);
@@ -101,37 +102,6 @@ QRect ObjectPainter::placeOf(const ObjectLayout &object, QPoint cell) const
     return scale.place(record.left, record.top, {scale.x(record.width), scale.y(record.height)}, cell);
 }
 
-QString ObjectPainter::evaluated(const ObjectLayout &object, const Evaluated &result)
-{
-    if (result)
-        return result.text;
-    outcome.expressionErrors +=
-        QStringLiteral("Erro na expressão \"%1\" (%2)").arg(object.record.description).arg(result.error);
-    return QStringLiteral("<??\?>");
-}
-
-QString ObjectPainter::textOf(const ObjectLayout &object, const FieldValue *value)
-{
-    switch (object.record.type) {
-    case ObjectKind::Edit:
-        return value ? value->formatted : QString();
-    case ObjectKind::Memo:
-        return value ? value->lines : QString();
-    case ObjectKind::Expression:
-        return evaluated(object, object.expression.ResolveText(values));
-    case ObjectKind::Iif:
-        return evaluated(object, object.condition.EvaluateIif(values));
-    case ObjectKind::ViaText: {
-        const QString line = object.lines.value(copy - 1);
-        return line.trimmed().isEmpty() ? QString() : line;
-    }
-    case ObjectKind::TextBank:
-        return object.bank.evaluate(values).text;
-    default:
-        return object.record.text;
-    }
-}
-
 void ObjectPainter::drawText(const ObjectLayout &object, const QRect &box, const FieldValue *value)
 {
     const ObjectRecord &record = object.record;
@@ -144,7 +114,7 @@ void ObjectPainter::drawText(const ObjectLayout &object, const QRect &box, const
     label.Rotation = scale.rotation(record.rotation);
     label.LayoutWidth = record.width;
     label.LayoutHeight = record.height;
-    label.Text = textOf(object, value);
+    label.Text = objectText(object, value, values, outcome.expressionErrors);
     label.CharSpacing = record.lines[2].height;
     label.LineSpacing = isPlainText ? record.lines[3].height : 0;
     if (isCheckBox) {
@@ -209,7 +179,7 @@ void ObjectPainter::drawBubbles(const ObjectLayout &object, const QRect &box, co
     code.TypeName = record.formatBorder == 4 ? QStringLiteral("BolhaCode6cpi") : QStringLiteral("BolhaCode8cpi");
     code.BarColor = record.fontBorderColor;
     code.TextColor = record.fontColor;
-    code.Caption = linesOf(textOf(object, value)).value(0);
+    code.Caption = linesOf(objectText(object, value, values, outcome.expressionErrors)).value(0);
     code.Data = QString(code.Caption.size(), u'0');
     DrawBarcode(render, Draw, code, canvas);
     mark(object, box);

@@ -17,15 +17,12 @@ public:
     const RecordValues &values;
     const PageScale &scale;
     PictureFiles &pictures;
-    const int copy;
     RenderState &render;
     Canvas &canvas;
     PageOutcome &outcome;
 
 private:
     QRect placeOf(const ObjectLayout &object, QPoint cell) const;
-    QString evaluated(const ObjectLayout &object, const Evaluated &result);
-    QString textOf(const ObjectLayout &object, const FieldValue *value);
     void drawText(const ObjectLayout &object, const QRect &box, const FieldValue *value);
     void drawBubbles(const ObjectLayout &object, const QRect &box, const FieldValue *value);
     void drawBox(const ObjectLayout &object, const QRect &box, const FieldValue *value);

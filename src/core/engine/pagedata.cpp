@@ -152,10 +152,16 @@ Result<> PageData::formattedLines(QByteArrayView block)
     QByteArray spare;
     size_t slot = 0;
     int gathered = 0; // lines of the Memo or Graphic at the slot
+    const auto skipLineless = [&] {
+        while (slot < page->fields.size() && page->fields[slot].lines == 0)
+            ++slot;
+    };
     const auto restart = [&] {
         slot = 0;
         gathered = 0;
+        skipLineless();
     };
+    restart();
     bool isFirst = true;
     while (!block.isEmpty()) {
         const qsizetype end = block.indexOf('\n');
@@ -195,6 +201,7 @@ Result<> PageData::formattedLines(QByteArrayView block)
         if (field.type != FieldType::Memo && field.type != FieldType::Graphic) {
             if (auto taken = take(slot++, line, true); !taken)
                 return taken;
+            skipLineless();
             continue;
         }
         FieldValue &value = valueAt(record, slot);
@@ -204,6 +211,7 @@ Result<> PageData::formattedLines(QByteArrayView block)
         if (++gathered == field.lines) {
             ++slot;
             gathered = 0;
+            skipLineless();
         }
     }
     if (std::none_of(records.begin(), records.end(), [](bool there) { return there; }))
@@ -244,10 +252,12 @@ Result<> PageData::plainLines(QByteArrayView block)
     qsizetype next = 0;
     for (record = 1; record <= page->page.cells(); ++record) {
         for (size_t slot = 0; slot < page->fields.size(); ++slot) {
+            const FieldLayout &field = page->fields[slot];
+            if (field.lines == 0)
+                continue;
             if (next == lines.size())
                 return {};
             records[size_t(record - 1)] = true;
-            const FieldLayout &field = page->fields[slot];
             if (field.type != FieldType::Memo && field.type != FieldType::Graphic) {
                 if (auto taken = take(slot, lines[next++], false); !taken)
                     return taken;

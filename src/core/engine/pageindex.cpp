@@ -51,13 +51,12 @@ public:
 private:
     Result<> formatted();
     Result<> plain();
-    Result<> marker(QByteArrayView line, qint64 start, bool &isMarker);
+    Result<> marker(QByteArrayView line, bool &isMarker);
     Result<> value(QByteArrayView line);
     Result<> checkField(QByteArrayView line);
     Result<> add(int page, qint64 offset);
     Result<> finish();
     Result<> progress();
-    void noteCommand(QByteArrayView line);
     void followCommands(TFileIndex &entry);
     void restartFields();
     void appendKey(QByteArrayView text);
@@ -72,6 +71,7 @@ private:
     QByteArray spare;
 
     int page = -1;
+    qint64 blockStart = 0; // of the page, with the commands that stand before it
     bool inPage = false, inRecord = false;
     int valueLine = 0;  // since the page or the record began
     size_t field = 0;   // that the next value belongs to, when validating
@@ -83,7 +83,8 @@ private:
         QByteArray line;
     };
     int record = 1;
-    std::vector<Command> commands; // of the page being read
+    std::vector<int> records;      // of the page being read
+    std::vector<Command> commands; // of it
     int shownPercent = -1;
 };
 
@@ -128,8 +129,6 @@ Result<> Indexer::add(int position, qint64 offset)
     entry.KeyOffset = index.keys.size();
     index.entries.push_back(entry);
     page = position;
-    commands.clear();
-    record = 1;
     restartFields();
     return {};
 }
@@ -155,15 +154,15 @@ Result<> Indexer::finish()
         followCommands(entry);
         index.entries.push_back(entry);
     }
+    blockStart = reader.position();
+    commands.clear();
+    records.clear();
+    record = 1;
     return progress();
 }
 
-void Indexer::noteCommand(QByteArrayView line)
-{
-    commands.push_back({record, line.toByteArray()});
-}
-
-// Notes what the commands before this page left, and follows its own. They are drawn record after record.
+// Notes what the commands before this page left, and follows its own. They are drawn record after record, and a page
+// without records is drawn as its first.
 void Indexer::followCommands(TFileIndex &entry)
 {
     entry.Commands = quint32(index.states.size() - 1);
@@ -171,9 +170,11 @@ void Indexer::followCommands(TFileIndex &entry)
         return;
     std::stable_sort(commands.begin(), commands.end(),
                      [](const Command &a, const Command &b) { return a.record < b.record; });
+    if (records.empty())
+        records.push_back(1);
     DrawCommandState state = index.states.back();
     for (const Command &command : commands)
-        if (command.record <= current().page.cells())
+        if (std::find(records.begin(), records.end(), command.record) != records.end())
             FollowCommandLine(state,
                               QStringLiteral("%1").arg(command.record, 2, 10, QChar(u'0')) + fromAnsi(command.line));
     if (!(state == index.states.back()))
@@ -201,6 +202,8 @@ Result<> Indexer::value(QByteArrayView line)
 Result<> Indexer::checkField(QByteArrayView line)
 {
     const PageLayout &of = current();
+    while (field < of.fields.size() && of.fields[field].lines == 0)
+        ++field;
     if (field == of.fields.size())
         return fault(OtherCommand, QStringLiteral("Quantidade de Linhas maior que o esperado"));
     const FieldLayout &expected = of.fields[field];
@@ -212,10 +215,10 @@ Result<> Indexer::checkField(QByteArrayView line)
         return {};
     if (!expected.wholeLine || expected.type != FieldType::BarCode)
         line = line.first(qMin<qsizetype>(line.size(), expected.record.size));
-    if (line.isEmpty())
-        return {};
     if (expected.isKey)
         appendKey(line);
+    if (line.isEmpty())
+        return {};
     QStringList items;
     if (expected.images)
         for (const ImageItemRecord &item : expected.images->items)
@@ -224,7 +227,7 @@ Result<> Indexer::checkField(QByteArrayView line)
     return wrong.isEmpty() ? Result<>() : fault(WrongValue, wrong);
 }
 
-Result<> Indexer::marker(QByteArrayView line, qint64 start, bool &isMarker)
+Result<> Indexer::marker(QByteArrayView line, bool &isMarker)
 {
     const auto is = [&line](const char *word) {
         const QByteArrayView expected(word);
@@ -239,7 +242,7 @@ Result<> Indexer::marker(QByteArrayView line, qint64 start, bool &isMarker)
         if (found < 0)
             return fault(WrongPageName);
         inPage = true;
-        return add(found, start);
+        return add(found, blockStart);
     }
     if (is(DataFile::BeginRecord)) {
         if (!inPage || inRecord)
@@ -250,6 +253,7 @@ Result<> Indexer::marker(QByteArrayView line, qint64 start, bool &isMarker)
         if (!isNumber || record < 1 || record > current().page.cells())
             return fault(WrongRecordCode);
         inRecord = true;
+        records.push_back(record);
         restartFields();
         return {};
     }
@@ -271,9 +275,9 @@ Result<> Indexer::marker(QByteArrayView line, qint64 start, bool &isMarker)
 
 Result<> Indexer::formatted()
 {
+    blockStart = reader.position();
     QByteArrayView line;
-    for (qint64 start = reader.position(); reader.next(DataFileReader::Lines::Formatted, line);
-         start = reader.position()) {
+    while (reader.next(DataFileReader::Lines::Formatted, line)) {
         // Nearly every line is a value of which only the place counts.
         const char first = line.isEmpty() ? '\0' : line.front();
         if (uchar(first) > ' ' && first != '@' && inPage && !validate && (inRecord || current().page.cells() == 1) &&
@@ -283,14 +287,13 @@ Result<> Indexer::formatted()
         }
         line = cleaned(line, spare);
         if (line.startsWith("@@")) {
-            if (inPage)
-                noteCommand(line.sliced(2));
+            commands.push_back({record, line.sliced(2).toByteArray()});
             continue;
         }
         const QByteArrayView trimmed = line.trimmed();
         if (trimmed.startsWith('@')) {
             bool isMarker = false;
-            if (auto done = marker(trimmed, start, isMarker); !done)
+            if (auto done = marker(trimmed, isMarker); !done)
                 return done;
             if (isMarker)
                 continue;
@@ -312,6 +315,9 @@ Result<> Indexer::plain()
     const bool anyField = std::any_of(layout.pages.begin(), layout.pages.end(),
                                       [](const PageLayout &each) { return !each.fields.empty(); });
     for (int document = 0;; ++document) {
+        // Pages without fields take no lines: behind the last document they would come once more.
+        if ((anyField || document > 0) && reader.atEnd())
+            return {};
         const qint64 documentStart = reader.position();
         for (size_t position = 0; position < layout.pages.size(); ++position) {
             const PageLayout &of = layout.pages[position];
@@ -349,7 +355,7 @@ Result<> Indexer::plain()
             if (ended)
                 return {};
         }
-        if (!anyField || reader.position() == documentStart)
+        if (reader.position() == documentStart)
             return {};
     }
 }

@@ -1,9 +1,12 @@
 #include "engine/pagepainter.h"
 
 #include "objectpainter.h"
+#include "objecttext.h"
 #include "pagegeometry.h"
-#include "recordvalues.h"
+#include "platform/text.h"
 #include "render/renderers.h"
+
+#include <algorithm>
 
 namespace {
 
@@ -162,6 +165,30 @@ Result<const PageData *> PagePainter::ParsePage(int page)
     return &d->data;
 }
 
+Result<bool> PagePainter::PageContainsText(int page, const QString &text, bool dataOnly, const QDateTime &runStart)
+{
+    const QString wanted = upper(text);
+    if (dataOnly) {
+        const auto block = d->blocks.read(d->index[page]);
+        if (!block)
+            return block.error();
+        const QString data = fromAnsi(block->toByteArray().replace('\0', ""));
+        return upper(d->layout.oldSymbols ? ConvertSymbolSet(data) : data).contains(wanted);
+    }
+    if (auto parsed = ParsePage(page); !parsed)
+        return parsed.error();
+    const PageLayout &layout = d->data.layout();
+    bool found = !d->data.commands().empty();
+    RecordValues values(d->data, runStart, page + 1, d->index.count(), d->index[page].Via);
+    for (values.record = 1; values.record <= layout.page.cells() && !found; ++values.record)
+        if (d->data.isEmpty() || d->data.hasRecord(values.record))
+            for (const ObjectLayout &object : layout.objects)
+                found =
+                    found ||
+                    upper(searchableText(object, d->data.field(values.record, object.slot), values)).contains(wanted);
+    return found;
+}
+
 // Objects that look the same on every page are handed over in runs, which a PDF keeps. A short run costs more than it
 // saves.
 void PagePainter::Private::drawObjects(int layoutPage, int record, QPoint cell, ObjectPainter &painter,
@@ -170,11 +197,12 @@ void PagePainter::Private::drawObjects(int layoutPage, int record, QPoint cell, 
     constexpr size_t ShortestRun = 3;
     const std::vector<ObjectLayout> &objects = data.layout().objects;
     const bool canRun = objects.size() < 0x10000 && record < 0x400 && layoutPage < 0x20;
+    const bool onlyData = painter.scale.view.pass == PageView::OnlyData;
     for (size_t i = 0; i < objects.size();) {
         size_t end = i;
         while (end < objects.size() && objects[end].isFixed)
             ++end;
-        const bool isRun = canRun && end - i >= ShortestRun;
+        const bool isRun = canRun && !onlyData && end - i >= ShortestRun;
         if (end == i)
             ++end;
         if (!isRun || canvas.beginRun(layoutPage << 26 | record << 16 | int(i))) {
@@ -205,7 +233,7 @@ Result<PageOutcome> PagePainter::DrawPage(int page, const PageView &view, Canvas
 
     PageOutcome outcome;
     RecordValues values(d->data, view.runStart, page + 1, d->index.count(), entry.Via);
-    ObjectPainter painter{d->layout, d->data, values, scale, d->pictures, entry.Via, render, canvas, outcome};
+    ObjectPainter painter{d->layout, d->data, values, scale, d->pictures, render, canvas, outcome};
     DrawCommandState commands = d->index.commandsBefore(page);
 
     // Cells are numbered in the order of drawing, also those without data.
@@ -239,6 +267,9 @@ Result<PageOutcome> PagePainter::DrawPage(int page, const PageView &view, Canvas
         DrawPageFrame(scale, canvas);
     ClearMargins(scale, canvas);
 
+    // A preview steps through them from the top of the page.
+    outcome.markedRegions.sort();
+    std::ranges::sort(render.SearchHits, {}, [](const SearchHit &hit) { return std::pair(hit.box.y(), hit.box.x()); });
     outcome.problems = render.Problems;
     outcome.searchHits = render.SearchHits;
     return outcome;

@@ -8,11 +8,12 @@ class RecordValues : public PageValues
 {
 public:
     RecordValues(const PageData &data, const QDateTime &runStart, int page, int pages, int copy)
-        : data(data), runStart(runStart), page(page), pages(pages), copy(copy)
+        : copy(copy), data(data), runStart(runStart), page(page), pages(pages)
     {
     }
 
     int record = 1;
+    const int copy;
 
     bool fieldValue(int slot, QStringView &value) const override;
     QStringView fieldLines(int slot) const override;
@@ -21,5 +22,5 @@ public:
 private:
     const PageData &data;
     const QDateTime &runStart;
-    const int page, pages, copy;
+    const int page, pages;
 };

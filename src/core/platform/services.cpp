@@ -21,11 +21,13 @@ QString StripStyleTags(const QString &text)
 
 QString CutTextUnlessTagged(const QString &text, int maxLength)
 {
-    return text.contains(QLatin1String("{/")) ? text : text.left(maxLength);
+    return text.size() <= maxLength || text.contains(QLatin1String("{/")) ? text : text.left(maxLength);
 }
 
 QString ExpandTabs(const QString &text)
 {
+    if (!text.contains(u'\t'))
+        return text;
     QString expanded;
     int column = 0;
     for (const QChar c : text) {

@@ -31,6 +31,7 @@ public:
 private:
     enum class Conversion { Done, Failed, Cancelled };
     Conversion RunConversion();
+    QString scriptFile() const; // empty when the data file is used as it is
 
     ProjectSession &session;
     Host &host;

@@ -57,6 +57,9 @@ public:
     // Page numbers count from 0. The error says what is wrong with the page's data; nothing is drawn then.
     Result<PageOutcome> DrawPage(int page, const PageView &view, Canvas &canvas);
     Result<const PageData *> ParsePage(int page); // its values alone, until the next call
+    // Whether a page holds a text, letter case ignored: in its data alone, or in what its objects show. Drawing
+    // commands have to be drawn to be searched: a page that has any may hold it.
+    Result<bool> PageContainsText(int page, const QString &text, bool dataOnly, const QDateTime &runStart);
 
     RenderState render; // search settings, and what renderers keep between pages
 

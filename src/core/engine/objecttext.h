@@ -1,0 +1,12 @@
+#pragma once
+
+#include "recordvalues.h"
+
+// The text that an object shows of a record. One that can't be worked out shows "<???>" and is told of.
+QString objectText(const ObjectLayout &object, const FieldValue *value, const RecordValues &values,
+                   QStringList &expressionErrors);
+
+bool isBubbleText(const ObjectRecord &record); // drawn as bubbles that a machine reads
+
+// Everything that a search finds in an object.
+QString searchableText(const ObjectLayout &object, const FieldValue *value, const RecordValues &values);
