@@ -2,6 +2,7 @@
 
 #include "platform/files.h"
 #include "platform/paths.h"
+#include "platform/processes.h"
 #include "platform/services.h"
 #include "platform/tablefile.h"
 #include "store/columns.h"
@@ -27,6 +28,19 @@ QString compiledName(const QString &fileName, const char *extension)
 Error notOpen()
 {
     return {QStringLiteral("Nenhum projeto aberto")};
+}
+
+// Beside the archive that it will replace, with the number of the program that writes it.
+const QString Unfinished = QStringLiteral(".salvando-");
+
+// What programs left behind that were killed while they saved.
+void removeUnfinished(const QString &archive)
+{
+    const QFileInfo file(archive);
+    const QString start = file.fileName() + Unfinished;
+    for (const QString &name : filesIn(file.path(), QStringLiteral("*.*")))
+        if (name.startsWith(start) && !isRunning(name.mid(start.size()).section(u'.', 0, 0).toLongLong()))
+            QFile::remove(file.path() + u'/' + name);
 }
 
 QString backupName(const QString &fileName)
@@ -178,7 +192,7 @@ Result<> ProjectSession::SaveProject(const QString &fileName)
     std::vector<std::future<Result<>>> writing; // packing is most of the work
     for (Target &target : targets) {
         step(target.kind == ArchiveKind::Design ? "Salvando" : "Compilando");
-        target.fresh = QStringLiteral("%1.%2").arg(target.file).arg(QCoreApplication::applicationPid());
+        target.fresh = target.file + Unfinished + QString::number(QCoreApplication::applicationPid());
         if (target.kind == ArchiveKind::Filler)
             entries->push_back({QStringLiteral("default.txt"), sampleDataFile(content())});
         writing.push_back(std::async(std::launch::async,
@@ -206,6 +220,8 @@ Result<> ProjectSession::SaveProject(const QString &fileName)
             return moved;
     if (!fillable)
         QFile::remove(filler);
+    for (const Target &target : targets)
+        removeUnfinished(target.file);
     host.run.OpenProjectFile = fileName;
     return {};
 }

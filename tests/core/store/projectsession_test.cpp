@@ -180,9 +180,15 @@ void ProjectSessionTest::namesOfArchives()
     VERIFY_DONE(openProjectText(session, Sample));
     VERIFY_DONE(session.SaveProject(folder->filePath(name)));
     const QByteArray first = *readFile(folder->filePath(name));
+    const QString ofKilled = folder->filePath(name) + ".salvando-999999999.new",
+                  ofUser = folder->filePath(name) + ".2024";
+    VERIFY_DONE(replaceFile(ofKilled, "meio"));
+    VERIFY_DONE(replaceFile(ofUser, "copia"));
     VERIFY_DONE(session.SaveProject(folder->filePath(name)));
     QVERIFY(QFileInfo::exists(folder->filePath(compiled)));
     QCOMPARE(*readFile(folder->filePath(backup)), first);
+    QVERIFY(!QFileInfo::exists(ofKilled));
+    QVERIFY(QFileInfo::exists(ofUser));
 }
 
 void ProjectSessionTest::versions_data()
