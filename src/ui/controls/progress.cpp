@@ -26,7 +26,7 @@ TFrmProgress::TFrmProgress(QWidget *owner)
         entry.control->setObjectName(QLatin1String(entry.name));
 
     Panel2->setFrameStyle(QFrame::Panel | QFrame::Sunken);
-    Gauge1->setStyleSheet(QStringLiteral("QProgressBar { border: 0; text-align: center; }"
+    Gauge1->setStyleSheet(QStringLiteral("QProgressBar { border: 0; text-align: center; background: palette(button); }"
                                          "QProgressBar::chunk { background: navy; }"));
     auto *inPanel = new QVBoxLayout(Panel2);
     inPanel->setContentsMargins(1, 1, 1, 1);

@@ -26,6 +26,8 @@ Result<> SqlRun::prepare()
     question.user = user;
     question.password = password;
     question.connection = connection;
+    if (upper(connection).startsWith(u"FILEDB@") && QFileInfo(request.InputFile).isFile())
+        question.connection = "FILEDB@" + request.InputFile;
     if (const auto applied = applyParameters(kind, question); !applied)
         return applied;
     QString text = file.script.join(u"\r\n");

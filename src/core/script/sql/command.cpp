@@ -14,6 +14,11 @@
 
 SqlRows::~SqlRows() = default;
 
+QString SqlRows::text(int column) const
+{
+    return sqlValue(value(column), SqlType::String).toText();
+}
+
 Error SqlCommand::failure() const
 {
     return {maskSecrets(query.lastError().text())};

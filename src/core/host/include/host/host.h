@@ -19,9 +19,9 @@ struct Progress
 // that fills their lists.
 struct ParameterRequest
 {
-    QStringList lines;
-    QString kind; // "TEXTO", "SQL", "DOZORUVOROR"
-    QString user, password, connection;
+    QStringList lines{};
+    QString kind{}; // "TEXTO", "SQL", "DOZORUVOROR"
+    QString user{}, password{}, connection{};
 };
 
 // What the engines ask of the program that runs them. Main windows implement it, and unattended runs use it as it

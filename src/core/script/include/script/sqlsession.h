@@ -17,6 +17,7 @@ public:
     virtual Result<bool> next() = 0; // false after the last row; that a row can't be had is an error
     virtual Result<> restart() = 0;  // the next row is the first one again
     QVariant value(int column) const { return column < row.size() ? row[column] : QVariant(); }
+    QString text(int column) const;
 
     struct Column
     {
