@@ -56,6 +56,7 @@ function(lumivarta_program name)
     add_executable(${name} ${sources})
     target_include_directories(${name} PRIVATE ${name})
     target_link_libraries(${name} PRIVATE ${PART_USES})
+    add_dependencies(${name} tables) # its program folder is the one with TABLES
   endif()
 endfunction()
 

@@ -229,7 +229,7 @@ void LvrunTest::refusals_data()
     row("unknown type", changed(3, "-X9"), "Tipo de exportacao nao foi informado");
     row("no place", changed(4, "-T"), "Arquivo de exportacao invalido/nao informado");
     row("no folder", changed(4, "-Tfalta/saida.pdf"), "não foi localizado");
-    row("over its own data", {"EXPORT", "-Pnota.lvr", "-Ddados.txt", "-X0", "-Tdados.txt"}, "está sendo utilizado");
+    row("over its own data", {"EXPORT", "-Pnota.lvr", "-Ddados.txt", "-X0", "-Tdados.txt"}, "esta sendo utilizado");
     row("a work folder elsewhere", right + QStringList{"-Q../x"}, "-Q../x");
     row("preview", changed(0, "PREVIEW"), "PREVIEW");
     row("no command", right.mid(1), "visualização");

@@ -16,7 +16,9 @@
 
 namespace {
 
-enum ExportType { DataFileExport = 0, PdfExport = 3 };
+constexpr int PdfExport = 3; // the other type here is the data file
+
+const QString NoPlace = QStringLiteral("Arquivo de exportacao invalido/nao informado");
 
 class Export
 {
@@ -32,7 +34,6 @@ private:
         return RunResult::Incomplete;
     }
     bool choosePages();
-    Result<QString> checkedName(const QString &name) const;
     Result<PdfOptions> pdfOptions(int firstPage) const;
     RunResult writePdf(const QString &path, PageRange part);
     RunResult writeDataExport(const QString &path, PageRange part);
@@ -65,29 +66,6 @@ bool Export::choosePages()
     fail(QStringLiteral("Nenhuma página foi selecionada para Exportação"),
          QStringLiteral("Nenhuma pagina foi selecionada para Exportação"));
     return false;
-}
-
-// The name with the extension of its type, when it may be written.
-Result<QString> Export::checkedName(const QString &name) const
-{
-    const QString extension = run.ExportType == PdfExport ? QStringLiteral(".pdf") : QStringLiteral(".txt");
-    const QFileInfo given(name);
-    QString path = name;
-    if (given.suffix().isEmpty())
-        path += extension;
-    else if (!sameText(u'.' + given.suffix(), extension))
-        path = name.chopped(given.suffix().size() + 1) + extension;
-    const QString folder = QFileInfo(path).absolutePath();
-    const auto native = [](const QString &text) { return QDir::toNativeSeparators(text); };
-    if (sameText(folder, QFileInfo(session.workFolder()).absoluteFilePath()))
-        return Error{
-            QStringLiteral("Diretório %1 está protegido para gravação - Exportação cancelada").arg(native(folder))};
-    if (sameText(path, document.dataFile()) || sameText(path, run.DataFile))
-        return Error{QStringLiteral("Arquivo %1 está sendo utilizado por este programa - Exportação cancelada")
-                         .arg(native(path))};
-    if (!QFileInfo(folder).isDir())
-        return Error{QStringLiteral("Diretório %1 não foi localizado").arg(native(folder))};
-    return path;
 }
 
 // A document that was to be protected is never written without its password.
@@ -157,8 +135,9 @@ RunResult Export::writePdf(const QString &path, PageRange part)
     job.JobExportType = PdfExport;
     job.JobTarget = QFileInfo(path).fileName();
     PageOutput output(document, host);
-    output.progress = [&](int page) {
-        return showProgress(QStringLiteral("Gerando Arquivo %1").arg(upper(job.JobTarget)), page + 1);
+    output.progress = [&](std::span<const int> finished) {
+        return finished.empty() ||
+               showProgress(QStringLiteral("Gerando Arquivo %1").arg(upper(job.JobTarget)), finished.back() + 1);
     };
     const auto options = pdfOptions(part.first);
     const Result<> written =
@@ -166,8 +145,11 @@ RunResult Export::writePdf(const QString &path, PageRange part)
     job.JobPagesDone = output.pagesDone();
     WriteJobStatistics(run, project.description, job, cancelled);
     const RunResult drawn = output.report();
+    logEnd(run);
     if (written)
         return drawn;
+    if (written.error().silent)
+        return RunResult::Incomplete;
     return fail(QStringLiteral("Erro na exportação do Arquivo PDF: %1").arg(written.error().text),
                 QStringLiteral("Erro na exportacao do Arquivo PDF: %1").arg(written.error().text));
 }
@@ -221,11 +203,9 @@ RunResult Export::writeDataExport(const QString &path, PageRange part)
 RunResult Export::all()
 {
     if (run.ExportType == -1)
-        return fail(QStringLiteral("Tipo de exportação não foi informado"),
-                    QStringLiteral("Tipo de exportacao nao foi informado"));
+        return fail(QStringLiteral("Tipo de exportacao nao foi informado"));
     if (run.ExportLocation.isEmpty())
-        return fail(QStringLiteral("Arquivo de exportação inválido/não informado"),
-                    QStringLiteral("Arquivo de exportacao invalido/nao informado"));
+        return fail(NoPlace);
     run.DocPageCount = document.pageCount();
     if (!choosePages())
         return RunResult::Incomplete;
@@ -244,7 +224,7 @@ RunResult Export::all()
             if (!base.suffix().isEmpty())
                 name += u'.' + base.suffix();
         }
-        const auto checked = checkedName(name);
+        const auto checked = exportFile(run, session.workFolder(), name);
         if (!checked)
             return fail(checked.error().text);
         names += *checked;
@@ -255,7 +235,6 @@ RunResult Export::all()
     for (size_t part = 0; part < parts.size() && !cancelled; ++part)
         result = worse(result, run.ExportType == PdfExport ? writePdf(names[qsizetype(part)], parts[part])
                                                            : writeDataExport(names[qsizetype(part)], parts[part]));
-    logEnd(run);
     return result;
 }
 
@@ -287,6 +266,16 @@ std::vector<PageRange> splitPages(PageRange range, int pagesEach, bool even, boo
         parts.back().last = page + 1;
     }
     return parts;
+}
+
+Result<QString> exportFile(const RunParameters &run, const QString &workFolder, const QString &name)
+{
+    if (name.isEmpty())
+        return Error{NoPlace};
+    const QString path = withExtension(name, run.ExportType == PdfExport ? u"pdf" : u"txt");
+    if (auto free = mayReplace(run, workFolder, path); !free)
+        return free.error();
+    return path;
 }
 
 RunResult exportDocument(DocumentRun &document, ProjectSession &session)

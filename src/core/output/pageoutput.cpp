@@ -3,6 +3,10 @@
 #include "platform/log.h"
 #include "platform/printers.h"
 #include "platform/rounding.h"
+#include "platform/text.h"
+
+#include <QDir>
+#include <QFileInfo>
 
 RunResult worse(RunResult a, RunResult b)
 {
@@ -30,12 +34,13 @@ void PageOutput::draw(int page, const SheetView &sheet, Canvas &canvas)
     const auto drawn = painter->DrawPage(page, sheet.view, canvas);
     const QMutexLocker lock(&guard);
     idle.push_back(std::move(painter));
+    const auto note = [&](const QString &text, bool isMissing) { troubles[page] = {*texts.insert(text), isMissing}; };
     if (!drawn)
-        troubles[page] = {drawn.error().text, true};
-    else if (!drawn->expressionErrors.isEmpty())
-        troubles[page] = {drawn->expressionErrors.last()};
+        note(drawn.error().text, true);
     else if (!drawn->problems.isEmpty())
-        troubles[page] = {drawn->problems.last(), true};
+        note(drawn->problems.first(), true);
+    else if (!drawn->expressionErrors.isEmpty())
+        note(drawn->expressionErrors.first(), false);
 }
 
 PdfSource PageOutput::source(const std::vector<int> &pages, const std::vector<SheetView> &sheets)
@@ -54,11 +59,10 @@ PdfSource PageOutput::source(const std::vector<int> &pages, const std::vector<Sh
         return {};
     };
     source.progress = [this, &pages, told = 0](int finished) mutable {
-        done += finished - told;
-        for (; told < finished; ++told)
-            if (progress && !progress(pages[size_t(told)]))
-                return false;
-        return true;
+        const auto news = std::span(pages).subspan(size_t(told), size_t(finished - told));
+        done += int(news.size());
+        told = finished;
+        return !progress || progress(news);
     };
     return source;
 }
@@ -66,12 +70,34 @@ PdfSource PageOutput::source(const std::vector<int> &pages, const std::vector<Sh
 RunResult PageOutput::report()
 {
     RunResult result = RunResult::Complete;
-    for (const auto &[page, trouble] : troubles) {
-        WriteErrorLog(host.run.ProjectFile, QStringLiteral("Página %1: %2").arg(page + 1).arg(trouble.text));
+    for (auto next = troubles.begin(); next != troubles.end();) {
+        const auto &[first, trouble] = *next;
+        int last = first;
+        while (++next != troubles.end() && next->first == last + 1 && next->second.text == trouble.text)
+            ++last;
+        const QString pages = last == first ? QStringLiteral("Página %1").arg(first + 1)
+                                            : QStringLiteral("Páginas %1 a %2").arg(first + 1).arg(last + 1);
+        WriteErrorLog(host.run.ProjectFile, pages + QLatin1String(": ") + trouble.text);
         result = worse(result, trouble.isMissing ? RunResult::Incomplete : RunResult::Expressions);
     }
     troubles.clear();
     return result;
+}
+
+Result<> mayReplace(const RunParameters &run, const QString &workFolder, const QString &path)
+{
+    const QFileInfo target(path);
+    const QString folder = QDir::toNativeSeparators(target.absolutePath()), file = QDir::toNativeSeparators(path);
+    if (sameText(target.absolutePath(), QFileInfo(workFolder).absoluteFilePath()))
+        return Error{QStringLiteral("Diretório %1 está protegido para gravação - Exportação cancelada").arg(folder)};
+    for (const QString &used : {run.DataFile, run.DataFileName})
+        if (!used.isEmpty() && (sameText(path, used) || (target.exists() && target == QFileInfo(used))))
+            return Error{
+                (run.isInteractive()
+                     ? QStringLiteral("Arquivo %1 está sendo utilizado por este programa - Exportação cancelada")
+                     : QStringLiteral("Arquivo %1 esta sendo utilizado por este programa - Exportacao cancelada"))
+                    .arg(file)};
+    return target.dir().exists() ? Result<>() : Error{QStringLiteral("Diretório %1 não foi localizado").arg(folder)};
 }
 
 std::vector<int> chosenPages(int first, int last, bool even, bool odd)

@@ -74,6 +74,47 @@ std::vector<SheetView> sheetsFor(const DocumentRun &document, const PrintSetting
     return sheets;
 }
 
+void logPages(const RunParameters &run, std::span<const int> pages)
+{
+    if (run.StepLogLevel < 0)
+        return;
+    QStringList texts, creationTexts;
+    for (const int page : pages) {
+        const QString number = QString::number(page + 1);
+        texts += {QStringLiteral("P15I INICIANDO PAGINA %1 OK").arg(number),
+                  QStringLiteral("P15J DESENHANDO PAGINA INT %1 OK").arg(number),
+                  QStringLiteral("P15J DESENHANDO PAGINA %1 OK").arg(number)};
+        const QString drawn = QStringLiteral("P15J - DESENHANDO PAGINA %1 - OK").arg(number);
+        creationTexts += {QStringLiteral("P15I - INICIANDO PAGINA %1 - OK").arg(number), drawn, drawn};
+    }
+    WriteRunLog(run.StepLogLevel, texts, run.JobNumber, creationTexts);
+}
+
+// What an unattended run shows in place of its pages: the last two lines of the log.
+PdfSource errorPage()
+{
+    PdfSource source;
+    source.sheet = [](int page, PdfPage &) { return page == 0; };
+    source.draw = [](int, Canvas &canvas) -> Result<> {
+        RenderState render;
+        render.RenderDpiX = render.RenderDpiY = render.MeasureDpi = canvas.dpiX();
+        int top = 20;
+        for (const QString &line : {LastErrorHeader(), LastErrorMessage()}) {
+            TobLabel label;
+            label.FontName = QStringLiteral("Arial");
+            label.Left = int(scaleCeil(20, canvas.dpiX(), 96));
+            label.Top = int(scaleCeil(top, canvas.dpiY(), 96));
+            label.Width = int(scaleCeil(750, canvas.dpiX(), 96));
+            label.Height = int(scaleCeil(20, canvas.dpiY(), 96));
+            label.Text = line;
+            DrawLabel(render, Draw, label, canvas);
+            top += 20;
+        }
+        return {};
+    };
+    return source;
+}
+
 } // namespace
 
 RunResult printDocument(DocumentRun &document, ProjectSession &session, PrintSystem &system)
@@ -86,20 +127,43 @@ RunResult printDocument(DocumentRun &document, ProjectSession &session, PrintSys
         return RunResult::Incomplete;
     };
 
-    logStep(run, u"P14 FIM VALIDA DRIVERS OK", u"P14  - FIM VALIDAÇÃO DE DRIVERS - OK");
-    logStep(run, u"P15 INICIO MONTAR DADOS TELA PRINTER",
-            u"P15  - INICIO DA MONTAGEM DOS PARÂMETROS DE IMPRESSÃO - OK");
+    const auto step = [&run](const char16_t *text, const char16_t *creationText = u"") {
+        logStep(run, text, creationText);
+    };
+
+    step(u"P14 INICIO VALIDA DRIVERS", u"P14  - INICIO VALIDAÇÃO DE DRIVERS - OK");
+    step(u"P14 FIM VALIDA DRIVERS OK", u"P14  - FIM VALIDAÇÃO DE DRIVERS - OK");
+    step(u"P15 INICIO MONTAR DADOS TELA PRINTER", u"P15  - INICIO DA MONTAGEM DOS PARÂMETROS DE IMPRESSÃO - OK");
     run.DocPageCount = document.pageCount();
     run.PrintToPdf = false;
     const auto settings = confirmedPrintSettings(host, project, document.pageCount(), system);
     if (!settings) {
-        logStep(run, u"P15A DADOS PRINTER ERRO", u"P15A - DADOS PRINTER - ERRO");
+        step(u"P15A DADOS PRINTER ERRO", u"P15A - DADOS PRINTER - ERRO");
         return RunResult::Incomplete;
     }
-    logStep(run, u"P15A DADOS PRINTER OK", u"P15A - FIM DA MONTAGEM DOS PARÂMETROS DE IMPRESSÃO - OK");
-    if (!settings->printFile.isEmpty() && !QFileInfo(QFileInfo(settings->printFile).path()).isDir())
-        return failed(QStringLiteral("Erro de Abertura do Arquivo de Saida de Impressão"),
-                      QStringLiteral("Erro de Abertura do Arquivo de Saida de Impressao"));
+    step(u"P15A DADOS PRINTER OK", u"P15A - FIM DA MONTAGEM DOS PARÂMETROS DE IMPRESSÃO - OK");
+    for (const char16_t *text : {u"P15B", u"P15C", u"P15D"})
+        step(text);
+
+    TPrinter printer(system);
+    if (auto chosen = printer.SetPrinter(settings->printer.name, settings->mode); !chosen) {
+        step(u"P15E ERRO", u"P15E - ERRO DE CAPTURA DA IMPRESSORA - ERRO");
+        return failed(QStringLiteral("Não foi possível alocar a Impressora Selecionada"),
+                      QStringLiteral("Nao foi possivel alocar a Impressora Selecionada"));
+    }
+    step(u"P15E OK", u"P15E - INICIO CAPTURA DA IMPRESSORA - OK");
+    step(u"P15F OK", u"P15F - ABERTURA DA IMPRESSORA - OK");
+    step(u"P15G OK", u"P15G - ALOCAÇÃO DA IMPRESSORA - OK");
+    if (settings->printFile.isEmpty()) {
+        step(u"P15H NOT VWFILE OK", u"P15H - SET PRINTER OUTPUT - OK");
+    } else if (auto free = mayReplace(run, session.workFolder(), settings->printFile); free) {
+        step(u"P15H VWFILE OK", u"P15H - SET FILE PRINTER OUTPUT - OK");
+    } else {
+        step(u"P15H VWFILE ERROR", u"P15H - SET FILE PRINTER OUTPUT - ERRO");
+        return failed(QStringLiteral("Erro de Abertura do Arquivo de Saida de Impressão: ") + free.error().text,
+                      QStringLiteral("Erro de Abertura do Arquivo de Saida de Impressao: ") + free.error().text);
+    }
+    step(u"P15I OK", u"P15I - SET TECHNOLOGY PRINTER - OK");
 
     const std::vector<int> pages = chosenPages(settings->firstPage, settings->lastPage, settings->even, settings->odd);
     const std::vector<SheetView> sheets = sheetsFor(document, *settings);
@@ -108,28 +172,26 @@ RunResult printDocument(DocumentRun &document, ProjectSession &session, PrintSys
     JobRecord job;
     job.JobTarget =
         settings->printFile.isEmpty() ? upper(settings->printer.name) : QFileInfo(settings->printFile).fileName();
-    TPrinter printer(system);
     printer.HoldJobs = true;
     printer.Title =
         run.PrintJobTitle.isEmpty() ? project.description : run.PrintJobTitle + u'/' + project.description.trimmed();
     const auto hidden = qScopeGuard([&host] { host.hideProgress(); });
     PageOutput output(document, host);
     bool cancelled = false;
-    output.progress = [&](int page) {
-        logStep(run, QStringLiteral("P15J DESENHANDO PAGINA %1 OK").arg(page + 1),
-                QStringLiteral("P15J - DESENHANDO PAGINA %1 - OK").arg(page + 1));
-        if (run.isInteractive())
+    output.progress = [&](std::span<const int> finished) {
+        logPages(run, finished);
+        if (run.isInteractive() && !finished.empty())
             host.showProgress({.caption = QStringLiteral("Imprimindo Arquivo de Dados ..."),
-                               .title = QStringLiteral("Página: %1").arg(page + 1),
+                               .title = QStringLiteral("Página: %1").arg(finished.back() + 1),
                                .minimum = settings->firstPage,
                                .maximum = settings->lastPage,
-                               .position = page + 1,
+                               .position = finished.back() + 1,
                                .cancellable = true});
         cancelled = host.cancelRequested();
         return !cancelled;
     };
 
-    logStep(run, u"P15J INICIO PAGINAS", u"P15J - INICIO IMPRESSÃO DAS PAGINAS - OK");
+    step(u"P15J INICIO PAGINAS", u"P15J - INICIO IMPRESSÃO DAS PAGINAS - OK");
     RunResult result = RunResult::Complete;
     for (const Part &part : partsOf(pages, document, *settings, asOne)) {
         if (auto chosen = printer.SetPrinter(settings->printer.name, part.mode); !chosen)
@@ -167,47 +229,23 @@ RunResult printDocument(DocumentRun &document, ProjectSession &session, PrintSys
 
 Result<> WriteErrorPdf(const QString &path)
 {
-    PdfSource source;
-    source.sheet = [](int page, PdfPage &) { return page == 0; };
-    source.draw = [](int, Canvas &canvas) -> Result<> {
-        RenderState render;
-        render.RenderDpiX = render.RenderDpiY = render.MeasureDpi = canvas.dpiX();
-        int top = 20;
-        for (const QString &line : {LastErrorHeader(), LastErrorMessage()}) {
-            TobLabel label;
-            label.FontName = QStringLiteral("Arial");
-            label.Left = int(scaleCeil(20, canvas.dpiX(), 96));
-            label.Top = int(scaleCeil(top, canvas.dpiY(), 96));
-            label.Width = int(scaleCeil(750, canvas.dpiX(), 96));
-            label.Height = int(scaleCeil(20, canvas.dpiY(), 96));
-            label.Text = line;
-            DrawLabel(render, Draw, label, canvas);
-            top += 20;
-        }
-        return {};
-    };
     PdfOptions options;
     options.title = QStringLiteral("Erro");
-    return writePdfFile(path, source, options);
+    return writePdfFile(path, errorPage(), options);
 }
 
 void PrintErrorPage(Host &host, PrintSystem &system)
 {
-    const QString page = MakeTempFileName(QStringLiteral(".pdf"));
-    const auto removed = qScopeGuard([&page] { QFile::remove(page); });
     const QString name = host.run.PrinterName.trimmed();
-    PrintTicket ticket;
-    for (const PrinterDescription &printer : system.printers())
-        if (name.isEmpty() ? printer.isDefault : sameText(printer.name, name))
-            ticket.printer = printer.name;
-    ticket.title = QFileInfo(host.run.ProjectFile).fileName();
-    if (ticket.printer.isEmpty() || !WriteErrorPdf(page))
+    TPrinter printer(system);
+    printer.Title = QFileInfo(host.run.ProjectFile).fileName();
+    printer.OutputFileName = host.run.PrintFileName;
+    const QStringList printers = printer.GetPrinters();
+    const auto named = std::ranges::find_if(printers, [&name](const QString &each) { return sameText(each, name); });
+    if (!name.isEmpty() && named == printers.end())
         return;
-    const auto job = system.createJob(ticket);
-    if (!job)
-        return;
-    if (system.sendDocument(*job, page))
-        (void)system.release(*job);
-    else
-        system.cancel(*job);
+    if (printer.SetPrinterIndex(name.isEmpty() ? -1 : int(named - printers.begin())) && printer.BeginDoc()) {
+        (void)printer.PrintPages(errorPage());
+        (void)printer.EndDoc();
+    }
 }

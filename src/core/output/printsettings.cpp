@@ -92,18 +92,17 @@ bool choosePages(Host &host, PrintSettings &settings, int documentPages)
     } else if (run.JobPages == 1) {
         settings.firstPage = settings.lastPage = run.DocCurrentPage;
     }
-    const bool isSingle = run.JobPages != 0 && settings.firstPage == settings.lastPage;
-    const bool excluded = isSingle && !(settings.firstPage % 2 == 0 ? settings.even : settings.odd);
-    if (settings.firstPage == 0 || settings.lastPage == 0 || (!settings.even && !settings.odd) || excluded) {
+    const int first = settings.firstPage, last = settings.lastPage;
+    const bool crossed = first > last, isSingle = run.JobPages != 0 && first == last;
+    const bool excluded = isSingle ? !(first % 2 == 0 ? settings.even : settings.odd) : !settings.even && !settings.odd;
+    if (first < 1 || last < 1 || (!crossed && excluded)) {
         tell(host, QStringLiteral("Nenhuma página foi selecionada para Impressão"),
              QStringLiteral("Nenhuma pagina foi selecionada para Impressao"));
         return false;
     }
-    if (settings.firstPage > settings.lastPage) {
+    if (crossed)
         tell(host, QStringLiteral("Intervalo de páginas incorreto"), QStringLiteral("Intervalo de paginas incorreto"));
-        return false;
-    }
-    return true;
+    return !crossed;
 }
 
 } // namespace
@@ -151,7 +150,8 @@ std::optional<PrintSettings> confirmedPrintSettings(Host &host, const ProjectRec
     settings.offset = run.JobOffsetLeft == -1 && run.JobOffsetTop == -1 ? ParseOffset(project.printOffset)
                                                                         : QPoint(run.JobOffsetLeft, run.JobOffsetTop);
     settings.objects = qMax(0, run.ObjectsMode);
-    settings.printFile = run.PrintFileName;
+    settings.printFile =
+        can.isPdf && !run.PrintFileName.isEmpty() ? withExtension(run.PrintFileName, u"pdf") : run.PrintFileName;
 
     run.PrinterName = can.name;
     run.JobBin1 = settings.trays.Bin;

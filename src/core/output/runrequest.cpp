@@ -1,5 +1,6 @@
 #include "output/runrequest.h"
 
+#include "output/runtime.h"
 #include "platform/log.h"
 #include "platform/paths.h"
 #include "platform/printers.h"
@@ -8,6 +9,7 @@
 #include <QFile>
 #include <QFileInfo>
 
+#include <algorithm>
 #include <variant>
 
 namespace {
@@ -19,7 +21,8 @@ using Text = QString RunRequest::*;
 enum class Reading {
     Integer, // -1 when it is no number
     Yes,     // "S" gives 0, anything else 1
-    Digit,   // one digit from 0 to a highest one, else -1
+    Choice,  // from 0 to a highest number, else -1
+    Digit,   // the same; on the command line its first character counts
     Duplex,  // 0 simplex, 1 and 2 duplex, else the printer's own setting
     Plain,
     File,      // made absolute against the start folder
@@ -35,7 +38,7 @@ struct Parameter
     const char *key;    // of the command file
     std::variant<Number, Text> member;
     Reading reading;
-    int highest = 0;       // of a Digit
+    int highest = 0;       // of a Choice or Digit
     bool fileWins = false; // over the command line
 };
 
@@ -66,7 +69,7 @@ const Parameter parameters[] = {
     {"-X", "exporttype", &RunRequest::ExportType, Reading::Digit, 5},
     {"-T", "exportlocation", &RunRequest::ExportLocation, Reading::Location},
     {"-R", "resolution", &RunRequest::ExportResolution, Reading::Resolution},
-    {"-L", "palette", &RunRequest::ExportPalette, Reading::Digit, 1},
+    {"-L", "palette", &RunRequest::ExportPalette, Reading::Choice, 1},
     {"-Y", "silence", &RunRequest::ShowMessages, Reading::Yes},
     {"-K", "killfile", &RunRequest::KeepDataFile, Reading::Yes},
     {"-U", "sqluser", &RunRequest::SqlUser, Reading::Plain, 0, true},
@@ -75,11 +78,20 @@ const Parameter parameters[] = {
     {"-@", nullptr, &RunRequest::DoneFile, Reading::File},
 };
 
-constexpr struct
+struct Command
 {
     const char *word;
-    int mode;
-} commands[] = {{"PREVIEW", 0}, {"PRINT", 1}, {"EXPORT", 2}, {"CONFIG", 3}};
+    int mode; // -1 for what only the first line of a data file can ask for
+};
+constexpr Command commands[] = {{"PREVIEW", 0}, {"PRINT", 1},   {"EXPORT", 2},
+                                {"CONFIG", 3},  {"BYPASS", -1}, {"WINDOWS", -1}};
+
+const Command *commandOf(const QString &argument)
+{
+    const auto found = std::ranges::find_if(
+        commands, [&argument](const Command &each) { return sameText(argument, QString::fromLatin1(each.word)); });
+    return found == std::end(commands) ? nullptr : found;
+}
 
 bool isAddress(const QString &value)
 {
@@ -112,9 +124,10 @@ int readNumber(const QString &value, const Parameter &parameter, bool fromFile)
     switch (parameter.reading) {
     case Reading::Yes:
         return (fromFile ? sameText(value, u"s") : value.startsWith(u'S', Qt::CaseInsensitive)) ? 0 : 1;
+    case Reading::Choice:
     case Reading::Digit: {
-        const int digit = intOr(fromFile ? value : value.left(1), -1);
-        return digit <= parameter.highest ? digit : -1;
+        const int digit = intOr(parameter.reading == Reading::Digit && !fromFile ? value.left(1) : value, -1);
+        return digit >= 0 && digit <= parameter.highest ? digit : -1;
     }
     case Reading::Duplex: {
         const int code = intOr(value, fromFile ? 3 : -1);
@@ -169,23 +182,11 @@ RunRequest::RunRequest()
 void RunRequest::readArguments(const QStringList &arguments)
 {
     for (const QString &argument : arguments) {
-        for (const auto &command : commands) {
-            if (sameText(argument, QString::fromLatin1(command.word))) {
-                RunMode = command.mode;
-                hasCommand = true;
-            }
-        }
-        // "-Q" and the job's number in "-T" count wherever they stand in an argument that isn't a path.
-        const bool isPath = argument.contains(u'/') || argument.contains(u'\\');
-        if (argument.startsWith(QLatin1String("-Q"), Qt::CaseInsensitive) ||
-            (!isPath && argument.contains(QLatin1String("-Q"), Qt::CaseInsensitive))) {
-            QuietMode = StepLogOn = true;
-            StepLogLevel = intOr(argument.mid(2, 1), -1);
+        if (const Command *command = commandOf(argument); command && command->mode >= 0) {
+            RunMode = command->mode;
+            hasCommand = true;
         }
         const QString value = argument.mid(2).trimmed();
-        if (argument.startsWith(QLatin1String("-T"), Qt::CaseInsensitive) && !isAddress(value))
-            JobNumber = intOr(value.left(value.size() - 4).section(u'_', -1), -1); // "job_00042.pdf"
-
         for (const Parameter &parameter : parameters)
             if (argument.startsWith(QLatin1String(parameter.option), Qt::CaseInsensitive))
                 read(*this, parameter, argument.mid(qsizetype(qstrlen(parameter.option))).trimmed(), false);
@@ -214,6 +215,8 @@ void RunRequest::readCommandFile(const QString &text)
         if (equals < 0 || seen.contains(key)) // the first line with a name wins
             continue;
         seen += key;
+        if (value.isEmpty()) // as good as no line
+            continue;
         if (key == QLatin1String("manual"))
             StepModeRequested = sameText(value, u"S");
         if (key == QLatin1String("script"))
@@ -238,49 +241,69 @@ QString RunRequest::commandFile() const
     }
 }
 
+namespace {
+
+// The data file that an argument names, fetched when it is an address; empty when there is none.
+QString dataFileNamed(const QString &argument)
+{
+    if (argument.startsWith(u'-') || commandOf(argument))
+        return {};
+    if (!argument.startsWith(QLatin1String("FTP:"), Qt::CaseInsensitive)) {
+        const QString path = absoluteName(argument);
+        return QFileInfo(path).isFile() ? path : QString();
+    }
+    const QString local = startFolder() + QLatin1String("/file_ftp.txt");
+    const QString answer = FetchDataFileByFtp(argument, local);
+    if (answer == QLatin1String("OK"))
+        return local;
+    WriteErrorLog(programName(), QLatin1String("FTP Error: ") + answer);
+    return {};
+}
+
+// Blanks separate words; quotes keep them together and go.
+QStringList wordsOf(const QString &line)
+{
+    QStringList words;
+    bool quoted = false, open = false;
+    for (const QChar c : line) {
+        if (c == u'"') {
+            quoted = !quoted;
+        } else if (c == u' ' && !quoted) {
+            open = false;
+        } else {
+            if (!open)
+                words += QString();
+            open = true;
+            words.last() += c;
+        }
+    }
+    return words;
+}
+
+} // namespace
+
 Result<QStringList> withDataFileCommand(QStringList arguments)
 {
-    for (qsizetype i = 0; i < arguments.size(); ++i) {
-        const QString argument = arguments[i];
-        const bool isCommand = std::any_of(std::begin(commands), std::end(commands), [&argument](const auto &command) {
-            return sameText(argument.trimmed(), QString::fromLatin1(command.word));
-        });
-        const QString path = absoluteName(argument);
-        if (argument.startsWith(u'-') || isCommand || !QFileInfo(path).isFile())
-            continue;
-        QFile file(path);
-        if (!file.open(QIODevice::ReadOnly))
-            return Error{QStringLiteral("Arquivo de Dados %1 não foi localizado").arg(path)};
-        const QByteArray start = file.read(1024);
-        const qsizetype end = start.indexOf('\n');
-        const QString line = fromAnsi(start.left(qMax<qsizetype>(0, end))).remove(u'\r').remove(QChar(0));
-        const qsizetype command = line.indexOf(QLatin1String("@COMMAND@"), 0, Qt::CaseInsensitive);
-        if (command < 0)
-            return arguments;
-        // Blanks separate words; quotes keep them together and go.
-        QStringList words;
-        bool quoted = false, open = false;
-        for (const QChar c : line.mid(command + 9)) {
-            if (c == u'"') {
-                quoted = !quoted;
-            } else if (c == u' ' && !quoted) {
-                open = false;
-            } else {
-                if (!open)
-                    words += QString();
-                open = true;
-                words.last() += c;
-            }
-        }
-        words += arguments.mid(i + 1);
-        const bool named = std::any_of(words.begin(), words.end(), [](const QString &word) {
-            return word.startsWith(QLatin1String("-D"), Qt::CaseInsensitive);
-        });
-        if (!named)
-            words += QLatin1String("-d") + path;
-        return words;
+    QString path;
+    for (qsizetype i = 0; i < arguments.size() && path.isEmpty(); ++i) {
+        path = dataFileNamed(arguments[i].trimmed());
+        if (!path.isEmpty())
+            arguments.removeAt(i);
     }
-    return arguments;
+    if (path.isEmpty())
+        return arguments;
+    QFile file(path);
+    if (!file.open(QIODevice::ReadOnly))
+        return Error{QStringLiteral("Arquivo de Dados %1: %2").arg(path, file.errorString())};
+    const QByteArray start = file.read(1024);
+    const QString line = fromAnsi(start.first(qMax<qsizetype>(0, start.indexOf('\n')))).remove(u'\r').remove(QChar(0));
+    const qsizetype command = line.indexOf(QLatin1String("@COMMAND@"), 0, Qt::CaseInsensitive);
+    if (command < 0)
+        return arguments;
+    const QStringList words = wordsOf(line.mid(command + 9)) + arguments;
+    const bool namesData = std::ranges::any_of(
+        words, [](const QString &word) { return word.startsWith(QLatin1String("-D"), Qt::CaseInsensitive); });
+    return namesData ? words : words + QStringList{QLatin1String("-d") + path};
 }
 
 QString loggedArguments(const QStringList &arguments)

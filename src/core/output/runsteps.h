@@ -4,11 +4,12 @@
 #include "platform/numberformat.h"
 #include "store/runlog.h"
 
-// A step of a run in its two logs, which exist only when somebody asked for them.
+// A step of a run in its two logs, which exist only when somebody asked for them. Without a second text it is in the
+// first alone.
 inline void logStep(const RunParameters &run, const QString &text, const QString &creationText)
 {
-    if (run.StepLogLevel >= 0 || run.JobNumber >= 0)
-        WriteRunLog(run.StepLogLevel, text, run.JobNumber, creationText);
+    if (run.StepLogLevel >= 0)
+        WriteRunLog(run.StepLogLevel, text, creationText.isEmpty() ? -1 : run.JobNumber, creationText);
 }
 
 inline void logStep(const RunParameters &run, const char16_t *text, const char16_t *creationText)

@@ -30,16 +30,20 @@ public:
     RunResult run(const QStringList &arguments);
 
 private:
-    bool prepare(QStringList arguments);
-    QString notYet(const QStringList &arguments) const;
-    bool findDataFile();
+    bool prepare(const QStringList &arguments);
+    bool isPossible(const QStringList &words);
+    bool readCommandFile(const QStringList &words);
+    bool hasProject();
     bool openProject();
+    bool findDataFile();
     void markNameKeys();
     QString jobTitle() const;
+    void logRequest() const;
     RunResult describe();
     RunResult work();
     void failureOutput();
     RunResult fail(const QString &text);
+    bool refuse(const QString &text);
 
     RuntimeHost host;
     RunRequest request;
@@ -53,11 +57,17 @@ RunResult Runtime::fail(const QString &text)
     return RunResult::Incomplete;
 }
 
-// What only the programs with windows and companions can do is refused before any file is touched.
-QString Runtime::notYet(const QStringList &arguments) const
+bool Runtime::refuse(const QString &text)
+{
+    fail(text);
+    return false;
+}
+
+// What only the programs with windows and companions can do.
+QString notYet(const RunRequest &request, const QStringList &words)
 {
     for (const char *word : {"BYPASS", "WINDOWS"})
-        if (arguments.value(0).startsWith(QLatin1String(word), Qt::CaseInsensitive))
+        if (words.value(0).startsWith(QLatin1String(word), Qt::CaseInsensitive))
             return QStringLiteral("%1: impressão direta de arquivos").arg(QLatin1String(word));
     if (!request.hasCommand)
         return QStringLiteral("PRINT, EXPORT ou CONFIG não informado: visualização");
@@ -78,61 +88,16 @@ QString Runtime::notYet(const QStringList &arguments) const
     return {};
 }
 
-bool Runtime::prepare(QStringList arguments)
+// What can't be done is refused before any file is touched.
+bool Runtime::isPossible(const QStringList &words)
 {
-    // A data file by FTP comes first: it may bring the command line.
-    const QString fetched = startFolder() + QLatin1String("/file_ftp.txt");
-    for (QString &argument : arguments)
-        if (argument.startsWith(QLatin1String("FTP:"), Qt::CaseInsensitive) &&
-            FetchDataFileByFtp(argument, fetched) == QLatin1String("OK"))
-            argument = fetched;
-    const auto words = withDataFileCommand(arguments);
-    if (!words) {
-        fail(words.error().text);
-        return false;
-    }
-    request.readArguments(*words);
-    host.run = request;
-    logStep(request, QLatin1String("P1A ") + loggedArguments(arguments),
-            QLatin1String("P1A  - LINHA DE COMANDO: ") + loggedArguments(arguments));
-    logStep(request, u"P1G1 TRUE", u"P1G1 - INICIO DA MONTAGEM DE PARÂMETROS - OK");
-
-    const QString commandFile = request.commandFile();
-    if (request.ParamFileMode != 0 && QFileInfo(commandFile).isFile()) {
-        const auto text = readFile(commandFile);
-        if (!text) {
-            fail(text.error().text);
-            return false;
-        }
-        request.readCommandFile(fromAnsi(*text));
-    }
-    if (const QString refused = notYet(*words); !refused.isEmpty()) {
-        fail(refused + QLatin1String(" ainda não está disponível"));
-        return false;
-    }
-    // Whoever wrote the file for this run waits until it has been read.
-    if (request.ParamFileMode > 1)
-        QFile::remove(commandFile);
-    logStep(request, u"P1G3 TRUE", u"P1G3 - PARÂMETROS EM ARQUIVO CNF - OK");
-
-    request.ShowMessages = request.AskScriptParameters = 0;
-    request.KeepDataFile = request.KeepDataFile == 0 ? 0 : 1;
-    request.ValidateData = request.ValidateValues == 0;
-    if (!QFileInfo(QFileInfo(request.LogFileName).path()).isDir())
-        request.LogFileName.clear();
-    if (request.QuietMode && !request.LogFileName.isEmpty())
-        request.LogFileName =
-            programFolder() + QDate::currentDate().toString(QStringLiteral("'/log_lvrun_'ddMMyyyy'.txt'"));
-    return true;
+    const QString refused = notYet(request, words);
+    return refused.isEmpty() || refuse(refused + QLatin1String(" ainda não está disponível"));
 }
 
-bool Runtime::openProject()
+bool Runtime::hasProject()
 {
     const QString &name = request.ProjectFile;
-    const auto refuse = [this](const QString &text) {
-        fail(text);
-        return false;
-    };
     if (name.isEmpty())
         return refuse(QStringLiteral("Arquivo de Projeto nao foi informado (-P)"));
     if (!QFileInfo(name).isFile())
@@ -141,22 +106,87 @@ bool Runtime::openProject()
         return refuse(QStringLiteral("Arquivo de Projeto invalido"));
     if (!request.InstanceFolderSuffix.isEmpty() && !isPlainFileName(request.InstanceFolderSuffix))
         return refuse(QStringLiteral("-Q%1 nao e um nome de pasta").arg(request.InstanceFolderSuffix));
+    return true;
+}
 
+bool Runtime::readCommandFile(const QStringList &words)
+{
+    const QString file = request.commandFile();
+    if (request.ParamFileMode == 0 || !QFileInfo(file).isFile())
+        return true;
+    const auto text = readFile(file);
+    if (!text)
+        return refuse(text.error().text);
+    request.readCommandFile(fromAnsi(*text));
+    if (!isPossible(words))
+        return false;
+    // Whoever wrote the file for this run waits until it has been read.
+    if (request.ParamFileMode > 1)
+        QFile::remove(file);
+    return true;
+}
+
+bool Runtime::prepare(const QStringList &arguments)
+{
+    const ProgramSwitches switches = startProgramLogs(QStringList{programName()} + arguments);
+    request.StepLogOn = switches.RunLogSwitch;
+    request.StepLogLevel = switches.RunLogNumber;
+    request.JobNumber = switches.CreationLogNumber;
+    const QString line = loggedArguments(arguments);
+    logStep(request, QLatin1String("P1A ") + line, QLatin1String("P1A  - LINHA DE COMANDO: ") + line);
+    logStep(request, u"P1B TRUE", u"P1B  - CARGA DLL ZIP - OK");
+    logStep(request, u"P1C TRUE", u"P1C  - INICIO TESTE INSTÂNCIAS - OK");
+    if (!request.StepLogOn)
+        WorkFolder::sweep();
+    logStep(request, u"P1D TRUE", u"P1D  - FIM TESTE INSTÂNCIAS - OK");
+    // Whoever reads this log counts on every step. Pages need no reference table, and one printer is built in.
+    logStep(request, u"P1E TRUE", u"P1E  - ABERTURA DE TABELAS BÁSICAS - OK");
+    logStep(request, u"P1F TRUE", u"P1F  - VALIDAÇÃO DE IMPRESSORAS - OK");
+
+    const auto words = withDataFileCommand(arguments);
+    if (!words)
+        return refuse(words.error().text);
+    logStep(request, u"P1G TRUE", u"P1G  - INICIO MONTAGEM DE PARÂMETROS - OK");
+    logStep(request, u"P1G1 TRUE", u"P1G1 - INICIO DA MONTAGEM DE PARÂMETROS - OK");
+    request.readArguments(*words);
+    logStep(request, u"P1G2 TRUE", u"P1G2 - PARAMETROS DA LINHA DE COMANDO - OK");
+    if (!isPossible(*words) || !hasProject() || !readCommandFile(*words))
+        return false;
+    logStep(request, u"P1G3 TRUE", u"P1G3 - PARÂMETROS EM ARQUIVO CNF - OK");
+
+    request.ShowMessages = request.AskScriptParameters = 0;
+    request.KeepDataFile = request.KeepDataFile == 0 ? 0 : 1;
+    request.ValidateData = request.ValidateValues == 0;
+    if (!QFileInfo(QFileInfo(request.LogFileName).path()).isDir())
+        request.LogFileName.clear();
+    if (request.StepLogOn && !request.LogFileName.isEmpty())
+        request.LogFileName =
+            programFolder() + QDate::currentDate().toString(QStringLiteral("'/log_lvrun_'ddMMyyyy'.txt'"));
+    return true;
+}
+
+bool Runtime::openProject()
+{
     logStep(request, u"P1G4 TRUE", u"P1G4 - INICIO ABERTURA DO FORMULÁRIO - OK");
+    const auto failed = [this](const QString &text) {
+        logStep(request, u"P1G5 FALSE", u"P1G5 - ERRO DE ABERTURA DO FORMULÁRIO - ERRO");
+        return refuse(text);
+    };
     session = std::make_unique<ProjectSession>(host);
     session->InstanceFolderSuffix = request.InstanceFolderSuffix;
-    host.run.TimeUnpackStart = QDateTime::currentDateTime();
-    const auto unpacked = session->UnpackProject(name, ArchiveKind::Run);
-    host.run.TimeUnpackEnd = host.run.TimeTablesStart = QDateTime::currentDateTime();
-    const auto opened = unpacked ? session->OpenProjectTables() : unpacked;
-    host.run.TimeTablesEnd = QDateTime::currentDateTime();
-    if (!opened) {
-        logStep(request, u"P1G5 FALSE", u"P1G5 - ERRO DE ABERTURA DO FORMULÁRIO - ERRO");
-        return opened.error().silent
-                   ? false
-                   : refuse(QStringLiteral("Arquivo de Projeto Inconsistente: ") + opened.error().text);
-    }
-    host.run.OpenProjectFile = name;
+    RunParameters &run = host.run;
+    run.TimeUnpackStart = QDateTime::currentDateTime();
+    const auto unpacked = session->UnpackProject(request.ProjectFile, ArchiveKind::Run);
+    run.TimeUnpackEnd = run.TimeTablesStart = QDateTime::currentDateTime();
+    if (!unpacked)
+        return failed(QStringLiteral("Arquivo de Projeto Inconsistente: ") + unpacked.error().text);
+    logStep(request, u"P1G5.1 TRUE", u"");
+    const auto opened = session->OpenProjectTables();
+    run.TimeTablesEnd = QDateTime::currentDateTime();
+    if (!opened)
+        return failed(opened.error().text);
+    logStep(request, u"P1G5.2 TRUE", u"");
+    run.OpenProjectFile = request.ProjectFile;
     return true;
 }
 
@@ -167,22 +197,22 @@ bool Runtime::findDataFile()
                           std::all_of(session->content().pages.begin(), session->content().pages.end(),
                                       [](const PageContent &page) { return page.fields.empty(); });
     if (sameText(run.DataFile, u"%DEFAULT%") || (run.DataFile.isEmpty() && noFields)) {
-        if (auto written = session->WriteSampleDataFile(session->workFolder()); !written) {
-            fail(written.error().text);
-            return false;
-        }
+        if (auto written = session->WriteSampleDataFile(session->workFolder()); !written)
+            return refuse(written.error().text);
         run.DataFile = storedPath(session->workFolder(), QStringLiteral("default.txt"));
     } else if (run.DataFile.startsWith(QLatin1String("FTP:"), Qt::CaseInsensitive)) {
         const QString local = startFolder() + QLatin1String("/file_ftp.txt");
-        if (const QString answer = FetchDataFileByFtp(run.DataFile, local); answer != QLatin1String("OK")) {
-            fail(QLatin1String("FTP Error: ") + answer);
-            return false;
-        }
+        if (const QString answer = FetchDataFileByFtp(run.DataFile, local); answer != QLatin1String("OK"))
+            return refuse(QLatin1String("FTP Error: ") + answer);
         run.DataFile = local;
     } else if (!run.DataFile.isEmpty() && !QFileInfo(run.DataFile).isFile()) {
-        fail(QStringLiteral("Arquivo de Dados %1 nao foi localizado").arg(run.DataFile));
-        return false;
+        return refuse(QStringLiteral("Arquivo de Dados %1 nao foi localizado").arg(run.DataFile));
     }
+    logStep(run, u"P1G6 TRUE", u"");
+    logStep(run, u"P1G7 TRUE", u"P1G7 - ABERTURA DO FORMULÁRIO - OK");
+    logStep(run, u"P1H TRUE", u"P1H  - INICIO CARGA BIBLIOTECA PDF - OK");
+    logStep(run, u"P1I TRUE", u"P1I  - FIM CARGA BIBLIOTECA PDF - OK");
+    logStep(run, u"P1J TRUE", u"");
     return true;
 }
 
@@ -237,10 +267,39 @@ RunResult Runtime::describe()
 // Whoever waits for paper or a PDF gets one page that says what went wrong.
 void Runtime::failureOutput()
 {
-    if (request.RunMode == 1) {
+    if (request.RunMode == 1)
         PrintErrorPage(host);
-    } else if (request.ExportType == 3 && sameText(QFileInfo(request.ExportLocation).suffix(), u"pdf")) {
-        (void)WriteErrorPdf(request.ExportLocation);
+    else if (const auto path = exportFile(host.run, session->workFolder(), request.ExportLocation);
+             path && request.ExportType == 3)
+        (void)WriteErrorPdf(*path);
+}
+
+void Runtime::logRequest() const
+{
+    const RunParameters &run = host.run;
+    const auto yes = [](bool value) { return value ? QStringLiteral("TRUE") : QStringLiteral("FALSE"); };
+    const QString password = run.SqlPassword.isEmpty() ? QString() : QStringLiteral("***");
+    const bool exportsQuietly =
+        run.RunMode == 2 ? run.StepLogOn : QFileInfo::exists(inProgramFolder(QStringLiteral("pdffiles.inc")));
+    const struct
+    {
+        const char16_t *step, *name;
+        QString value;
+    } lines[] = {{u"P2", u"INSTÂNCIA", QString::number(run.StepLogLevel)},
+                 {u"P3", nullptr, yes(run.StepLogOn)},
+                 {u"P4", nullptr, yes(exportsQuietly)},
+                 {u"P5", u"DIRETÓRIO TEMPORÁRIO", session->workFolder()},
+                 {u"P6", u"FORMULÁRIO", run.ProjectFile},
+                 {u"P7", u"ARQUIVO EXPORTAÇÃO", run.ExportLocation},
+                 {u"P8", u"BANCO DE DADOS", run.SqlDatabase},
+                 {u"P9", u"USER", run.SqlUser},
+                 {u"P10", u"PASSWORD", password},
+                 {u"P11", u"PARÂMETROS SCRIPT", maskSecrets(run.ScriptParameters)}};
+    for (const auto &line : lines) {
+        const QString step = QString::fromUtf16(line.step);
+        logStep(run, step + u' ' + line.value,
+                line.name ? QStringLiteral("%1- %2: %3").arg(step, -5).arg(QString::fromUtf16(line.name), line.value)
+                          : QString());
     }
 }
 
@@ -262,13 +321,7 @@ RunResult Runtime::work()
     run.DataFileName = run.DataFile;
     run.PrintJobTitle = jobTitle();
     deriveJobSettings(run, content);
-    const QString folder = session->workFolder();
-    logStep(run, QLatin1String("P5 ") + folder, QLatin1String("P5   - DIRETÓRIO TEMPORÁRIO: ") + folder);
-    logStep(run, QLatin1String("P6 ") + run.ProjectFile, QLatin1String("P6   - FORMULÁRIO: ") + run.ProjectFile);
-    logStep(run, QLatin1String("P7 ") + run.ExportLocation,
-            QLatin1String("P7   - ARQUIVO EXPORTAÇÃO: ") + run.ExportLocation);
-    logStep(run, QLatin1String("P8 ") + run.SqlDatabase, QLatin1String("P8   - BANCO DE DADOS: ") + run.SqlDatabase);
-    logStep(run, QLatin1String("P9 ") + run.SqlUser, QLatin1String("P9   - USER: ") + run.SqlUser);
+    logRequest();
 
     DocumentRun document(*session);
     if (!document.StartRun()) {
@@ -281,15 +334,16 @@ RunResult Runtime::work()
 
 RunResult Runtime::run(const QStringList &arguments)
 {
+    request.TimeRunStart = QDateTime::currentDateTime();
     const bool ready = prepare(arguments);
     host.run = request;
-    host.run.TimeRunStart = QDateTime::currentDateTime();
-    if (ready && !request.QuietMode)
-        WorkFolder::sweep();
     const RunResult result = ready ? work() : RunResult::Incomplete;
+    if (stopRequested && result == RunResult::Incomplete)
+        fail(QStringLiteral("Processamento interrompido pelo operador"));
     session.reset();
     // A data file is the run's to delete only when its documents have come out.
-    if (ready && host.run.KeepDataFile == 0 && result != RunResult::Incomplete && !host.run.DataFile.isEmpty())
+    const bool isUsed = result != RunResult::Incomplete && request.RunMode != 3;
+    if (isUsed && host.run.KeepDataFile == 0 && !host.run.DataFile.isEmpty())
         QFile::remove(host.run.DataFile);
     if (!request.DoneFile.isEmpty())
         QFile::remove(request.DoneFile);

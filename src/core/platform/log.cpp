@@ -47,11 +47,14 @@ QString LastErrorMessage()
 
 QString maskSecrets(const QString &text)
 {
-    static const QRegularExpression address(QStringLiteral("(//|(?:FTP|MAILTO):)([^/\\s@:]*):([^\\s@]*)@"),
+    static const QRegularExpression address(QStringLiteral("(//|(?:FTP|MAILTO):)([^/\\s@:]*):(?!//)([^\\s@]*)@"),
                                             QRegularExpression::CaseInsensitiveOption);
     static const QRegularExpression key(QStringLiteral("((?:password|senha|pwd)\\s*=\\s*)[^;\\s]+"),
                                         QRegularExpression::CaseInsensitiveOption);
+    static const QRegularExpression mailAccount(QStringLiteral("(MAILTO:[^:]*:[^:|]*\\|)[^:|]*"),
+                                                QRegularExpression::CaseInsensitiveOption);
     QString masked = text;
+    masked.replace(mailAccount, QStringLiteral("\\1***"));
     masked.replace(address, QStringLiteral("\\1\\2:***@"));
     masked.replace(key, QStringLiteral("\\1***"));
     return masked;

@@ -150,6 +150,14 @@ QString inProgramFolder(const QString &name)
     return storedPath(programFolder(), name);
 }
 
+QString withExtension(const QString &name, QStringView extension)
+{
+    const QString old = QFileInfo(name).suffix();
+    if (sameText(old, extension))
+        return name;
+    return name.chopped(old.isEmpty() ? 0 : old.size() + 1) + u'.' + extension.toString();
+}
+
 QStringList filesIn(const QString &folder, const QString &pattern)
 {
     const bool all = pattern == QLatin1String("*.*") || pattern == QLatin1String("*");

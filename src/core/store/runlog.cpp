@@ -36,6 +36,13 @@ int jobNumber(const QString &argument)
     return intOr(QStringView(name).sliced(name.lastIndexOf(u'_') + 1), -1);
 }
 
+// A switch counts wherever it stands in an argument. In a path only at its start: folders have such names too.
+bool holdsSwitch(const QString &argument, const QString &name)
+{
+    const qsizetype at = argument.indexOf(name, 0, Qt::CaseInsensitive);
+    return at == 0 || (at > 0 && !argument.contains(u'/') && !argument.contains(u'\\'));
+}
+
 double daysSince1899(const QDateTime &time)
 {
     return double(QDate(1899, 12, 30).daysTo(time.date())) + time.time().msecsSinceStartOfDay() / 86400000.0;
@@ -50,11 +57,11 @@ ProgramSwitches startProgramLogs(const QStringList &arguments)
                          (arguments.size() > 1 && sameText(arguments[1], QStringLiteral("lvformakit")));
     if (!sameText(programName(), QStringLiteral("lv_printrun.exe"))) {
         for (const QString &argument : arguments) {
-            if (argument.contains(QStringLiteral("-Q"), Qt::CaseInsensitive)) {
+            if (holdsSwitch(argument, QStringLiteral("-Q"))) {
                 found.RunLogSwitch = true;
                 found.RunLogNumber = intOr(argument.mid(2, 1), -1);
             }
-            if (argument.contains(QStringLiteral("-T"), Qt::CaseInsensitive))
+            if (holdsSwitch(argument, QStringLiteral("-T")))
                 found.CreationLogNumber = jobNumber(argument);
         }
     }
@@ -79,13 +86,24 @@ ProgramSwitches startProgramLogs(const QStringList &arguments)
 
 bool WriteRunLog(int runLogNumber, const QString &text, int creationLogNumber, const QString &creationText)
 {
+    return WriteRunLog(runLogNumber, QStringList{text}, creationLogNumber, {creationText});
+}
+
+bool WriteRunLog(int runLogNumber, const QStringList &texts, int creationLogNumber, const QStringList &creationTexts)
+{
     if (runLogNumber == -1 || !QFileInfo::exists(runLogFile(runLogNumber)))
         return true;
     const QString time = fixedNumber(daysSince1899(QDateTime::currentDateTime()), 6);
-    (void)appendLocked(runLogFile(runLogNumber), toAnsi(QStringLiteral("%1 <%2>\r\n").arg(text.trimmed(), time)), false,
-                       PatienceMs);
-    if (creationLogNumber != -1)
-        if (const QString file = creationLogFile(creationLogNumber); !file.isEmpty())
-            (void)appendLocked(file, toAnsi(creationText.trimmed() + QStringLiteral("\r\n")), false, PatienceMs);
+    QString lines;
+    for (const QString &text : texts)
+        lines += QStringLiteral("%1 <%2>\r\n").arg(text.trimmed(), time);
+    (void)appendLocked(runLogFile(runLogNumber), toAnsi(lines), false, PatienceMs);
+    const QString creationLog = creationLogNumber == -1 ? QString() : creationLogFile(creationLogNumber);
+    if (creationLog.isEmpty())
+        return true;
+    lines.clear();
+    for (const QString &text : creationTexts)
+        lines += text.trimmed() + QLatin1String("\r\n");
+    (void)appendLocked(creationLog, toAnsi(lines), false, PatienceMs);
     return true;
 }

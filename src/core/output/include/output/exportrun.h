@@ -6,6 +6,9 @@
 // one for every few pages. A failure is in the log, and leaves files that were there as they were.
 RunResult exportDocument(DocumentRun &document, ProjectSession &session);
 
+// The name of an exported file with the extension of its type, when it may be written there.
+Result<QString> exportFile(const RunParameters &run, const QString &workFolder, const QString &name);
+
 // Pages counted from 1.
 struct PageRange
 {

@@ -4,8 +4,10 @@
 #include "platform/pdf.h"
 
 #include <QMutex>
+#include <QSet>
 
 #include <map>
+#include <span>
 
 // What a run gives back to whoever started it.
 enum class RunResult {
@@ -32,10 +34,10 @@ public:
     // One sheet for each layout page of the project.
     PdfSource source(const std::vector<int> &pages, const std::vector<SheetView> &sheets);
 
-    // Called in order while pages are finished; false gives up.
-    std::function<bool(int page)> progress;
+    // Gets the pages finished since the last call, in order; false gives up.
+    std::function<bool(std::span<const int> pages)> progress;
 
-    RunResult report(); // writes the log, once for each page that failed
+    RunResult report(); // writes the log: an entry for each page that failed, or for several in a row
     int pagesDone() const { return done; }
 
 private:
@@ -53,8 +55,12 @@ private:
     QMutex guard;
     std::vector<std::unique_ptr<PagePainter>> idle;
     std::map<int, Trouble> troubles;
+    QSet<QString> texts; // each kept once: all pages may have the same trouble
     int done = 0;
 };
+
+// Whether a run may write this file: its folder is there, and it is neither the run's own data nor in its work folder.
+Result<> mayReplace(const RunParameters &run, const QString &workFolder, const QString &path);
 
 // The pages of a range that a parity choice leaves, counted from 0. First and last count from 1.
 std::vector<int> chosenPages(int first, int last, bool even, bool odd);

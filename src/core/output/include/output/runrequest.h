@@ -17,7 +17,6 @@ struct RunRequest : RunParameters
     int ValidateValues = -1;      // 0: every value is checked when the data are loaded
     QString InstanceFolderSuffix; // of a work folder of one's own
     bool StepModeRequested = false;
-    bool QuietMode = false;
     bool hasCommand = false; // one of the command words was given
 
     // Reads the arguments, in order; a later one replaces what an earlier one said.
@@ -28,8 +27,8 @@ struct RunRequest : RunParameters
     QString commandFile() const;
 };
 
-// Arguments whose data file begins with "@COMMAND@": the words of that line take the file's place, and the arguments
-// behind it stay.
+// The first argument that names a data file, here or by FTP, may bring a command line: the words of its first line,
+// behind "@COMMAND@", come before the other arguments, which win.
 Result<QStringList> withDataFileCommand(QStringList arguments);
 
 // The arguments for a log, without passwords.

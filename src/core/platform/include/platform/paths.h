@@ -26,6 +26,9 @@ QString absoluteName(const QString &name);
 QString storedPath(const QString &folder, const QString &name);
 QString inProgramFolder(const QString &name); // storedPath(programFolder(), name)
 
+// The name with this extension in place of another one; letter case ignored. "saida.txt", u"pdf" gives "saida.pdf".
+QString withExtension(const QString &name, QStringView extension);
+
 // The files of a folder that match patterns such as "*.db", letter case ignored, sorted by name; names only.
 // "*.*" means every file, also one without a dot.
 QStringList filesIn(const QString &folder, const QString &pattern);

@@ -17,3 +17,5 @@ ProgramSwitches startProgramLogs(const QStringList &arguments);
 // Adds a line to each of the two logs that exists. It never fails: a log that stays locked misses the line. Always
 // true.
 bool WriteRunLog(int runLogNumber, const QString &text, int creationLogNumber, const QString &creationText);
+// Many lines at once, all with one time.
+bool WriteRunLog(int runLogNumber, const QStringList &texts, int creationLogNumber, const QStringList &creationTexts);

@@ -1,0 +1,236 @@
+#include "output/exportrun.h"
+#include "output/runrequest.h"
+#include "platform/files.h"
+#include "platform/paths.h"
+#include "platform/printers.h"
+
+#include <QTemporaryDir>
+#include <QTest>
+
+#include <variant>
+
+class RunRequestTest : public QObject
+{
+    Q_OBJECT
+private slots:
+    void initTestCase();
+    void reads_data();
+    void reads();
+    void dataFileCommand_data();
+    void dataFileCommand();
+    void secretsStayOutOfLogs();
+    void documents_data();
+    void documents();
+
+private:
+    QTemporaryDir folder;
+};
+
+namespace {
+
+using Member = std::variant<int RunRequest::*, QString RunRequest::*, bool RunRequest::*>;
+const std::pair<const char *, Member> members[] = {
+    {"RunMode", &RunRequest::RunMode},
+    {"ProjectFile", &RunRequest::ProjectFile},
+    {"DataFile", &RunRequest::DataFile},
+    {"PrinterName", &RunRequest::PrinterName},
+    {"PrintFileName", &RunRequest::PrintFileName},
+    {"ObjectsMode", &RunRequest::ObjectsMode},
+    {"Bin1", &RunRequest::Bin1},
+    {"Bin2", &RunRequest::Bin2},
+    {"Interleave", &RunRequest::Interleave},
+    {"InterleaveCount", &RunRequest::InterleaveCount},
+    {"BonecaBin", &RunRequest::BonecaBin},
+    {"Duplex", &RunRequest::Duplex},
+    {"Copies", &RunRequest::Copies},
+    {"OffsetX", &RunRequest::OffsetX},
+    {"OffsetY", &RunRequest::OffsetY},
+    {"PrintEven", &RunRequest::PrintEven},
+    {"PrintOdd", &RunRequest::PrintOdd},
+    {"SplitPages", &RunRequest::SplitPages},
+    {"FirstPage", &RunRequest::FirstPage},
+    {"LastPage", &RunRequest::LastPage},
+    {"ExportType", &RunRequest::ExportType},
+    {"ExportLocation", &RunRequest::ExportLocation},
+    {"ExportResolution", &RunRequest::ExportResolution},
+    {"ExportPdfPassword", &RunRequest::ExportPdfPassword},
+    {"ExportPalette", &RunRequest::ExportPalette},
+    {"ShowMessages", &RunRequest::ShowMessages},
+    {"ScriptParameters", &RunRequest::ScriptParameters},
+    {"SqlUser", &RunRequest::SqlUser},
+    {"SqlPassword", &RunRequest::SqlPassword},
+    {"SqlDatabase", &RunRequest::SqlDatabase},
+    {"LogFileName", &RunRequest::LogFileName},
+    {"DoneFile", &RunRequest::DoneFile},
+    {"KeepDataFile", &RunRequest::KeepDataFile},
+    {"SearchDataFile", &RunRequest::SearchDataFile},
+    {"ValidateValues", &RunRequest::ValidateValues},
+    {"InstanceFolderSuffix", &RunRequest::InstanceFolderSuffix},
+    {"StepModeRequested", &RunRequest::StepModeRequested},
+};
+
+QString valueOf(const RunRequest &request, const Member &member)
+{
+    return std::visit(
+        [&request](auto which) {
+            if constexpr (std::is_same_v<decltype(which), QString RunRequest::*>)
+                return request.*which;
+            else
+                return QString::number(request.*which);
+        },
+        member);
+}
+
+// What differs from a request that asks for nothing: "Copies=2 SqlUser=ana". The start folder is "~".
+QString asked(const RunRequest &request)
+{
+    QStringList changes;
+    for (const auto &[name, member] : members)
+        if (const QString value = valueOf(request, member); value != valueOf(RunRequest(), member))
+            changes += QLatin1String(name) + u'=' + QString(value).replace(startFolder(), "~").replace("\r\n", ";");
+    return changes.join(u' ');
+}
+
+} // namespace
+
+void RunRequestTest::initTestCase()
+{
+    PrinterDescription laser;
+    laser.name = "Laser";
+    laser.isDefault = true;
+    installPrintSystem(std::make_unique<RecordingPrintSystem>(std::vector{laser}));
+}
+
+void RunRequestTest::reads_data()
+{
+    QTest::addColumn<QString>("arguments"); // between "|"
+    QTest::addColumn<QString>("file");      // lines between "|"
+    QTest::addColumn<QString>("expected");
+    const auto row = [](const char *name, const char *arguments, const char *file, const char *expected) {
+        QTest::newRow(name) << arguments << file << expected;
+    };
+    row("every switch, first half",
+        "print|-Pa.lvr|-Db.txt|-SS|-VS|-Gc.log|-Q1|-WLaser 2|-Fd.prn|-B1|-$B12|-$B23|-$IT0|-$IQ4|-$BOA.1=7|-$DU1|-N2",
+        "",
+        "RunMode=1 ProjectFile=~/a.lvr DataFile=~/b.txt PrinterName=Laser 2 PrintFileName=~/d.prn ObjectsMode=1 "
+        "Bin1=2 Bin2=3 Interleave=0 InterleaveCount=4 BonecaBin=A.1=7 Duplex=2 Copies=2 LogFileName=~/c.log "
+        "SearchDataFile=0 ValidateValues=0 InstanceFolderSuffix=1");
+    row("every switch, second half",
+        "export|-EN|-OS|-I2|-J9|-ZX-5|-ZY6|-X3|-Tx\\y.pdf|-R144|-L1|-YS|-KS|-Aa=1,b=2|-Uana|-Hx|-Mbase|-@pronto", "",
+        "RunMode=2 OffsetX=-5 OffsetY=6 PrintEven=1 PrintOdd=0 FirstPage=2 LastPage=9 ExportType=3 "
+        "ExportLocation=~/x/y.pdf ExportResolution=1 ExportPalette=1 ShowMessages=0 ScriptParameters=a=1;b=2; "
+        "SqlUser=ana SqlPassword=x SqlDatabase=base DoneFile=~/pronto KeepDataFile=0");
+    row("every key, first half", "",
+        "datafile = b.txt|searchfile=s|validate=S|log=c.log|printer=default|fileprint=d.prn|objects=2|bin1=2|bin2=3|"
+        "intercala=0|qtdintercala=4|boneca=A.1=7|duplex=0|copies=2|manual=s",
+        "DataFile=~/b.txt PrinterName=Laser PrintFileName=~/d.prn ObjectsMode=2 Bin1=2 Bin2=3 Interleave=0 "
+        "InterleaveCount=4 BonecaBin=A.1=7 Duplex=1 Copies=2 LogFileName=~/c.log SearchDataFile=0 ValidateValues=0 "
+        "StepModeRequested=1");
+    row("every key, second half", "",
+        "even=n|odd=s|splitpage=3|beginpage=2|endpage=9|offsetx=-5|offsety=6|exporttype=0|exportlocation=/x.pdf|"
+        "resolution=288|palette=0|silence=s|killfile=s|script=a=1,b=2|sqluser=ana|sqlpassword=x|sqldatabase=base",
+        "OffsetX=-5 OffsetY=6 PrintEven=1 PrintOdd=0 SplitPages=3 FirstPage=2 LastPage=9 ExportType=0 "
+        "ExportLocation=/x.pdf ExportResolution=3 ExportPalette=0 ShowMessages=0 ScriptParameters=a=1;b=2; "
+        "SqlUser=ana SqlPassword=x SqlDatabase=base KeepDataFile=0");
+    row("the switch wins", "-N2|-EN|-Db.txt", "copies=5|even=s|datafile=c.txt|endpage=7",
+        "DataFile=~/b.txt Copies=2 PrintEven=1 LastPage=7");
+    row("the file wins for the database", "-Uana|-Hx", "sqluser=eva|sqlpassword=|script=b",
+        "ScriptParameters=b; SqlUser=eva SqlPassword=x");
+    row("a later switch wins, parameters add up", "-N2|-Aa|-N3|-Ab", "script=c", "Copies=3 ScriptParameters=a;b;c;");
+    row("-SP is -S too", "-SP10", "", "SplitPages=10 SearchDataFile=1");
+    row("what is no number", "-Nx|-X9|-X-1|-B7|-L10|-$DUx", "bin1=x|exporttype=-3|objects=12|palette=2", "");
+    row("duplex of the printer", "-$DU5", "", "Duplex=255");
+    row("duplex of the project", "-$DU-1", "", "");
+    row("a password of digits", "-R150", "", "ExportPdfPassword=150");
+    row("a password in the file wins", "-R96", "resolution=abc", "ExportPdfPassword=abc");
+    row("an empty line takes no password away", "-Rabc", "resolution=|even=", "ExportPdfPassword=abc");
+    row("the first line with a name wins", "", "COPIES = 2|copies = 3", "Copies=2");
+    row("addresses stay", "-Tmailto:a:b|-DFTP:ftp://x", "", "DataFile=FTP:ftp://x ExportLocation=mailto:a:b");
+    row("the sample data", "-D%default%", "", "DataFile=%default%");
+}
+
+void RunRequestTest::reads()
+{
+    QFETCH(QString, arguments);
+    QFETCH(QString, file);
+    QFETCH(QString, expected);
+    RunRequest request;
+    request.readArguments(arguments.split(u'|'));
+    request.readCommandFile(file.replace(u'|', "\r\n"));
+    QCOMPARE(asked(request), expected);
+}
+
+void RunRequestTest::dataFileCommand_data()
+{
+    QTest::addColumn<QByteArray>("data");
+    QTest::addColumn<QStringList>("arguments"); // "~" is the data file
+    QTest::addColumn<QStringList>("expected");
+    const QByteArray line = "@command@  EXPORT  -Pa.lvr \"-Tuma pasta/b.pdf\"\r\n@BEGIN_PAGE A\r\n";
+    const QStringList words{"EXPORT", "-Pa.lvr", "-Tuma pasta/b.pdf"};
+    QTest::newRow("its words come first, the others win")
+        << line << QStringList{"-N2", "~", "-J1"} << words + QStringList{"-N2", "-J1", "-d~"};
+    QTest::newRow("another data file") << line << QStringList{"~", "-Dc.txt"} << words + QStringList{"-Dc.txt"};
+    QTest::newRow("no command in it") << QByteArray("a\r\nb\r\n") << QStringList{"PRINT", "~"} << QStringList{"PRINT"};
+    QTest::newRow("too long to be seen") << "@COMMAND@ " + QByteArray(1024, 'x') + "\r\n"
+                                         << QStringList{"~"} << QStringList();
+    QTest::newRow("no such file") << line << QStringList{"PRINT", "falta.txt"} << QStringList{"PRINT", "falta.txt"};
+}
+
+void RunRequestTest::dataFileCommand()
+{
+    QFETCH(QByteArray, data);
+    QFETCH(QStringList, arguments);
+    QFETCH(QStringList, expected);
+    const QString path = folder.filePath("dados.txt");
+    QVERIFY(replaceFile(path, data));
+    const auto words = withDataFileCommand(arguments.replaceInStrings("~", path));
+    QVERIFY(words);
+    QCOMPARE(*words, expected.replaceInStrings("~", path));
+}
+
+void RunRequestTest::secretsStayOutOfLogs()
+{
+    const QString text = loggedArguments({"EXPORT", "-Hsegredo", "-Rsegredo", "-Uana", "-ASENHA=segredo",
+                                          "-TMAILTO:smtp:ana|segredo|S:25", "-DFTP:ftp://ana:segredo@host:21/a.txt"});
+    QVERIFY2(!text.contains("segredo"), qPrintable(text));
+    for (const char *kept : {"EXPORT", "-Uana", "MAILTO:smtp:ana", "ftp://ana:", "host:21/a.txt"})
+        QVERIFY2(text.contains(kept), qPrintable(text));
+}
+
+void RunRequestTest::documents_data()
+{
+    QTest::addColumn<QString>("keys"); // of the pages from 1; "-" has none
+    QTest::addColumn<QString>("documents");
+    QTest::newRow("a new key begins a document") << "A-AB-C"
+                                                 << "1-3 4-5 6-6";
+    QTest::newRow("without a key before it, a page is alone") << "-AA"
+                                                              << "1-1 2-3";
+    QTest::newRow("no keys") << "---"
+                             << "1-1 2-2 3-3";
+    QTest::newRow("the same key again, later") << "ABA"
+                                               << "1-1 2-2 3-3";
+}
+
+void RunRequestTest::documents()
+{
+    QFETCH(QString, keys);
+    QFETCH(QString, documents);
+    PageIndex index;
+    for (const QChar key : keys) {
+        TFileIndex entry;
+        entry.KeyOffset = index.keys.size();
+        if (key != u'-')
+            index.keys += QByteArray(1, key.toLatin1()) + '@';
+        entry.KeyLength = quint32(index.keys.size() - entry.KeyOffset);
+        index.entries.push_back(entry);
+    }
+    QStringList found;
+    for (const PageRange &range : documentsByKey(index, {1, index.count()}))
+        found += QString("%1-%2").arg(range.first).arg(range.last);
+    QCOMPARE(found.join(u' '), documents);
+    const PageRange last{index.count(), index.count()}; // a range may begin inside a document
+    QCOMPARE(documentsByKey(index, last), std::vector{last});
+}
+
+QTEST_GUILESS_MAIN(RunRequestTest)
+#include "runrequest_test.moc"
