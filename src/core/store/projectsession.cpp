@@ -161,9 +161,16 @@ void ProjectSession::setOpen(WorkFolder &&taken, ProjectTables &&tables)
     open = std::move(tables);
 }
 
+Result<WorkFolder> ProjectSession::takeFolder()
+{
+    if (!InstanceFolderSuffix.isEmpty())
+        CloseWorkFolder(); // there is only the one
+    return WorkFolder::take(InstanceFolderSuffix);
+}
+
 Result<> ProjectSession::CreateProjectTables()
 {
-    auto taken = WorkFolder::take(InstanceFolderSuffix);
+    auto taken = takeFolder();
     if (!taken)
         return taken.error();
     setOpen(std::move(*taken), emptyTables());
@@ -173,24 +180,20 @@ Result<> ProjectSession::CreateProjectTables()
 
 Result<ProjectTables> ProjectSession::readTables(const QString &from) const
 {
-    ProjectTables tables;
-    for (size_t i = 0; i < ProjectTableCount; ++i) {
-        const Schema &schema = projectSchemas()[i];
+    ProjectTables tables = emptyTables();
+    for (const ProjectTable kind : {ProjectTable::Project, ProjectTable::ImageList, ProjectTable::ImageItem,
+                                    ProjectTable::Page, ProjectTable::Fields, ProjectTable::Objects}) {
+        const Schema &schema = schemaOf(kind);
         const QString file = storedPath(from, schema.name + QStringLiteral(".db"));
-        const bool ofTheMoment = i == size_t(ProjectTable::UndoObjects) || i == size_t(ProjectTable::ObjectsSelect);
-        if (ofTheMoment || !QFileInfo::exists(file)) {
-            if (!ofTheMoment)
-                return Error{QStringLiteral("O arquivo de projeto não contém a tabela %1").arg(schema.name)};
-            tables.all[i] = std::make_shared<Table>(schema);
-            continue;
-        }
+        if (!QFileInfo::exists(file))
+            return Error{QStringLiteral("O arquivo de projeto não contém a tabela %1").arg(schema.name)};
         const auto read = readTable(file);
         if (!read)
             return read.error();
         const auto fitting = withSchema(**read, schema);
         if (!fitting)
             return fitting.error();
-        tables.all[i] = *fitting;
+        tables[kind] = *fitting;
     }
     if (tables[ProjectTable::Page]->rowCount() > MaximumPages)
         return Error{QStringLiteral("Excedido o número máximo de páginas permitidas em um projeto")};
@@ -199,7 +202,7 @@ Result<ProjectTables> ProjectSession::readTables(const QString &from) const
 
 Result<> ProjectSession::UnpackProject(const QString &fileName, ArchiveKind kind, int templateNumber)
 {
-    auto taken = WorkFolder::take(InstanceFolderSuffix);
+    auto taken = takeFolder();
     if (!taken)
         return taken.error();
     const QString file = kind == ArchiveKind::FormTemplate

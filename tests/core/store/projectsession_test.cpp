@@ -108,7 +108,9 @@ void ProjectSessionTest::compiledArchives()
     // The filler keeps the data, and the runtime's project still belongs to the design archive.
     VERIFY_DONE(session.UnpackProject(file("p.lvf"), ArchiveKind::Filler));
     QVERIFY(readFile(session.workFolder() + "/default.txt")->startsWith("@BEGIN_PAGE Nota\r\nMaria"));
-    VERIFY_DONE(session.UnpackProject(file("p.lvr"), ArchiveKind::Run));
+    session.InstanceFolderSuffix = "3";
+    for (int run = 0; run < 2; ++run)
+        VERIFY_DONE(session.UnpackProject(file("p.lvr"), ArchiveKind::Run));
     QCOMPARE(host.run.OpenProjectFile, file("p.lvd"));
 
     VERIFY_DONE(session.OpenProjectTables());

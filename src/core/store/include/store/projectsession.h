@@ -72,6 +72,7 @@ private:
     void countObjects();
     void renumberObjects();
     Result<ProjectTables> readTables(const QString &from) const;
+    Result<WorkFolder> takeFolder();
     void setOpen(WorkFolder &&taken, ProjectTables &&tables);
 
     WorkFolder folder;
