@@ -68,7 +68,7 @@ Result<ScriptKind> ReadScriptKind(const QString &path)
     return ScriptKind::Text;
 }
 
-Result<> writeScriptSkeleton(const QString &path, ScriptKind kind)
+Result<> CreateScript(const QString &path, ScriptKind kind)
 {
     const QString type = "TYPEFILE=" + scriptKindName(kind);
     QStringList lines;

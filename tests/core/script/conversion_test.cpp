@@ -55,7 +55,7 @@ private slots:
         QTest::addColumn<QString>("source");
         for (const QString &folder : QDir(TEST_FOLDER "/conversion").entryList(QDir::Dirs | QDir::NoDotAndDotDot)) {
             const QDir files(TEST_FOLDER "/conversion/" + folder);
-            for (const char *source : {"texto", "sqlite", "postgresql"}) {
+            for (const char *source : {"texto", "sqlite", "postgresql", "odbc"}) {
                 if (files.exists(source == QLatin1String("texto") ? "texto.sct" : "sql.sct"))
                     QTest::addRow("%s from %s", qPrintable(folder), source) << files.path() + '/' << QString(source);
             }
@@ -72,15 +72,18 @@ private slots:
         const QString script = fromText ? "texto.sct" : "sql.sct";
         for (const QString &name : {QString("layout.idw"), script, QString("entrada.txt")})
             QVERIFY(replaceFile(own + name, toAnsi(withCrLf(textFile(folder + name)))));
+        const QString statements = textFile(folder + "banco.sql");
+        QString settings = "DRIVER=SQLITE\nDATABASE=banco.sqlite\n";
         if (source == "sqlite") {
-            fillDatabase(textFile(folder + "banco.sql"), "QSQLITE", {}, own + "banco.sqlite");
-            QVERIFY(replaceFile(own + "conexoes.ini", "[FATURAS]\r\nDRIVER=SQLITE\r\nDATABASE=banco.sqlite\r\n"));
-        } else if (source == "postgresql") {
-            fillDatabase(textFile(folder + "banco.sql"), "QPSQL", postgresFolder, PostgresServer::Database);
-            QVERIFY(replaceFile(own + "conexoes.ini", "[FATURAS]\r\nDRIVER=POSTGRESQL\r\nDATABASE=postgres\r\nUSER "
-                                                      "NAME=lumivarta\r\nSERVER NAME=" +
-                                                          postgresFolder.toUtf8() + "\r\n"));
+            fillDatabase(statements, "QSQLITE", {}, own + "banco.sqlite");
+        } else if (!fromText) {
+            fillDatabase("set client_min_messages = warning;\ndrop table if exists clientes, itens;\n" + statements,
+                         "QPSQL", postgresFolder, PostgresServer::Database);
+            settings = source == "odbc" ? "DRIVER=ODBC\nDATABASE=DRIVER={PostgreSQL Unicode};SERVER=%1;DATABASE=%2\n"
+                                        : "DRIVER=POSTGRESQL\nSERVER NAME=%1\nDATABASE=%2\n";
+            settings = settings.arg(postgresFolder, PostgresServer::Database) + "USER NAME=" + PostgresServer::User;
         }
+        QVERIFY(replaceFile(own + "conexoes.ini", toAnsi("[FATURAS]\n" + settings)));
 
         Host host;
         TDataModule1 module(host);

@@ -23,7 +23,7 @@ QString scriptKindName(ScriptKind kind); // "TEXTO", "SQL", "DOZORUVOROR"
 Result<ScriptKind> ReadScriptKind(const QString &path);
 
 // Writes the skeleton of a new script of the kind over the file.
-Result<> writeScriptSkeleton(const QString &path, ScriptKind kind);
+Result<> CreateScript(const QString &path, ScriptKind kind);
 
 // Lists of NAME=value lines. Names are found without regard to letter case; a value is everything after the first "=".
 qsizetype lineNamed(const QStringList &lines, QStringView name); // -1 when there is none
