@@ -90,6 +90,8 @@ void LanguageTest::results_data()
     row("a := 1; b := 2.5; x := a + b", "FLOAT 3.5");
     row("a := 'b'; x := 'a' + a + 'c'", "STRING abc");
     row("x := INTEGER + STRING", "INTEGER 20");
+    row("x := 'a'; b := x; x := x + 'b' + x + IntToStr(1); x := x + b; x := 'c' + x", "STRING caba1a");
+    row("x := 'a'; x := x + IntToStr(ReadLn(x)) + 'b'", "STRING a4b");
     row("CONST A = 2; CONST B = A * 3; x := B", "INTEGER 6");
     row("CONST Known = 5; x := Known", "STRING of the host");
 
@@ -230,6 +232,8 @@ void LanguageTest::errors_data()
     runtime("x := format('%d', 'a')", "Format '%d' invalid or incompatible with argument", 6);
     runtime("x := Wrong(1)", "Function WRONG returns type VOID instead of INTEGER", 6);
 
+    runtime("x := 'a'; n := 1; x := x + 'b' + (n + n)", "Invalid variant type conversion", 32);
+    runtime("x := 'a'; x[1] := x + 'b'", "Bad number of indices (1 instead of 0)", 11);
     runtime("SetArray(a, INTEGER, 3); a[3] := 1", "Array index (3) out of bounds (dimension 1 has bounds [0..2])", 26);
     runtime("SetArray(a, INTEGER, 3); x := a[-1]", "Array index (-1) out of bounds (dimension 1 has bounds [0..2])",
             31);

@@ -22,6 +22,32 @@ template <ScriptValue (*operation)(const ScriptValue &, const ScriptValue &)> cl
 // "+": a long sum of texts grows in one place.
 class AddExpr final : public TFuncExpr
 {
+public:
+    // Whether this is "x + a + b ..." and nothing in it sets a variable.
+    bool beginsWith(const TDataItem &item) const
+    {
+        const TExpr *first = Args[0].node.get();
+        if (Args[1].node->setsVariables())
+            return false;
+        if (const auto *sum = dynamic_cast<const AddExpr *>(first))
+            return sum->beginsWith(item);
+        return typeid(*first) == typeid(TVarExpr) && first->typedBy() == &item;
+    }
+    // Such a sum without its x, which is a text: all texts that follow it. Answers the whole sum when it is no text.
+    ScriptValue gather(const ScriptValue &x, QByteArray &tail)
+    {
+        match();
+        auto *before = dynamic_cast<AddExpr *>(&arg(0));
+        ScriptValue sum = before ? before->gather(x, tail) : ScriptValue(), slot;
+        const ScriptValue &next = arg(1).Read(slot);
+        if (sum.isEmpty() && next.kind() == ScriptValue::Text) {
+            tail += next.bytes();
+            return {};
+        }
+        return located(Position, [&] { return add(sum.isEmpty() ? ScriptValue(x.bytes() + tail) : sum, next); });
+    }
+
+private:
     ScriptValue Eval() override
     {
         match();
@@ -136,9 +162,34 @@ class SetExpr final : public StatementExpr
     Flow Execute() override
     {
         match();
-        located(Position, [this] { static_cast<TVarExpr &>(arg(0)).Assign(arg(1).Eval()); });
+        located(Position, [this] {
+            auto &variable = static_cast<TVarExpr &>(arg(0));
+            if (!known) {
+                auto *sum = typeid(variable) == typeid(TVarExpr) ? dynamic_cast<AddExpr *>(&arg(1)) : nullptr;
+                growth = sum && sum->beginsWith(variable.Item) ? sum : nullptr;
+                known = true;
+            }
+            if (growth && variable.Item.Value().kind() == ScriptValue::Text)
+                grow(variable);
+            else
+                variable.Assign(arg(1).Eval());
+        });
         return Flow::Next;
     }
+
+    // "x := x + a": a text that grows piece by piece isn't copied for each of them.
+    void grow(TVarExpr &variable)
+    {
+        QByteArray tail;
+        ScriptValue sum = growth->gather(variable.Item.Value(), tail);
+        if (sum.isEmpty())
+            variable.Item.Append(tail);
+        else
+            variable.Assign(std::move(sum));
+    }
+
+    AddExpr *growth = nullptr;
+    bool known = false;
 };
 
 class IfExpr final : public StatementExpr

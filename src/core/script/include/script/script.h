@@ -40,6 +40,7 @@ public:
     TypeSet Types() const { return IsConstant ? value.types() : value.types() | Types::Var; }
     void SetValue(ScriptValue newValue) { value = std::move(newValue); } // of any type; a variable takes it over
     void Assign(ScriptValue newValue);                                   // keeps to the type, as the script's own ":="
+    void Append(const QByteArray &text) { value.writableBytes() += text; } // of a text
     ScriptArray &writableArray() { return value.writableArray(); }
 
 private:
