@@ -312,28 +312,15 @@ bool Dataset::append()
 
 void Dataset::set(Column column, const QVariant &value)
 {
-    set(QString::fromLatin1(column.name), value);
+    if (!d->put(d->columns.position(column.name), value))
+        qWarning("No place for \"%s\" in column %s", qUtf8Printable(value.toString()), column.name);
 }
 
 void Dataset::set(QStringView column, const QVariant &value)
 {
-    const int position = d->position(column);
-    if (position < 0 || size_t(position) >= d->rows->places.size()) {
-        qWarning("No column to write: %s", qUtf8Printable(column.toString()));
-        return;
-    }
-    edit();
-    if (!d->isEditing())
-        return; // whoever was told closed the table
-    if (!putValue(d->rows->places[size_t(position)], value, d->pending))
-        qWarning("%s can't hold %s", qUtf8Printable(column.toString()), qUtf8Printable(value.toString()));
-    d->modified = true;
-    for (Dataset *detail : d->details)
-        detail->d->follow();
-    if (!d->isHeld())
-        emit cellChanged(d->rows->schema.columns[size_t(position)].name);
-    for (Dataset *detail : std::vector(d->details))
-        detail->d->tell();
+    if (!d->put(d->position(column), value))
+        qWarning("No place for \"%s\" in column %s", qUtf8Printable(value.toString()),
+                 qUtf8Printable(column.toString()));
 }
 
 Result<> Dataset::post()
@@ -343,6 +330,10 @@ Result<> Dataset::post()
     emit aboutToPost();
     if (!d->isEditing())
         return Error::givenUp();
+    if (d->state == State::Edit && !d->modified) {
+        cancel(); // nothing to keep: the table stays as it was, also in the eyes of whoever saves it
+        return {};
+    }
     const TablePointer kept = d->table; // whoever is told may close this dataset
     quint32 slot = 0;
     ++d->holds;

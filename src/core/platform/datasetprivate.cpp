@@ -25,6 +25,7 @@ void Dataset::Private::openTable(TablePointer next)
     rows->observers.push_back(this);
     rows->look();
     // What was set for another table and doesn't fit this one shows the rows by their key, or none of them.
+    searched = rows->primary().positions;
     if (const auto resolved = resolveOrder(); !resolved)
         qWarning("%s", qUtf8Printable(resolved.error().text));
     if (const auto resolved = filter.resolve(*rows); !resolved)
@@ -254,6 +255,24 @@ bool Dataset::Private::leaveEdit()
     return true;
 }
 
+bool Dataset::Private::put(int position, const QVariant &value)
+{
+    if (position < 0 || size_t(position) >= rows->places.size())
+        return false;
+    q->edit();
+    if (!isEditing())
+        return true; // whoever was told closed the table
+    const bool fits = putValue(rows->places[size_t(position)], value, pending);
+    modified = true;
+    for (Dataset *detail : details)
+        detail->d->follow();
+    if (!isHeld())
+        emit q->cellChanged(rows->schema.columns[size_t(position)].name);
+    for (Dataset *detail : std::vector(details))
+        detail->d->tell();
+    return fits;
+}
+
 Result<> Dataset::Private::save(quint32 &slot)
 {
     if (state == State::Insert) {
@@ -267,15 +286,17 @@ Result<> Dataset::Private::save(quint32 &slot)
         return Error{QStringLiteral("O registro foi excluído enquanto era alterado")};
     // Only what was changed here: the row may have other new values meanwhile.
     RowContent row = rows->content(slot);
+    bool changed = false;
     for (const CellPlace &column : rows->places) {
         if (sameCell(column, pending.view(), original.view(), false))
             continue;
+        changed = true;
         if (column.isBlob())
             row.blobs[size_t(column.blob)] = pending.blobs[size_t(column.blob)];
         else
             std::copy_n(pending.bytes() + column.offset, column.width, row.bytes() + column.offset);
     }
-    return rows->update(slot, row);
+    return changed ? rows->update(slot, row) : Result<>();
 }
 
 void Dataset::Private::endEdit()

@@ -56,6 +56,7 @@ struct Dataset::Private final : TableObserver
     // Editing
     bool isEditing() const { return state == State::Edit || state == State::Insert; }
     bool leaveEdit(); // posts what was changed here and below; false when a row stays pending
+    bool put(int position, const QVariant &value); // false when the column can't hold it
     Result<> save(quint32 &slot);
     void endEdit();
 

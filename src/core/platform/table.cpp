@@ -33,6 +33,8 @@ quint64 Table::changes() const
 
 QVariant Table::cell(int row, int column) const
 {
+    if (row < 0 || row >= rows->rowCount() || column < 0 || size_t(column) >= rows->places.size())
+        return {};
     return valueAt(rows->places[size_t(column)], rows->row(rows->primary().rows[size_t(row)]));
 }
 

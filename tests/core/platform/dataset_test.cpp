@@ -213,6 +213,10 @@ void DatasetTest::editsAndCancels()
     QCOMPARE(cells.value(0).value(0).toString(), QStringLiteral("OBJECTLEFT"));
     dataset.cancel();
     QVERIFY(dataset.isNull(OBJECTS::LEFT));
+    const quint64 changes = dataset.table()->changes();
+    dataset.set(OBJECTS::CODE, 1); // the value that it had
+    QVERIFY(dataset.post());
+    QCOMPARE(dataset.table()->changes(), changes);
 
     QVERIFY(dataset.locate(QStringLiteral("CODOBJECT"), {3}));
     QVERIFY(dataset.append());

@@ -18,7 +18,8 @@ public:
     const Schema &schema() const;
     int rowCount() const;
 
-    // Bulk access for files and for readers that copy a table into structs. A row must fit the schema.
+    // Bulk access for files and for readers that copy a table into structs. Rows count from 0 in the order of the key,
+    // or as they came in; outside the table all is null. A row must fit the schema.
     QVariant cell(int row, int column) const;
     Result<> appendRow(const QVariantList &cells); // refuses a repeated key
     void clear();
