@@ -52,6 +52,10 @@ private slots:
             << "ReadLn(L); WriteLn(GetString(L, 2)); FIELDS_SEP := ''; WriteLn(GetString(L, 2, 2))"
             << "B\n;B\n";
 
+        QTest::newRow("into a field that held a number") << ""
+                                                         << "a\n"
+                                                         << "ReadLn(NOTA.REC1.VALOR); WriteLn(NOTA.REC1.VALOR)"
+                                                         << "a\n";
         QTest::newRow("values")
             << "DECIMAL_POINT=,\nDATE_MASK=DDMMAA\nDECIMALS=2\nFIELDS_SEP=;"
             << "3.000.000.000,25-;311224;310224;12.5;13:05:09"
@@ -146,6 +150,15 @@ private slots:
         const auto file = readScriptFile(path);
         QCOMPARE(file->extPar, QStringList({"a", "c"}));
         QCOMPARE(file->script, QStringList("d")); // the last line of a file never counted
+    }
+
+    void theLibraryKnowsFewerFunctions()
+    {
+        Conversion conversion;
+        conversion.input = "";
+        QCOMPARE(conversion.run("WriteLn(Chr(65))"), "<ok>|");
+        conversion.request.fromLibrary = true;
+        QCOMPARE(conversion.run("WriteLn(Chr(65))"), "<error3>|<9>|Syntaxerror: Function CHR not found ");
     }
 
     void plainTextProject()

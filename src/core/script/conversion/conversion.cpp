@@ -15,6 +15,10 @@ QString TDataModule1::RunScript(const ConversionRequest &request)
             *name = absoluteName(*name);
     }
 
+    const auto kind = ReadScriptKind(complete.ScriptFile);
+    if (!kind)
+        return failedResult(4, 0, kind.error().text);
+
     // The pictures of an earlier run lie beside its output.
     if (!complete.OutputFile.isEmpty()) {
         const QString folder = QFileInfo(complete.OutputFile).path() + u'/';
@@ -22,8 +26,7 @@ QString TDataModule1::RunScript(const ConversionRequest &request)
             QFile::remove(folder + picture);
     }
 
-    const auto kind = ReadScriptKind(complete.ScriptFile);
-    const bool isText = !kind || *kind == ScriptKind::Text || (request.fromLibrary && *kind != ScriptKind::Sql);
+    const bool isText = *kind == ScriptKind::Text || (request.fromLibrary && *kind != ScriptKind::Sql);
     if (isText)
         return TextRun(*this, host, complete).run();
     return SqlRun(*this, host, complete).run();

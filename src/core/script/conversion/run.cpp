@@ -72,8 +72,11 @@ QString ConversionRun::result(int code, int position, QString message) const
         message = ErrorText;
     else if (const qsizetype place = message.indexOf(u"[Position"); place >= 0)
         message.truncate(place);
-    if (message == u"<ok>")
-        return message;
+    return message == u"<ok>" ? message : failedResult(code, position, message);
+}
+
+QString failedResult(int code, int position, const QString &message)
+{
     return QString("<error" + QString::number(code) + ">\n\r<" + QString::number(position) + ">\n\r" + message)
         .left(255);
 }
@@ -222,19 +225,16 @@ Result<> ConversionRun::createOutput(const QString &input)
     return {};
 }
 
-Result<> ConversionRun::setScript(QString text)
+Result<> ConversionRun::resolvePages(QString &text)
 {
-    if (layout.hasPages()) {
-        const auto isPage = [this](const QString &name) { return layout.page(toAnsi(name)) != nullptr; };
-        const auto isField = [this](const QString &name) { return layout.hasField(name); };
-        if (const auto place = resolveFields(text, isPage, isField))
-            return failAt(*place, QStringLiteral("Invalid field Name"));
-    }
-    script.SetText(text);
+    if (!layout.hasPages())
+        return {};
+    const auto isPage = [this](const QString &name) { return layout.page(toAnsi(name)) != nullptr; };
+    const auto isField = [this](const QString &name) { return layout.hasField(name); };
+    if (const auto place = resolveFields(text, isPage, isField))
+        return failAt(*place, QStringLiteral("Invalid field Name"));
     return {};
 }
-
-// ---- Entry points
 
 void AppendErrorLog(const QString &text)
 {

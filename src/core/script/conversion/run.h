@@ -64,7 +64,7 @@ protected:
     void defineConstants(QByteArrayView formFeed);
     Result<> applyParameters(const QString &kind, const ParameterRequest &connection);
     Result<> createOutput(const QString &input);
-    Result<> setScript(QString text); // with its page references resolved
+    Result<> resolvePages(QString &text); // PAGE.RECn.FIELD
 
     Result<> failAt(qsizetype position, const QString &message);
 
@@ -87,6 +87,9 @@ private:
     bool givenUp = false;
     qsizetype errorPosition = 0;
 };
+
+// "<error", the code, ">", the position and the message, cut to 255 characters.
+QString failedResult(int code, int position, const QString &message);
 
 void addOutputFunctions(TFuncs &functions, ConversionRun &run);
 void addUtilityFunctions(TFuncs &functions, ConversionRun &run);

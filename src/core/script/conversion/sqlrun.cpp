@@ -33,8 +33,9 @@ Result<> SqlRun::prepare()
     QString text = file.script.join(u"\r\n");
     if (const auto resolved = resolveReferences(text); !resolved)
         return resolved;
-    if (const auto set = setScript(text); !set)
-        return set;
+    if (const auto resolved = resolvePages(text); !resolved)
+        return resolved;
+    script.SetText(text);
 
     showTitle(QStringLiteral("Aguarde, acessando Banco de Dados ..."), 1);
     if (const auto opened = connectAndOpen(); !opened)

@@ -27,11 +27,13 @@ Result<> TextRun::prepare()
     if (const auto applied = applyParameters(QStringLiteral("TEXTO"), {}); !applied)
         return applied;
 
-    if (const auto set = setScript(file.script.join(u"\r\n")); !set)
-        return set;
+    QString text = file.script.join(u"\r\n");
+    if (const auto resolved = resolvePages(text); !resolved)
+        return resolved;
     // A variable has to be a text before the script is compiled.
-    for (const QString &name : readLineVariables(file.script.join(u"\r\n")))
+    for (const QString &name : readLineVariables(text))
         script.SetVariable(name, QByteArray());
+    script.SetText(text);
     showTitle(QStringLiteral("Aguarde, executando script ..."), input.size());
     return {};
 }
