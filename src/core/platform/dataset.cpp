@@ -406,7 +406,11 @@ void Dataset::forEach(const std::function<void(Dataset &)> &work)
         marks.push_back(d->rows->bookmark(d->order->rows[size_t(i)]));
     const qint64 before = bookmark();
     const bool wasBegin = d->begin, wasEnd = d->end;
+    std::vector<std::pair<QPointer<Dataset>, qint64>> followers;
+    d->addFollowers(followers);
     holdControls();
+    for (const auto &[follower, place] : followers)
+        follower->holdControls();
     bool posted = true;
     for (const qint64 mark : marks) {
         if (!goTo(mark)) {
@@ -422,6 +426,13 @@ void Dataset::forEach(const std::function<void(Dataset &)> &work)
         d->begin = wasBegin;
         d->end = wasEnd;
     }
+    for (const auto &[follower, place] : followers) {
+        if (!follower)
+            continue;
+        if (posted && (place < 0 ? follower->isEmpty() : follower->goTo(place)))
+            follower->d->otherRows = false;
+        follower->releaseControls();
+    }
     releaseControls();
 }
 
@@ -434,11 +445,15 @@ void Dataset::calculate(const QString &column, std::function<QVariant(const Row 
 
 void Dataset::holdControls()
 {
-    ++d->holds;
+    if (d->holds++ == 0)
+        d->held = {bookmark(), d->rows ? d->rows->changes : 0, d->tellRow};
 }
 
 void Dataset::releaseControls()
 {
-    if (d->holds > 0 && --d->holds == 0)
-        d->tell();
+    if (d->holds == 0 || --d->holds > 0)
+        return;
+    if (d->rows && !d->otherRows && d->held.changes == d->rows->changes && d->held.row == bookmark())
+        d->tellRow = d->held.tellRow;
+    d->tell();
 }

@@ -2,8 +2,6 @@
 
 #include "platform/text.h"
 
-#include <QPointer>
-
 #include <algorithm>
 
 void Dataset::Private::openTable(TablePointer next)
@@ -119,7 +117,7 @@ void Dataset::Private::showFirst()
     stand(nextShown(0));
     begin = true;
     end = !standing;
-    tellRow = true;
+    otherRows = true;
     moved();
 }
 
@@ -163,6 +161,14 @@ bool Dataset::Private::standOn(quint32 slot)
     return true;
 }
 
+void Dataset::Private::addFollowers(std::vector<std::pair<QPointer<Dataset>, qint64>> &places) const
+{
+    for (Dataset *detail : details) {
+        places.emplace_back(detail, detail->bookmark());
+        detail->d->addFollowers(places);
+    }
+}
+
 void Dataset::Private::moved()
 {
     tellRow = true;
@@ -180,6 +186,8 @@ void Dataset::Private::follow()
         const QVariant value = master->row().value(masterColumns[qsizetype(i)].trimmed());
         complete = value.isValid() && putValue(rows->places[size_t(links[i])], value, wanted, Fit::Exact);
     }
+    if (!complete)
+        wanted = rows->emptyRow();
     if (complete == linked && (!complete || wanted.fixed == link.fixed))
         return;
     linked = complete;
@@ -224,6 +232,7 @@ void Dataset::Private::tell()
     if (isHeld())
         return;
     const QPointer<Dataset> alive(q);
+    otherRows = false;
     if (std::exchange(tellState, false))
         emit q->stateChanged();
     if (alive && std::exchange(tellRow, false))

@@ -3,6 +3,8 @@
 #include "filter.h"
 #include "platform/dataset.h"
 
+#include <QPointer>
+
 #include <array>
 
 // Finds a column by its constant. Constants are literals, so their address leads straight to the place; the name is
@@ -52,6 +54,7 @@ struct Dataset::Private final : TableObserver
     void follow(); // the master's row
     void moved();  // another row or other values: the details follow
     bool standOn(quint32 slot);
+    void addFollowers(std::vector<std::pair<QPointer<Dataset>, qint64>> &places) const; // and where they stand
 
     // Editing
     bool isEditing() const { return state == State::Edit || state == State::Insert; }
@@ -102,6 +105,14 @@ struct Dataset::Private final : TableObserver
 
     int holds = 0;
     bool tellState = false, tellRow = false;
+    bool otherRows = false; // another table, order, filter or master's row
+    // When the controls were held: a walk that comes back to its row and changed nothing is no news.
+    struct
+    {
+        qint64 row = -1;
+        quint64 changes = 0;
+        bool tellRow = false;
+    } held;
 
     ColumnPlaces columns;
     std::vector<CalculatedColumn> calculated; // their positions follow those of the table

@@ -391,6 +391,18 @@ void DatasetTest::holdsItsSignals()
     page.releaseControls();
     QCOMPARE(master.count(), 1);
     QCOMPARE(follower.count(), 1);
+
+    // Windows that walk over the rows whenever these or their details change.
+    QVERIFY(page.first() && detail.last());
+    int drawn = 0;
+    const auto draw = [&] { page.forEach([&](Dataset &) { drawn += detail.count(); }); };
+    connect(&page, &Dataset::rowChanged, &page, draw);
+    connect(&detail, &Dataset::rowChanged, &page, draw);
+    QVERIFY(detail.previous());
+    QCOMPARE(drawn, 5);
+    QCOMPARE(detail.position(), 2);
+    QVERIFY(page.last());
+    QCOMPARE(drawn, 15); // both have changed
 }
 
 void DatasetTest::survivesHandlersThatCloseIt()

@@ -83,8 +83,8 @@ public:
     bool remove();   // the cursor stands on the next row; on the one before, with atEnd set, when the last was removed
     int removeAll(); // what the dataset shows: with a master, the master's rows only
 
-    // Runs over every row shown once, whatever the work does to the row under it, and comes back to the place before.
-    // Controls are held. Stops at a row that can't be posted and leaves it pending.
+    // Runs over every row shown once, whatever the work does to the row under it, and comes back to the place before;
+    // so do the details. Controls are held. Stops at a row that can't be posted and leaves it pending.
     void forEach(const std::function<void(Dataset &)> &work);
 
     // A calculated column is read like any other; it is worked out from the row when asked.
