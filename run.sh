@@ -1,0 +1,18 @@
+#!/usr/bin/env bash
+# Builds the runtime and the samples, then prints the invoice into a PDF. With arguments it runs lvrun with them, in the
+# caller's folder, and answers its exit status:
+#     run.sh EXPORT -Pbuild/samples/letter.lvr -Dsamples/letter/data.txt -X3 -Tletter.pdf
+set -euo pipefail
+here=$(cd "$(dirname "$0")" && pwd)
+"$here/tools/setup.sh"
+"$here/tools/build.sh" release lvrun samples
+ln -sfn release/samples "$here/build/samples"
+lvrun=$here/build/release/bin/lvrun
+[ $# = 0 ] || exec "$lvrun" "$@"
+
+cd "$here"
+command=(PRINT -Pbuild/samples/invoice.lvr -Dsamples/invoice/data.txt "-WLumivarta PDF" -Fbuild/samples/invoice.pdf)
+echo "Printing"
+"$lvrun" "${command[@]}" || { tail -n 4 build/release/bin/lvrun.log; exit 1; }
+echo "The invoices are in $here/build/samples/invoice.pdf"
+echo "made by: run.sh $(printf '%q ' "${command[@]}")"
