@@ -87,8 +87,8 @@ int main()
     const double grown = peakMemory() - before;
 
     const double python = shortestRun(3, [&] {
-        if (QProcess::execute("python3",
-                              {QFileInfo(__FILE__).path() + "/convert.py", own + "large.txt", own + "python.txt"}) != 0)
+        if (QProcess::execute(
+                "python3", {SOURCE_FOLDER "/bench/conversion/convert.py", own + "large.txt", own + "python.txt"}) != 0)
             std::exit(2);
     });
     if (*readFile(own + "output.txt") != *readFile(own + "python.txt")) {
