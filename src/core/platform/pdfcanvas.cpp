@@ -308,7 +308,6 @@ void PdfCanvas::text(QPoint at, QStringView text, int degrees, int width, const 
     setFont(font);
 
     char shown[256];
-    std::string_view bytes;
     std::string longText;
     char *to = shown;
     if (text.size() * 2 > qsizetype(sizeof shown)) {
@@ -326,7 +325,7 @@ void PdfCanvas::text(QPoint at, QStringView text, int degrees, int width, const 
             *to++ = '\\';
         *to++ = char(byte);
     }
-    bytes = {start, size_t(to - start)};
+    const std::string_view bytes(start, size_t(to - start));
 
     setSpacing(placed, units);
     if (placed.degrees == 0) {
