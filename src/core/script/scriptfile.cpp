@@ -4,7 +4,7 @@
 #include "platform/numberformat.h"
 #include "platform/text.h"
 
-Result<ScriptFile> readScriptFile(const QString &path)
+static Result<QStringList> linesThatCount(const QString &path)
 {
     const auto content = readFile(path);
     if (!content)
@@ -12,7 +12,14 @@ Result<ScriptFile> readScriptFile(const QString &path)
     QStringList lines = linesOf(fromAnsi(*content));
     if (!lines.isEmpty())
         lines.removeLast();
+    return lines;
+}
 
+Result<ScriptFile> readScriptFile(const QString &path)
+{
+    const auto lines = linesThatCount(path);
+    if (!lines)
+        return lines.error();
     ScriptFile file;
     const struct
     {
@@ -24,7 +31,7 @@ Result<ScriptFile> readScriptFile(const QString &path)
                     {"EXTPAR", &file.extPar},
                     {"SCRIPT", &file.script}};
     QStringList *current = nullptr;
-    for (const QString &line : std::as_const(lines)) {
+    for (const QString &line : *lines) {
         bool marker = false;
         for (const auto &section : sections) {
             const QLatin1StringView name(section.name);
@@ -53,13 +60,10 @@ QString scriptKindName(ScriptKind kind)
 
 Result<ScriptKind> ReadScriptKind(const QString &path)
 {
-    const auto content = readFile(path);
-    if (!content)
-        return content.error();
-    QStringList lines = linesOf(fromAnsi(*content));
-    if (!lines.isEmpty())
-        lines.removeLast();
-    for (const QString &line : std::as_const(lines)) {
+    const auto lines = linesThatCount(path);
+    if (!lines)
+        return lines.error();
+    for (const QString &line : *lines) {
         for (const auto &entry : kinds) {
             if (upper(line) == "TYPEFILE=" + QString(entry.name))
                 return entry.kind;

@@ -133,11 +133,11 @@ QString ConversionRun::askFile(const FileQuestion &question)
 
 // ---- Set-up
 
-void ConversionRun::defineConstants(QByteArrayView formFeed)
+void ConversionRun::defineConstants(const QByteArray &formFeed)
 {
     script.SetConstant(QStringLiteral("EOF"), -1);
     script.SetConstant(QStringLiteral("NL"), QByteArray("\r\n"));
-    script.SetConstant(QStringLiteral("FF"), formFeed.toByteArray());
+    script.SetConstant(QStringLiteral("FF"), formFeed);
     countLine = &script.SetVariable(QStringLiteral("COUNT_LINE"), 0.0);
     const double now = currentTime(), today = std::floor(now);
     script.SetConstant(QStringLiteral("SYS_DATE"), today);
@@ -145,7 +145,19 @@ void ConversionRun::defineConstants(QByteArrayView formFeed)
     script.SetConstant(QStringLiteral("SYS_TIME"), now - today);
 }
 
-// Empty when it is no value of the type.
+Result<> ConversionRun::readFiles(const QByteArray &formFeed)
+{
+    defineConstants(formFeed);
+    if (const auto read = layout.read(request.DescFile, script); !read)
+        return read;
+    auto sections = readScriptFile(request.ScriptFile);
+    if (!sections)
+        return sections.error();
+    file = *std::move(sections);
+    return {};
+}
+
+// 0 when it is no value of the type.
 static double callerNumber(const QString &type, const QString &value)
 {
     double number = 0;

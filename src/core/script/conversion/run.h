@@ -61,7 +61,7 @@ protected:
     virtual void addFunctions(TFuncs &functions) = 0; // those of this kind of run
     virtual void finish() {}
 
-    void defineConstants(QByteArrayView formFeed);
+    Result<> readFiles(const QByteArray &formFeed); // layout and script, after the constants of every run
     Result<> applyParameters(const QString &kind, const ParameterRequest &connection);
     Result<> createOutput(const QString &input);
     Result<> resolvePages(QString &text); // PAGE.RECn.FIELD
@@ -75,6 +75,7 @@ protected:
     QString ErrorText;
 
 private:
+    void defineConstants(const QByteArray &formFeed);
     bool cancelled();
     QString result(int code, int position, QString message) const;
     void takeValues(); // those of the caller

@@ -11,13 +11,8 @@ Result<> SqlRun::prepare()
         readers[size_t(i)].prefix = i == 0   ? QStringLiteral("SQL_")
                                     : i == 1 ? QStringLiteral("DETAIL_")
                                              : QStringLiteral("DETAIL%1_").arg(i - 1);
-    defineConstants("\f");
-    if (const auto read = layout.read(request.DescFile, script); !read)
+    if (const auto read = readFiles("\f"); !read)
         return read;
-    const auto sections = readScriptFile(request.ScriptFile);
-    if (!sections)
-        return sections.error();
-    file = *sections;
     const QString kind = valueNamed(file.typePar, u"TYPEFILE");
     generated = kind == scriptKindName(ScriptKind::Dozoruvoror);
     readSqlSection();

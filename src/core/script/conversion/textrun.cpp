@@ -16,13 +16,8 @@ Result<> TextRun::prepare()
     if (const auto created = createOutput(request.InputFile); !created)
         return created;
 
-    defineConstants("\r\f");
-    if (const auto read = layout.read(request.DescFile, script); !read)
+    if (const auto read = readFiles("\r\f"); !read)
         return read;
-    const auto sections = readScriptFile(request.ScriptFile);
-    if (!sections)
-        return sections.error();
-    file = *sections;
     defineReaderSettings();
     if (const auto applied = applyParameters(QStringLiteral("TEXTO"), {}); !applied)
         return applied;
