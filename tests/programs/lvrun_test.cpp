@@ -281,12 +281,12 @@ void LvrunTest::killedInTheMiddle()
         QVERIFY(run.waitForFinished(60000));
         if (signal == SIGTERM)
             QCOMPARE(run.exitCode(), 1);
-        QVERIFY(!QFile::exists(at("saida.pdf")));
+        QCOMPARE(filesIn(home.path(), "saida*"), QStringList()); // nor a part of it under another name
         QCOMPARE(QDir(at("TEMP")).entryList({"DIRTEMP??"}, QDir::Dirs).isEmpty(), signal == SIGTERM);
     }
     writeData({"Ana"});
     QCOMPARE(lvrun({"EXPORT", "-Pnota.lvr", "-Ddados.txt", "-X3", "-Tsaida.pdf"}).status, 0);
-    QVERIFY(QDir(at("TEMP")).entryList({"DIRTEMP??"}, QDir::Dirs).isEmpty()); // the killed run's folder went too
+    QVERIFY(QDir(at("TEMP")).entryList({"DIRTEMP*"}).isEmpty()); // the killed run's folder and lock went too
 }
 
 void LvrunTest::twoAtOnce()

@@ -92,7 +92,7 @@ QString notYet(const RunRequest &request, const QStringList &words)
 bool Runtime::isPossible(const QStringList &words)
 {
     const QString refused = notYet(request, words);
-    return refused.isEmpty() || refuse(refused + QLatin1String(" ainda não está disponível"));
+    return refused.isEmpty() || refuse(refused + QStringLiteral(" ainda não está disponível"));
 }
 
 bool Runtime::hasProject()

@@ -4,9 +4,18 @@
 
 #include <QDir>
 #include <QFile>
+#include <QFileInfo>
 #include <QSaveFile>
 
+#include <atomic>
 #include <filesystem>
+
+#ifndef Q_OS_WIN
+#include <cerrno>
+#include <fcntl.h>
+#include <sys/stat.h>
+#include <unistd.h>
+#endif
 
 namespace {
 
@@ -24,18 +33,68 @@ std::filesystem::path nativePath(const QString &path)
 #endif
 }
 
+#ifdef O_TMPFILE
+// A new file that gets its name when it is whole: nothing is left of it when its program is killed.
+class UnnamedFile : public QFile
+{
+public:
+    // Not open where the system knows no such files, and for targets that are no ordinary files.
+    explicit UnnamedFile(const QString &path)
+    {
+        const QFileInfo old(path);
+        if (old.exists() && (!old.isFile() || !old.isWritable()))
+            return;
+        const QString file = old.isSymLink() ? old.symLinkTarget() : path;
+        target = QFile::encodeName(file);
+        const QByteArray folder = QFile::encodeName(QFileInfo(file).path());
+        const int number = ::open(folder.constData(), O_TMPFILE | O_WRONLY | O_CLOEXEC, 0666);
+        if (number < 0)
+            return;
+        if (::access(link(number).constData(), F_OK) != 0 || !open(number, WriteOnly, AutoCloseHandle))
+            ::close(number);
+        else if (old.exists())
+            setPermissions(old.permissions());
+    }
+
+    bool commit()
+    {
+        if (!flush() || error() != NoError)
+            return false;
+        static std::atomic<int> count = 0;
+        const QByteArray name = target + '.' + QByteArray::number(::getpid()) + '-' + QByteArray::number(++count);
+        if ((::fsync(handle()) == 0 || errno == EINVAL) &&
+            ::linkat(AT_FDCWD, link(handle()).constData(), AT_FDCWD, name.constData(), AT_SYMLINK_FOLLOW) == 0 &&
+            ::rename(name.constData(), target.constData()) == 0)
+            return true;
+        setErrorString(qt_error_string(errno));
+        ::unlink(name.constData());
+        return false;
+    }
+
+private:
+    static QByteArray link(int number) { return "/proc/self/fd/" + QByteArray::number(number); }
+
+    QByteArray target;
+};
+#endif
+
 Result<> replaceWith(const QString &path, Readable readable, const std::function<Result<>(QIODevice &)> &writer)
 {
+    const auto write = [&](auto &file) -> Result<> {
+        if (readable == Readable::ByOwner)
+            file.setPermissions(QFile::ReadOwner | QFile::WriteOwner);
+        if (auto written = writer(file); !written)
+            return written;
+        return file.commit() ? Result<>() : cannotWrite(path, file.errorString());
+    };
+#ifdef O_TMPFILE
+    if (UnnamedFile file(path); file.isOpen())
+        return write(file);
+#endif
     QSaveFile file(path);
     if (!file.open(QIODevice::WriteOnly))
         return cannotWrite(path, file.errorString());
-    if (readable == Readable::ByOwner)
-        file.setPermissions(QFile::ReadOwner | QFile::WriteOwner);
-    if (auto written = writer(file); !written)
-        return written;
-    if (!file.commit())
-        return cannotWrite(path, file.errorString());
-    return {};
+    return write(file);
 }
 
 } // namespace

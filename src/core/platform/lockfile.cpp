@@ -11,6 +11,7 @@
 #include <cerrno>
 #include <fcntl.h>
 #include <sys/file.h>
+#include <sys/stat.h>
 #include <unistd.h>
 #endif
 
@@ -52,15 +53,22 @@ using Handle = int;
 
 Attempt tryLock(const QString &path, bool create, Handle &handle)
 {
-    // Started programs must not inherit the lock: it would outlive its holder.
-    handle = ::open(QFile::encodeName(path).constData(), O_RDWR | O_CLOEXEC | (create ? O_CREAT : 0), 0666);
-    if (handle < 0)
-        return Attempt::Impossible;
-    if (::flock(handle, LOCK_EX | LOCK_NB) == 0)
-        return Attempt::Taken;
-    const bool busy = errno == EWOULDBLOCK || errno == EINTR;
-    ::close(handle);
-    return busy ? Attempt::Busy : Attempt::Impossible;
+    for (;;) {
+        // Started programs must not inherit the lock: it would outlive its holder.
+        handle = ::open(QFile::encodeName(path).constData(), O_RDWR | O_CLOEXEC | (create ? O_CREAT : 0), 0666);
+        if (handle < 0)
+            return Attempt::Impossible;
+        if (::flock(handle, LOCK_EX | LOCK_NB) != 0) {
+            const bool busy = errno == EWOULDBLOCK || errno == EINTR;
+            ::close(handle);
+            return busy ? Attempt::Busy : Attempt::Impossible;
+        }
+        // The file may have been removed or replaced before it was locked: the next one to come would lock another.
+        struct stat file;
+        if (::fstat(handle, &file) == 0 && file.st_nlink > 0)
+            return Attempt::Taken;
+        ::close(handle);
+    }
 }
 
 void unlock(Handle handle)

@@ -1,8 +1,10 @@
 #include "platform/paths.h"
 
+#include "platform/processes.h"
 #include "platform/text.h"
 
 #include <QCoreApplication>
+#include <QDateTime>
 #include <QDir>
 #include <QDirIterator>
 #include <QFileInfo>
@@ -196,6 +198,16 @@ QString MakeTempFileName(const QString &extension)
         if (!QFileInfo::exists(name)) // left by a program that ended badly and had the same number
             return name;
     }
+}
+
+void removeOldTempFiles()
+{
+    const QString folder = inProgramFolder(QStringLiteral("TEMP/WDIRTEMP"));
+    const QDateTime yesterday = QDateTime::currentDateTime().addDays(-1);
+    for (const QString &name : filesIn(folder, QStringLiteral("LV_*_*")))
+        if (const QFileInfo file(folder + u'/' + name);
+            file.lastModified() < yesterday && !isRunning(name.section(u'_', 1, 1).toLongLong(nullptr, 16)))
+            QFile::remove(file.filePath());
 }
 
 QString ShortFileName(const QString &longName)

@@ -12,21 +12,20 @@ namespace {
 
 constexpr int FolderCount = 20;
 
-QString folderName(int number)
-{
-    return inProgramFolder(QStringLiteral("TEMP/DIRTEMP%1").arg(number, 2, 10, QChar(u'0')));
-}
+const QString LockEnd = QStringLiteral(".lock");
 
-std::optional<LockFile> lockOf(const QString &folder)
+std::optional<LockFile> lockOf(const QString &folder, int patienceMs = 0)
 {
-    auto lock = LockFile::take(folder + QStringLiteral(".lock"));
+    auto lock = LockFile::take(folder + LockEnd, patienceMs);
     return lock ? std::optional(std::move(*lock)) : std::nullopt;
 }
 
+// By the one who holds its lock.
 void removeFolder(const QString &folder)
 {
     (void)emptyFolder(folder);
     QDir().rmdir(folder);
+    QFile::remove(folder + LockEnd);
 }
 
 } // namespace
@@ -58,12 +57,13 @@ Result<WorkFolder> WorkFolder::take(const QString &suffix)
     QStringList candidates;
     if (suffix.isEmpty())
         for (int number = 1; number <= FolderCount; ++number)
-            candidates += folderName(number);
+            candidates += QStringLiteral("%1/DIRTEMP%2").arg(temp).arg(number, 2, 10, QChar(u'0'));
     else if (isPlainFileName(suffix))
         candidates += temp + QStringLiteral("/_DIRTEMP") + suffix;
 
+    const int patienceMs = suffix.isEmpty() ? 0 : 2000; // there is no other one
     for (const QString &path : candidates) {
-        auto lock = lockOf(path);
+        auto lock = lockOf(path, patienceMs);
         if (!lock || !QDir().mkpath(path) || !emptyFolder(path))
             continue;
         WorkFolder taken;
@@ -85,11 +85,14 @@ void WorkFolder::release()
 
 void WorkFolder::sweep()
 {
-    for (int number = 1; number <= FolderCount; ++number) {
-        const QString path = folderName(number);
-        if (!QFileInfo::exists(path))
+    const QDir temp(inProgramFolder(QStringLiteral("TEMP")));
+    for (QString name : temp.entryList({QStringLiteral("*DIRTEMP*")}, QDir::AllEntries)) {
+        if (name == QLatin1String("WDIRTEMP"))
             continue;
-        if (const auto lock = lockOf(path))
-            removeFolder(path);
+        if (name.endsWith(LockEnd))
+            name.chop(LockEnd.size());
+        if (const auto lock = lockOf(temp.filePath(name)))
+            removeFolder(temp.filePath(name));
     }
+    removeOldTempFiles();
 }

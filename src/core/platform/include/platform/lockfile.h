@@ -6,8 +6,8 @@
 
 #include <memory>
 
-// An exclusive lock on a file that stays empty and is never deleted. It vanishes with the process that holds it,
-// however that process ends. A lock is held by an object, so two objects of one program exclude each other too.
+// An exclusive lock on a file, which only its holder may delete. It vanishes with the process that holds it, however
+// that process ends. A lock is held by an object, so two objects of one program exclude each other too.
 class LockFile
 {
 public:

@@ -40,5 +40,7 @@ bool isPlainFileName(QStringView name);
 QString GetTempWorkFolder();
 // A name that no other call, thread or running program answers. The extension includes its dot.
 QString MakeTempFileName(const QString &extension);
+// What killed programs left of those, after a day: another program may still show or send one.
+void removeOldTempFiles();
 // The name as it is: there are no short names here. Empty when the folder or file is missing, "\\" names unchanged.
 QString ShortFileName(const QString &longName);

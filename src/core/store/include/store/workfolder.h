@@ -17,7 +17,7 @@ public:
     const QString &path() const { return folder; }
     void release();
 
-    // At the start of a program: removes the folders that nobody holds.
+    // At the start of a program: removes the folders that nobody holds, and old temporary files.
     static void sweep();
 
 private:
