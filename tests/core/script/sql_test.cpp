@@ -84,6 +84,17 @@ private slots:
         QCOMPARE(base.output(), "1,12,2024-02-29,1\n2,7,05/03/2021,2\n");
     }
 
+    // Half of the documents must never pass for all of them.
+    void aQueryThatBreaksOff()
+    {
+        Database base(orders());
+        const QString result =
+            base.run("@COMMAND=select case num when 3 then abs(-9223372036854775807 - 1) else num end as "
+                     "num from pedido\nNUM=Integer",
+                     "WHILE ReadSQL <> EOF DO WriteLn(IntToStr(SQL.NUM))");
+        QVERIFY2(result.startsWith("<error3>|<7>|integer overflow"), qPrintable(result));
+    }
+
     void details()
     {
         Database base(orders());
