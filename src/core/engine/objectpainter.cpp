@@ -148,6 +148,10 @@ void ObjectPainter::drawText(const ObjectLayout &object, const QRect &box, const
     if (record.autoSize == 'S') {
         label.Alignment = 1;
         AutoSizeLabel(render, label, isMemo ? record.fieldLines : 1);
+        if (scale.isTurned) { // it grows from the corner that lies opposite on the sheet
+            label.Left += box.width() - label.Width;
+            label.Top += box.height() - label.Height;
+        }
     }
     if (isCheckBox)
         DrawCheckBox(render, Draw, label, canvas);
