@@ -99,3 +99,8 @@ Result<TablePointer> openSharedTable(const QString &path)
     opened.insert(file, *table);
     return table;
 }
+
+Result<> packSharedTable(const TablePointer &table)
+{
+    return table->storage().change([] { return Result<>(); });
+}

@@ -1,6 +1,5 @@
 #include "store/referencetables.h"
 
-#include "platform/dataset.h"
 #include "platform/paths.h"
 #include "platform/tablefile.h"
 
@@ -12,11 +11,5 @@ Result<TablePointer> referenceTable(const QString &name)
 Result<> PackTable(const QString &name)
 {
     const auto table = referenceTable(name);
-    if (!table)
-        return table.error();
-    // Every post writes the whole set, without gaps.
-    Dataset rows(*table);
-    if (rows.first())
-        rows.edit();
-    return rows.post();
+    return table ? packSharedTable(*table) : table.error();
 }

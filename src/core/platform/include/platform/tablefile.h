@@ -29,3 +29,5 @@ Result<std::vector<TableFile>> tableFiles(const Table &table, quint32 createdSec
 // A reference table that running programs share: a post writes through under a lock, and a changed file is read again
 // before the next look or post. The same path gives the same table within one program.
 Result<TablePointer> openSharedTable(const QString &path);
+// Writes such a table with its indexes anew, though nothing changed.
+Result<> packSharedTable(const TablePointer &table);
