@@ -3,6 +3,9 @@
 #include "chartarea.h"
 #include "chartplot.h"
 
+#include <algorithm>
+#include <numeric>
+
 namespace {
 
 // A caption at the upper or lower edge takes its height from what is left for the chart.
@@ -98,15 +101,25 @@ void drawLegend(ChartArea &area, const ChartSettings &settings, const QList<Char
     const int gap = area.pixels(4), line = area.textSize(QStringLiteral("X"), settings.legendFont).height();
     const int mark = qMax(line / 2, line * settings.legendColorWidth / 10);
     const bool beside = settings.legendPosition < 2;
-    int widest = 0, total = gap;
-    for (const LegendEntry &entry : entries) {
-        const int width = mark + 2 * gap + area.textSize(entry.text, settings.legendFont).width();
-        widest = qMax(widest, width);
-        total += width + gap;
+    // One below the other beside the chart; else in a line, or in columns where that is too long.
+    std::vector<int> widths;
+    for (const LegendEntry &entry : entries)
+        widths.push_back(mark + gap + area.textSize(entry.text, settings.legendFont).width());
+    const int widest = *std::ranges::max_element(widths);
+    const int together = std::accumulate(widths.begin(), widths.end(), int(2 * gap * widths.size()));
+    const bool isLine = !beside && together <= free.width();
+    const int columns = beside ? 1 : qMax(1, free.width() / (widest + 2 * gap));
+    std::vector<QRect> places;
+    QPoint next(gap, gap);
+    QSize size;
+    for (const int width : widths) {
+        if (!isLine && !places.empty() && places.size() % size_t(columns) == 0)
+            next = {gap, next.y() + line};
+        places.emplace_back(next, QSize(width, line));
+        size = size.expandedTo({next.x() + width + gap, next.y() + line + gap});
+        next.rx() += (isLine ? width : widest) + 2 * gap;
     }
-    const QSize size = beside ? QSize(qMin(widest + 2 * gap, free.width() / 2),
-                                      qMin(int(entries.size()) * line + 2 * gap, free.height()))
-                              : QSize(qMin(total, free.width()), line + 2 * gap);
+    size = size.boundedTo({beside ? free.width() / 2 : free.width(), free.height()});
     const int distance = gap + area.pixels(settings.legendDistance);
     QRect frame(free.topLeft(), size);
     if (beside) {
@@ -131,14 +144,12 @@ void drawLegend(ChartArea &area, const ChartSettings &settings, const QList<Char
                  -1);
     area.box(frame, settings.legendBackColor, -1);
     area.border(frame, settings.legendBorder);
-    QPoint at = frame.topLeft() + QPoint(gap, gap);
-    for (const LegendEntry &entry : entries) {
-        const int width = area.textSize(entry.text, settings.legendFont).width();
-        if (at.y() + line > frame.y() + frame.height())
+    for (size_t i = 0; i < places.size(); ++i) {
+        const QRect place = places[i].translated(frame.topLeft());
+        if (place.y() + line > frame.y() + frame.height())
             break;
-        area.box({at.x(), at.y() + line / 4, mark, line / 2}, entry.color, Black);
-        area.text({at.x() + mark + gap, at.y(), width, line}, entry.text, settings.legendFont, 0);
-        at += beside ? QPoint(0, line) : QPoint(mark + 2 * gap + width + gap, 0);
+        area.box({place.x(), place.y() + line / 4, mark, line / 2}, entries[qsizetype(i)].color, Black);
+        area.text(place.adjusted(mark + gap, 0, 0, 0), entries[qsizetype(i)].text, settings.legendFont, 0);
     }
 }
 

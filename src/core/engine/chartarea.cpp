@@ -15,6 +15,11 @@ int ChartArea::pixels(int at96) const
     return at96 <= 0 ? 0 : qMax(1, int(scaleHalfEven(at96, canvas.dpiY(), 96)));
 }
 
+int ChartArea::thin() const
+{
+    return qMax(1, int(scaleHalfEven(3, canvas.dpiY(), 4 * 96)));
+}
+
 QPoint ChartArea::map(QPoint point) const
 {
     switch (degrees) {
@@ -50,7 +55,7 @@ void ChartArea::box(const QRect &rect, int fill, int outline)
         canvas.fill(place, fill);
     if (outline < 0)
         return;
-    canvas.setPen({outline, pixels(1)});
+    canvas.setPen({outline, thin()});
     canvas.setBrush({});
     canvas.rectangle(place);
 }
@@ -59,7 +64,7 @@ void ChartArea::polygon(std::vector<QPoint> points, int fill, int outline)
 {
     for (QPoint &point : points)
         point = map(point);
-    canvas.setPen({outline, pixels(1), outline < 0 ? PenStyle::Clear : PenStyle::Solid});
+    canvas.setPen({outline, thin(), outline < 0 ? PenStyle::Clear : PenStyle::Solid});
     canvas.setBrush({fill, fill < 0 ? BrushStyle::Clear : BrushStyle::Solid});
     canvas.polygon(points);
 }
@@ -71,7 +76,7 @@ void ChartArea::slice(const QRect &circle, double from, double to, int fill, int
         return map(QPoint(int(circle.x() + circle.width() / 2.0 + std::cos(radians) * circle.width() * 4),
                           int(circle.y() + circle.height() / 2.0 - std::sin(radians) * circle.height() * 4)));
     };
-    canvas.setPen({outline, pixels(1), outline < 0 ? PenStyle::Clear : PenStyle::Solid});
+    canvas.setPen({outline, thin(), outline < 0 ? PenStyle::Clear : PenStyle::Solid});
     canvas.setBrush({fill, BrushStyle::Solid});
     if (to - from >= 359.99)
         canvas.ellipse(map(circle));

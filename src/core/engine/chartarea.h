@@ -15,6 +15,7 @@ public:
     int height() const { return size.height(); }
     // Dots for a length in pixels at 96 dpi, at least one for a length that isn't 0.
     int pixels(int at96) const;
+    int thin() const; // of outlines, axes and ticks
 
     void line(QPoint from, QPoint to, int color, int style = 0, int width = 1);
     // A shape with a fill and an outline; -1 leaves either away.

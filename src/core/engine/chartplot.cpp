@@ -4,10 +4,42 @@
 
 namespace {
 
-int darker(int color)
+constexpr int GridColor = 0xB0B0B0;
+
+int darker(int color) // three quarters of the light
 {
-    return (color >> 1) & 0x7F7F7F;
+    return color - ((color >> 2) & 0x3F3F3F);
 }
+
+// The values written beside points, columns and slices.
+class ValueMarks
+{
+public:
+    ValueMarks(ChartArea &onto, const ChartSeries &of) : area(onto), series(of) {}
+
+    QSize size(const QString &text) const
+    {
+        return area.textSize(text, series.markFont) + QSize(2 * area.pixels(3), 0);
+    }
+
+    // At the first of the places where it covers no other.
+    void add(std::vector<QRect> &taken, std::initializer_list<QPoint> places, const QString &text)
+    {
+        const QSize own = size(text);
+        const auto isFree = [&](QPoint place) {
+            return std::ranges::none_of(taken, [&](const QRect &other) { return other.intersects({place, own}); });
+        };
+        const auto chosen = std::ranges::find_if(places, isFree);
+        const QRect frame(chosen == places.end() ? *places.begin() : *chosen, own);
+        taken.push_back(frame);
+        area.box(frame, series.markColor, series.markBorder ? Black : -1);
+        area.text(frame, text, series.markFont);
+    }
+
+private:
+    ChartArea &area;
+    const ChartSeries &series;
+};
 
 // One chart with axes: where its values and rows lie.
 class Plot
@@ -26,6 +58,8 @@ public:
         walls();
         valueAxis();
         rowAxis();
+        if (scale.minimum < 0 && scale.maximum > 0)
+            area.line({plot.x(), yOf(0)}, {right(), yOf(0)}, Black, 0, area.thin());
         for (int i = 0; i < settings.seriesCount; ++i)
             if (settings.series[size_t(i)].type == ChartSeries::Bar)
                 bars(i);
@@ -34,9 +68,12 @@ public:
                 curve(i);
             helperLines(i);
         }
+        std::vector<QRect> taken;
         for (int i = 0; i < settings.seriesCount; ++i)
             if (settings.series[size_t(i)].marksVisible)
-                marks(i);
+                marks(i, taken);
+        if (settings.chartBorder)
+            area.border(plot, {.visible = true});
     }
 
 private:
@@ -70,7 +107,11 @@ private:
                 bottom += xLabels;
             }
         }
-        plot = free.adjusted(left, depth + labelHeight(settings.y) / 2, -depth, -bottom);
+        int top = labelHeight(settings.y) / 2;
+        for (int i = 0; i < settings.seriesCount; ++i)
+            if (settings.series[size_t(i)].marksVisible)
+                top = qMax(top, area.textSize(QStringLiteral("0"), settings.series[size_t(i)].markFont).height());
+        plot = free.adjusted(left, depth + top, -depth, -bottom);
         if (plot.width() < 1 || plot.height() < 1)
             plot = free;
         // An axis may take a part of the room only.
@@ -123,14 +164,15 @@ private:
             const int y = yOf(scale.minimum + i * scale.step);
             if (axis.grid) {
                 const int at = axis.gridCentred ? (y + yOf(scale.minimum + (i + 1) * scale.step)) / 2 : y;
-                area.line(QPoint(plot.x() + depth, at - depth), QPoint(right() + depth, at - depth), 0x808080, 2);
+                area.line({plot.x(), at}, {plot.x() + depth, at - depth}, GridColor);
+                area.line({plot.x() + depth, at - depth}, {right() + depth, at - depth}, GridColor, depth > 0 ? 0 : 2);
             }
             if (!axis.visible)
                 continue;
-            area.line({x - tick, y}, {x, y}, Black, 0, area.pixels(1));
+            area.line({x - tick, y}, {x, y}, Black, 0, area.thin());
             for (int minor = 1; minor <= axis.minorTicks && i < scale.steps(); ++minor) {
                 const int at = yOf(scale.minimum + (i + double(minor) / (axis.minorTicks + 1)) * scale.step);
-                area.line({x - area.pixels(axis.minorTickLength), at}, {x, at}, Black, 0, area.pixels(1));
+                area.line({x - area.pixels(axis.minorTickLength), at}, {x, at}, Black, 0, area.thin());
             }
             if (!axis.labelsVisible)
                 continue;
@@ -143,7 +185,7 @@ private:
         }
         if (!axis.visible)
             return;
-        area.line({x, plot.y()}, {x, bottom()}, Black, 0, area.pixels(1));
+        area.line({x, plot.y()}, {x, bottom()}, Black, 0, area.thin());
         if (!axis.title.isEmpty()) {
             const int height = area.textSize(axis.title, axis.titleFont).height();
             int labels = 0;
@@ -154,38 +196,54 @@ private:
         }
     }
 
+    QSize rowLabelSize(int row) const
+    {
+        const QSize size = area.textSize(chartLabel(settings, rows[row].x), settings.x.labelFont);
+        return settings.x.labelAngle % 180 == 0 ? size : size.transposed();
+    }
+
+    // Every row has its label, or every second, third ... where they would run into each other.
+    int labelledRows() const
+    {
+        std::vector<int> widths;
+        for (int row = 0; row < rows.size(); ++row)
+            widths.push_back(rowLabelSize(row).width() * (100 + settings.x.labelMinimumSpace) / 100 + gap / 2);
+        for (int step = 1; step < rows.size(); ++step) {
+            bool fits = true;
+            for (int row = step; row < rows.size() && fits; row += step)
+                fits = rowCentre(row) - rowCentre(row - step) >= (widths[size_t(row)] + widths[size_t(row - step)]) / 2;
+            if (fits)
+                return step;
+        }
+        return int(rows.size());
+    }
+
     void rowAxis()
     {
         const ChartAxis &axis = settings.x;
         const int y = bottom() - plot.height() * axis.position / 100;
         const int tick = area.pixels(axis.tickLength);
-        int usedTo = plot.x() - plot.width();
+        const int labelStep = axis.labelsVisible ? labelledRows() : 1;
         for (int row = 0; row < rows.size(); ++row) {
             const int x = rowCentre(row);
             if (axis.grid) {
                 const int at = axis.gridCentred ? rowStart(row + 1) : x;
-                area.line(QPoint(at + depth, plot.y() - depth), QPoint(at + depth, bottom() - depth), 0x808080, 2);
+                area.line(QPoint(at + depth, plot.y() - depth), QPoint(at + depth, bottom() - depth), GridColor, 2);
             }
             if (!axis.visible)
                 continue;
-            area.line({x, y}, {x, y + tick}, Black, 0, area.pixels(1));
-            if (!axis.labelsVisible)
+            area.line({x, y}, {x, y + tick}, Black, 0, area.thin());
+            if (!axis.labelsVisible || row % labelStep != 0)
                 continue;
             const QString label = chartLabel(settings, rows[row].x);
-            QSize size = area.textSize(label, axis.labelFont);
-            if (axis.labelAngle % 180 != 0)
-                size.transpose();
-            // A label that would run into the one before it is left away.
-            const int from = x - size.width() / 2;
-            if (from < usedTo + size.width() * axis.labelMinimumSpace / 100)
-                continue;
-            usedTo = from + size.width();
-            area.text({from, y + tick + gap + area.pixels(axis.labelSpace), size.width(), size.height()}, label,
-                      axis.labelFont, 1, axis.labelAngle);
+            const QSize size = rowLabelSize(row);
+            area.text(
+                {x - size.width() / 2, y + tick + gap + area.pixels(axis.labelSpace), size.width(), size.height()},
+                label, axis.labelFont, 1, axis.labelAngle);
         }
         if (!axis.visible)
             return;
-        area.line({plot.x(), y}, {right(), y}, Black, 0, area.pixels(1));
+        area.line({plot.x(), y}, {right(), y}, Black, 0, area.thin());
         if (!axis.title.isEmpty()) {
             const QSize size = area.textSize(axis.title, axis.titleFont);
             area.text(
@@ -244,12 +302,25 @@ private:
         }
     }
 
+    // Between the points of a series; a band where the chart has depth.
     void curve(int index)
     {
-        for (int row = 1; row < rows.size(); ++row)
-            area.line({rowCentre(row - 1), yOf(rows[row - 1].points[index].value)},
-                      {rowCentre(row), yOf(rows[row].points[index].value)}, pointColor(settings, rows[row], index), 0,
-                      area.pixels(2));
+        const QPoint back(depth / 2, -depth / 2);
+        const ChartSeries &series = settings.series[size_t(index)];
+        const auto at = [&](int row) { return QPoint(rowCentre(row), yOf(rows[row].points[index].value)); };
+        for (int row = 1; row < rows.size(); ++row) {
+            const QPoint from = at(row - 1), to = at(row);
+            const int color = pointColor(settings, rows[row], index);
+            if (depth > 0)
+                area.polygon({from, from + back, to + back, to}, from.y() < to.y() ? darker(color) : color,
+                             darker(darker(color)));
+            else
+                area.line(from, to, color, 0, area.pixels(2));
+        }
+        const int radius = area.pixels(3);
+        for (int row = 0; row < rows.size() && (series.marksVisible || rows.size() == 1) && depth == 0; ++row)
+            area.slice({at(row) - QPoint(radius, radius), QSize(2 * radius, 2 * radius)}, 0, 360,
+                       pointColor(settings, rows[row], index), -1);
     }
 
     void helperLines(int index)
@@ -270,18 +341,26 @@ private:
         across(series.maximumLine, most);
     }
 
-    void marks(int index)
+    void marks(int index, std::vector<QRect> &taken)
     {
         const ChartSeries &series = settings.series[size_t(index)];
+        ValueMarks marks(area, series);
         for (int row = 0; row < rows.size(); ++row) {
-            const QString label = chartNumber(rows[row].points[index].value, settings.y.valuesFormat);
-            const QSize size = area.textSize(label, series.markFont) + QSize(2 * gap, 0);
-            const QRect column = series.type == ChartSeries::Bar ? bar(row, index) : QRect();
-            const int x = series.type == ChartSeries::Bar ? column.x() + column.width() / 2 : rowCentre(row);
-            const int y = series.type == ChartSeries::Bar ? column.y() : yOf(rows[row].points[index].value);
-            const QRect frame(x - size.width() / 2, y - gap - size.height(), size.width(), size.height());
-            area.box(frame, series.markColor, series.markBorder ? Black : -1);
-            area.text(frame, label, series.markFont);
+            const double value = rows[row].points[index].value;
+            const QString label = chartNumber(value, settings.y.valuesFormat);
+            const QSize size = marks.size(label);
+            if (series.type == ChartSeries::Bar) {
+                const QRect column = bar(row, index);
+                const int x = column.x() + (column.width() - size.width()) / 2;
+                const int above = column.y() - gap - size.height(), below = column.y() + column.height() + gap;
+                if (value < 0)
+                    marks.add(taken, {{x, below}, {x, below + size.height()}}, label);
+                else
+                    marks.add(taken, {{x, above}, {x, above - size.height()}}, label);
+            } else {
+                const int x = rowCentre(row) - size.width() / 2, y = yOf(value);
+                marks.add(taken, {{x, y - 2 * gap - size.height()}, {x, y + 2 * gap}}, label);
+            }
         }
     }
 
@@ -322,9 +401,13 @@ void drawPie(ChartArea &area, const ChartSettings &settings, const QList<ChartRo
         total += qMax(0.0, row.points[0].value);
     if (total <= 0)
         return;
-    const int rim = series.marksVisible ? 2 * area.textSize(QStringLiteral("0"), series.markFont).height() : 0;
+    ValueMarks marks(area, series);
+    QSize rim; // for the values around the pie
+    for (const ChartRow &row : rows)
+        if (series.marksVisible)
+            rim = rim.expandedTo(marks.size(chartNumber(row.points[0].value, settings.y.valuesFormat)));
     const int depth = settings.threeD ? free.height() * settings.depth / 200 : 0;
-    const int diameter = qMin(free.width() - 2 * rim, free.height() - 2 * rim - depth);
+    const int diameter = qMin(free.width() - 2 * rim.width(), free.height() - 4 * rim.height() - depth);
     if (diameter < 2)
         return;
     // Seen from the side, a pie is a flat disc with an edge.
@@ -347,17 +430,21 @@ void drawPie(ChartArea &area, const ChartSettings &settings, const QList<ChartRo
     slices(circle, false);
     if (!series.marksVisible)
         return;
+    std::vector<QRect> taken;
     double from = 90;
     for (const ChartRow &row : rows) {
         const double angle = qMax(0.0, row.points[0].value) / total * 360;
         const double middle = (from + angle / 2) * 3.14159265358979 / 180;
         from += angle;
         const QString label = chartNumber(row.points[0].value, settings.y.valuesFormat);
-        const QSize text = area.textSize(label, series.markFont) + QSize(area.pixels(4), 0);
-        const QPoint at(int(circle.x() + circle.width() / 2 + std::cos(middle) * (circle.width() / 2 + rim / 2)),
-                        int(circle.y() + circle.height() / 2 - std::sin(middle) * (circle.height() / 2 + rim / 2)));
-        const QRect frame(at - QPoint(text.width() / 2, text.height() / 2), text);
-        area.box(frame, series.markColor, series.markBorder ? Black : -1);
-        area.text(frame, label, series.markFont);
+        const QSize size = marks.size(label);
+        // Slices that are too thin for their values have them further out, by turns.
+        const auto outside = [&](int distance) {
+            const double x = circle.width() / 2.0 + distance + size.width() / 2.0;
+            const double y = circle.height() / 2.0 + distance + size.height() / 2.0;
+            return circle.topLeft() + QPoint((circle.width() - size.width()) / 2 + int(std::cos(middle) * x),
+                                             (circle.height() - size.height()) / 2 - int(std::sin(middle) * y));
+        };
+        marks.add(taken, {outside(area.pixels(2)), outside(area.pixels(2) + size.height())}, label);
     }
 }

@@ -270,7 +270,7 @@ Result<PageOutcome> PagePainter::DrawPage(int page, const PageView &view, Canvas
     // A preview steps through them from the top of the page.
     outcome.markedRegions.sort();
     std::ranges::sort(render.SearchHits, {}, [](const SearchHit &hit) { return std::pair(hit.box.y(), hit.box.x()); });
-    outcome.problems = render.Problems;
+    outcome.problems += render.Problems;
     outcome.searchHits = render.SearchHits;
     return outcome;
 }

@@ -288,6 +288,7 @@ ChartSettings ChartSettings::parse(QStringView text)
             values.insert(key, line.sliced(sign + 1));
     }
     eachKey(chart, Reader(values));
+    chart.seriesCount = qBound(1, chart.seriesCount, int(chart.series.size()));
     return chart;
 }
 

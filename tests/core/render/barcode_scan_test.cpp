@@ -1,9 +1,9 @@
 #include "barcode_picture.h"
+#include "codereaders.h"
 #include "render/renderers.h"
 
 #include "platform/pdf.h"
 
-#include <QProcess>
 #include <QTemporaryDir>
 #include <QTest>
 
@@ -65,32 +65,6 @@ TobCodBar objectOf(const Sample &sample, int rotation = 0)
     bar.Rotation = rotation;
     return bar;
 }
-
-// What each reader says of each picture file; nothing when it finds no code.
-struct Readings
-{
-    explicit Readings(const QStringList &files)
-    {
-        QProcess zxingReader, zbarReader;
-        zxingReader.start("ZXingReader", QStringList{"-1", "-noscale"} + files);
-        zbarReader.start("zbarimg", QStringList{"-q", "--xml", "--nodbus"} + files);
-        const QStringList lines = output(zxingReader).split('\n', Qt::SkipEmptyParts); // FILE FORMAT "TEXT"
-        for (const QString &line : lines)
-            zxing[line.section(' ', 0, 0)] = line.section('"', 1, -2);
-        const QStringList sources = output(zbarReader).split("<source href='").mid(1);
-        for (const QString &source : sources)
-            zbar[source.section('\'', 0, 0)] = source.section("<![CDATA[", 1).section("]]>", 0, 0);
-    }
-
-    static QString output(QProcess &reader)
-    {
-        if (!reader.waitForFinished(120000))
-            qWarning("%s: %s", qPrintable(reader.program()), qPrintable(reader.errorString()));
-        return QString::fromUtf8(reader.readAllStandardOutput());
-    }
-
-    QHash<QString, QString> zxing, zbar;
-};
 
 // All samples under their names on one page of A4. Answers the place of each, in 1/96 inch.
 QList<QRect> drawSheet(Canvas &canvas)

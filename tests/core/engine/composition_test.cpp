@@ -1,0 +1,210 @@
+#include "recordingcanvas.h"
+#include "testdocument.h"
+
+#include <QTest>
+
+namespace {
+
+// Twice the design, so that its lengths are easy to follow.
+constexpr int Dpi = 192;
+
+QString pageOf(const QStringList &lines)
+{
+    return "@BEGIN_PAGE P\n" + lines.join('\n') + (lines.isEmpty() ? "" : "\n") + "@END_PAGE\n";
+}
+
+// A label that fills its box shows where an object lies.
+const QString Filled = "    FONTTRANSPARENT = N\n";
+
+} // namespace
+
+class CompositionTest : public QObject
+{
+    Q_OBJECT
+
+private slots:
+    void cells_data()
+    {
+        QTest::addColumn<QString>("settings");
+        QTest::addColumn<QList<QPoint>>("places"); // of the records 1, 2, 3 and 6
+        // A4 of 1588 x 2246 dots with margins of 32: cells of 762 x 727.
+        QTest::newRow("row by row") << "" << QList<QPoint>{{0, 0}, {762, 0}, {0, 727}, {762, 1454}};
+        QTest::newRow("column by column") << "    LABELORDER = N\n"
+                                          << QList<QPoint>{{0, 0}, {0, 727}, {0, 1454}, {762, 1454}};
+        QTest::newRow("moved with each cell") << "    SUMARY = 11\n    AJTLEFTV = 10\n    AJTTOPV = 5\n"
+                                              << QList<QPoint>{{0, 0}, {782, 0}, {0, 737}, {782, 1474}};
+        QTest::newRow("moved once") << "    SUMARY = 00\n    AJTLEFTV = 10\n    AJTTOPV = 5\n"
+                                    << QList<QPoint>{{0, 0}, {782, 0}, {0, 737}, {782, 1464}};
+    }
+
+    void cells()
+    {
+        QFETCH(QString, settings);
+        QFETCH(QList<QPoint>, places);
+        QString records;
+        for (const char *number : {"1", "2", "3", "6"})
+            records += QStringLiteral("@BEGIN_RECORD %1\nregistro %1\n@END_RECORD\n").arg(number);
+        TestDocument document("project T\npage P\n    cells = 2x3\n" + settings +
+                                  "field A String 20\nEdit 30,40 100x20 A\n" + Filled,
+                              "@BEGIN_PAGE P\n" + records + "@END_PAGE\n");
+        RecordingCanvas canvas(Dpi);
+        document.draw(canvas);
+        QCOMPARE(canvas.textsOnly(), QStringList({"registro 1", "registro 2", "registro 3", "registro 6"}));
+        for (int i = 0; i < 4; ++i)
+            QCOMPARE(canvas.fills[i].box.topLeft(), places[i] + QPoint(60, 80));
+    }
+
+    // On a page that is drawn upside down, by its design or for the printer, everything lies at the opposite corner.
+    void turnedPages()
+    {
+        const QString page = "project T\npage P\n%1Label 10,20 100x30 x\n" + Filled;
+        TestDocument upright(page.arg(""), pageOf({})), turned(page.arg("    ROTATION = 180\n"), pageOf({}));
+        PageView view;
+        view.margins = {8, 12};
+        for (const bool byPrinter : {false, true}) {
+            RecordingCanvas canvas(Dpi);
+            view.upsideDown = byPrinter;
+            (byPrinter ? upright : turned).draw(canvas, 0, view);
+            QCOMPARE(canvas.fills[0].box.topLeft(), QPoint(1588 - 12 - 200 - 16, 2246 - 28 - 60 - 24));
+            QCOMPARE(canvas.texts[0].degrees, 180);
+        }
+        view.upsideDown = false;
+        view.offset = {100, -100}; // a centimetre
+        RecordingCanvas canvas(Dpi);
+        upright.draw(canvas, 0, view);
+        QCOMPARE(canvas.fills[0].box.topLeft(), QPoint(20 + 76 - 8, 40 - 75 - 12));
+    }
+
+    void texts()
+    {
+        TestDocument document("project T\npage P\n    VIAS = 3\n"
+                              "field NOME String 20\nfield VALOR Float 10\n    DECIMALS = 2\nfield OBS Memo 20x2\n"
+                              "Edit 0,0 99x20 NOME\n    VISIBLE = T\n"
+                              "Expression 0,20 99x20 [NOME] & ' / ' & FORMAT_FLOAT([VALOR] * 2,'9.999,99')\n"
+                              "Expression 0,40 99x20 [NOME] * 2\n"
+                              "IIF 0,60 99x20 @EXP1=[VALOR]@OPER=>@EXP2=100@THEN='a@b.com'@ELSE='menos'@END\n"
+                              "ViaText 0,80 99x20 Primeira via\n    VARLABEL = Primeira via\n    | Segunda via\n"
+                              "Memo 0,100 99x40 OBS\n"
+                              "Label 0,140 99x20 {/S}riscado{/s}\n"
+                              "Edit 0,160 500x20 NOME\n    AUTOSIZE = S\n    ALIGNMENT = 2\n    VISIBLE = T\n",
+                              pageOf({"erro", "1234,5", "um", "dois"}));
+        QCOMPARE(document.index.count(), 3);
+        RecordingCanvas canvas(Dpi);
+        const PageOutcome outcome = document.draw(canvas, 1);
+        QCOMPARE(canvas.textsOnly(), QStringList({"erro", "erro / 2.469,00", "<??\?>", "a@b.com", "Segunda via", "um",
+                                                  "dois", "riscado", "erro"}));
+        // A value that reads "erro" is no failure.
+        QCOMPARE(outcome.expressionErrors, QStringList{"Erro na expressão \"Expression2\" (22)"});
+        QCOMPARE(outcome.markedRegions.size(), 2);
+        QCOMPARE(outcome.markedRegions[0], QStringLiteral("000000,000000,000198,000040"));
+        QVERIFY(canvas.texts.last().at.x() < 20); // as wide as its text, and to the left
+
+        RecordingCanvas third(Dpi);
+        document.draw(third, 2);
+        QVERIFY(!third.textsOnly().contains("Segunda via"));
+    }
+
+    void passes_data()
+    {
+        QTest::addColumn<int>("pass");
+        QTest::addColumn<QStringList>("shown");
+        QTest::newRow("all") << int(PageView::Everything) << QStringList{"fixo", "dado"};
+        QTest::newRow("data alone") << int(PageView::OnlyData) << QStringList{"dado"};
+        QTest::newRow("the form alone") << int(PageView::OnlyFixed) << QStringList{"fixo"};
+    }
+
+    void passes()
+    {
+        QFETCH(int, pass);
+        TestDocument document("field A String 9\nLabel 0,0 99x20 fixo\nEdit 0,20 99x20 A\n"
+                              "Label 0,40 99x20 oculto\n    VISIBLE = N\nEdit 0,60 99x20 A\n    VISIBLE = P\n",
+                              pageOf({"dado"}));
+        RecordingCanvas canvas(Dpi);
+        PageView view;
+        view.pass = PageView::Pass(pass);
+        view.toPrinter = true;
+        document.draw(canvas, 0, view);
+        QTEST(canvas.textsOnly(), "shown");
+    }
+
+    void frameGridAndStamp()
+    {
+        TestDocument document("project T\npage P\n    cells = 2x1\n    IMPLINES = S\n    LINESTYLE = 0\n"
+                              "    MOLDURA = S\n    LINEHEIGHTM = 9\n",
+                              "@BEGIN_PAGE P\n@BEGIN_RECORD 1\n@END_RECORD\n@END_PAGE\n");
+        document.index.entries[0].Status = 1;
+        RecordingCanvas canvas(Dpi);
+        document.draw(canvas);
+        QCOMPARE(canvas.textsOnly().join(' '), QStringLiteral("Documento CANCELADO"));
+        canvas.lines.remove(0, canvas.lines.size() - 5);      // of the stamp
+        QCOMPARE(canvas.lines[0].from, QPoint(762 + 32, 32)); // between the cells
+        QCOMPARE(canvas.lines[0].to, QPoint(762 + 32, 2246 - 32));
+        QCOMPARE(canvas.lines[1].pen.width, 6); // 9 / 2.9 at 100 dpi
+        QCOMPARE(canvas.lines[1].from, QPoint(35, 35));
+        QCOMPARE(canvas.lines[1].to, QPoint(1588 - 32 - 3, 35));
+    }
+
+    // Commands are drawn in the cell of their record, and those between two pages on the page that follows. Any page
+    // finds the font that the pages before it have left.
+    void drawingCommands()
+    {
+        const QString record = "@BEGIN_RECORD %1\n@@T,1,1,1,aqui\n@END_RECORD\n";
+        TestDocument document("project T\npage P\n    cells = 2x1\n",
+                              "@BEGIN_PAGE P\n" + record.arg(1) + "@END_PAGE\n@@F,Courier New,,,20\n@BEGIN_PAGE P\n" +
+                                  record.arg(1) + record.arg(2) + "@END_PAGE\n@BEGIN_PAGE P\n" + record.arg(2) +
+                                  "@END_PAGE\n");
+        RecordingCanvas first(Dpi), second(Dpi), third(Dpi);
+        document.draw(third, 2);
+        document.draw(second, 1);
+        document.draw(first);
+        QCOMPARE(second.texts[0].at, QPoint(192, 192));
+        QCOMPARE(second.texts[1].at, QPoint(762 + 192, 192));
+        QVERIFY(second.texts[0].width > first.texts[0].width);
+        QCOMPARE(third.texts[0].width, second.texts[1].width);
+    }
+
+    // What lies beyond the first cell is cut in every cell, but not on a screen.
+    void pictures()
+    {
+        QImage image(100, 50, QImage::Format_RGB32);
+        image.fill(Qt::red);
+        TestDocument document("field FOTO FileImage 60\nFileImage 700,10 100x50 FOTO\n    STRETCH = N\n",
+                              pageOf({"@foto.bmp"}));
+        document.write("foto.bmp", *bmpBytes(image));
+        RecordingCanvas canvas(Dpi), screen(96);
+        QVERIFY(document.draw(canvas).problems.isEmpty());
+        document.draw(screen);
+        QCOMPARE(canvas.pictures.size(), 1);
+        QCOMPARE(canvas.pictures[0].first, QRect(1400, 20, 1556 - 1400, 100));
+        QCOMPARE(screen.pictures[0].first, QRect(700, 10, 100, 50));
+
+        TestDocument missing("field FOTO FileImage 60\nFileImage 10,10 100x50 FOTO\n", pageOf({"@../foto.bmp"}));
+        QCOMPARE(missing.draw(canvas).problems.size(), 1);
+    }
+
+    void search_data()
+    {
+        QTest::addColumn<QString>("text");
+        QTest::addColumn<bool>("inData");
+        QTest::addColumn<bool>("shown");
+        QTest::newRow("a value, in other letters") << "joão" << true << true;
+        QTest::newRow("the form") << "cliente" << false << true;
+        QTest::newRow("worked out") << "JOÃO!" << false << true;
+        QTest::newRow("a value that no object shows") << "segredo" << true << false;
+        QTest::newRow("nowhere") << "pedro" << false << false;
+    }
+
+    void search()
+    {
+        QFETCH(QString, text);
+        TestDocument document("field NOME String 20\nfield B String 20\nLabel 0,0 99x20 Cliente\n"
+                              "Expression 0,20 99x20 [NOME] & '!'\n",
+                              pageOf({"João", "segredo"}));
+        PagePainter painter = document.painter();
+        QTEST(*painter.PageContainsText(0, text, true, {}), "inData");
+        QTEST(*painter.PageContainsText(0, text, false, {}), "shown");
+    }
+};
+
+QTEST_MAIN(CompositionTest)
+#include "composition_test.moc"

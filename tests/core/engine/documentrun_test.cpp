@@ -1,0 +1,178 @@
+#include "engine/documentrun.h"
+#include "platform/files.h"
+#include "platform/log.h"
+#include "platform/messages.h"
+#include "platform/paths.h"
+#include "platform/text.h"
+#include "store/projecttext.h"
+
+#include <QTemporaryDir>
+#include <QTest>
+
+namespace {
+
+const QString Script = "@BEGIN_TYPEPAR\nTYPEFILE=%1\n@END_TYPEPAR\n@BEGIN_INTPAR\n@END_INTPAR\n@BEGIN_EXTPAR\n"
+                       "@END_EXTPAR\n@BEGIN_SCRIPT\n%2\n@END_SCRIPT\n";
+const QString EachLine = "WHILE ReadLn(LINHA) <> EOF DO\nBEGIN\n  P.REC1.NOME := 'de ' + LINHA;\n  BeginPage(P);\n"
+                         "  WriteRecord(P, REC1);\n  EndPage(P)\nEND;";
+const QString Ready = "@BEGIN_PAGE P\nAna\n@END_PAGE\n";
+
+} // namespace
+
+class DocumentRunTest : public QObject
+{
+    Q_OBJECT
+
+    std::unique_ptr<QTemporaryDir> home;
+    Host host;
+    std::unique_ptr<ProjectSession> session;
+    ScriptedMessages *asked = nullptr;
+
+    void write(const QString &name, const QString &text) const
+    {
+        QVERIFY(QDir().mkpath(QFileInfo(home->filePath(name)).path()));
+        QVERIFY(replaceFile(home->filePath(name), toAnsi(withCrLf(text))));
+    }
+
+    // The project has one field; with a script it converts.
+    void open(const QString &script = {})
+    {
+        write(
+            "projeto/project.txt",
+            QStringLiteral("project T\n    SENHA = %1\npage P\nfield NOME String 20\n").arg(script.isEmpty() ? 0 : 1));
+        if (!script.isEmpty())
+            write("projeto/files/script.sct", script);
+        session = std::make_unique<ProjectSession>(host);
+        const auto opened = openProjectText(*session, home->filePath("projeto"));
+        QVERIFY2(opened, qPrintable(opened ? QString() : opened.error().text));
+        QVERIFY(session->WriteLayoutIndex());
+    }
+
+    QString firstName(DocumentRun &run) const
+    {
+        PagePainter painter = run.painter();
+        const auto page = painter.ParsePage(0);
+        return page ? (*page)->captured(u"NOME") : page.error().text;
+    }
+
+private slots:
+    void init()
+    {
+        home = std::make_unique<QTemporaryDir>();
+        setProgramFolder(home->path());
+        setProgramName("lvrun.exe");
+        host.run = {};
+        host.run.ShowMessages = 0;
+        host.run.ProjectFile = "T.lvr";
+        host.run.DataFileName = home->filePath("entrada.txt");
+        auto service = std::make_unique<ScriptedMessages>();
+        asked = service.get();
+        installMessages(std::move(service));
+    }
+    void cleanup()
+    {
+        session.reset();
+        installMessages(nullptr);
+    }
+
+    void sources_data()
+    {
+        QTest::addColumn<QString>("script");
+        QTest::addColumn<QString>("program");
+        QTest::addColumn<QString>("source");
+        QTest::addColumn<QString>("name");
+        QTest::newRow("no script") << ""
+                                   << "lvrun.exe"
+                                   << "NO"
+                                   << "Ana";
+        QTest::newRow("text") << Script.arg("TEXTO", EachLine) << "lvrun.exe"
+                              << "TEXTO"
+                              << "de @BEGIN_PAGE P";
+        QTest::newRow("a program that only types data") << Script.arg("TEXTO", EachLine) << "lvfiller.exe"
+                                                        << "NO"
+                                                        << "Ana";
+        // The kind is looked for at the start of the file alone; the script runs all the same.
+        QTest::newRow("long head") << QString(3000, ' ') + "\n" + Script.arg("TEXTO", EachLine) << "lvdesign.exe"
+                                   << "NO"
+                                   << "de @BEGIN_PAGE P";
+    }
+
+    void sources()
+    {
+        QFETCH(QString, script);
+        QFETCH(QString, program);
+        setProgramName(program);
+        open(script);
+        write("entrada.txt", Ready);
+        DocumentRun run(*session);
+        QTEST(run.GetDataSourceType(), "source");
+        QVERIFY2(run.StartRun(), qPrintable(LastErrorMessage()));
+        QTEST(firstName(run), "name");
+
+        // The sample data of a designer are never converted.
+        QVERIFY(replaceFile(session->workFolder() + "/default.txt", toAnsi(withCrLf(Ready))));
+        host.run.DataFileName = session->workFolder() + "/default.txt";
+        QVERIFY(run.StartRun());
+        QCOMPARE(firstName(run), QStringLiteral("Ana"));
+    }
+
+    void faults_data()
+    {
+        QTest::addColumn<QString>("script");
+        QTest::addColumn<QString>("data");
+        QTest::addColumn<QString>("error");
+        QTest::newRow("cut inside a page") << "" << Ready + "@BEGIN_PAGE P\nRui\n"
+                                           << "Arquivo de Dados inconsistente <Linha: 5><Comando incorreto>";
+        QTest::newRow("empty") << ""
+                               << ""
+                               << "O Arquivo de Dados nao tem paginas";
+        QTest::newRow("missing") << "" << QString() << "Arquivo de Dados nao foi localizado";
+        QTest::newRow("script fails") << Script.arg("TEXTO", "Abort('não')") << Ready
+                                      << "Erro de execução do Script de conversão de dados";
+    }
+
+    void faults()
+    {
+        QFETCH(QString, script);
+        QFETCH(QString, data);
+        open(script);
+        if (!data.isNull())
+            write("entrada.txt", data);
+        DocumentRun run(*session);
+        QVERIFY(!run.StartRun());
+        QCOMPARE(run.pageCount(), 0);
+        QTEST(LastErrorMessage(), "error");
+        QVERIFY(asked->said.isEmpty());
+    }
+
+    void withoutDataFile()
+    {
+        open();
+        write("entrada.txt", Ready);
+        host.run.DataFileName.clear();
+        QVERIFY(!DocumentRun(*session).StartRun());
+        QCOMPARE(LastErrorMessage(), QStringLiteral("Arquivo de dados nao foi informado"));
+
+        // Somebody is there: he chooses one, and may have it checked.
+        host.run.ShowMessages = 1;
+        asked->files = {home->filePath("entrada.txt")};
+        asked->answers = {Answer::Yes};
+        QVERIFY(DocumentRun(*session).StartRun());
+        QVERIFY(host.run.ValidateData);
+    }
+
+    void oldSymbols()
+    {
+        open();
+        QVERIFY(replaceFile(home->filePath("symbol.txt"), "12u\r\n"));
+        QVERIFY(replaceFile(home->filePath("entrada.txt"), "@BEGIN_PAGE P\r\na\x87\xc6o \xb3\r\n@END_PAGE\r\n"));
+        DocumentRun run(*session);
+        QVERIFY(run.StartRun());
+        QCOMPARE(firstName(run), QStringLiteral("ação  "));
+        PagePainter painter = run.painter();
+        QVERIFY(*painter.PageContainsText(0, "AÇÃO", true, {}));
+    }
+};
+
+QTEST_MAIN(DocumentRunTest)
+#include "documentrun_test.moc"
