@@ -94,6 +94,17 @@ private slots:
         QCOMPARE(form.edit.text(), "125");
     }
 
+    void aSeparatorAloneIsNoNumber()
+    {
+        auto *said = new ScriptedMessages;
+        const auto before = installMessages(std::unique_ptr<Messages>(said));
+        Form<TNumEdit> form;
+        form.enter();
+        QTest::keyClicks(&form.edit, ",5");
+        QCOMPARE(said->said, QStringList("'.' is not a valid floating point value"));
+        QCOMPARE(form.edit.Value(), 0.5);
+    }
+
     void completedDates_data()
     {
         QTest::addColumn<QString>("typed");
