@@ -14,7 +14,9 @@ void drawCaption(ChartArea &area, const ChartCaption &caption, QRect &free, bool
     if (!caption.visible || caption.text.isEmpty())
         return;
     const int gap = area.pixels(3);
-    const QSize text = area.textSize(caption.text, caption.font) + QSize(2 * gap, 2 * gap);
+    const bool isFramed = caption.border.visible || caption.backColor != White || caption.brushStyle > ClearPattern;
+    const int inset = isFramed ? gap : 0;
+    const QSize text = area.textSize(caption.text, caption.font) + QSize(2 * inset, 2 * gap);
     const int height = qMin(text.height(), free.height());
     const int width = qMin(text.width(), free.width());
     const int room = free.width() - width;
@@ -25,7 +27,7 @@ void drawCaption(ChartArea &area, const ChartCaption &caption, QRect &free, bool
     if (caption.backColor != White)
         area.box(frame, caption.backColor, -1);
     area.hatch(frame, caption.brushColor, caption.brushStyle);
-    area.text(frame.adjusted(gap, 0, -gap, 0), caption.text, caption.font, caption.alignment);
+    area.text(frame.adjusted(inset, 0, -inset, 0), caption.text, caption.font, caption.alignment);
     area.border(frame, caption.border);
     free.setHeight(free.height() - height - gap);
     if (above)

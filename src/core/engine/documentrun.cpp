@@ -2,6 +2,7 @@
 
 #include "platform/files.h"
 #include "platform/paths.h"
+#include "platform/settings.h"
 #include "platform/text.h"
 #include "render/renderers.h"
 #include "script/conversion.h"
@@ -19,6 +20,17 @@ const QString TextSource = QStringLiteral("TEXTO"), SqlSource = QStringLiteral("
 bool convertsData()
 {
     return programName() == QLatin1String("lvrun.exe") || programName() == QLatin1String("lvdesign.exe");
+}
+
+// A document archive brings the index of its pages along, for the program of the family that shows such documents.
+QString indexBeside(const QString &dataFile)
+{
+    const QString viewer = Settings::text(QStringLiteral("Viewer/Program"));
+    const qsizetype end = dataFile.indexOf(QLatin1String(".txt"), 0, Qt::CaseInsensitive);
+    if (viewer.isEmpty() || !sameText(viewer, programName()) || end < 0)
+        return {};
+    const QString index = dataFile.first(end) + QLatin1String(".idx");
+    return QFileInfo::exists(index) ? index : QString();
 }
 
 bool readsOldSymbols()
@@ -142,7 +154,9 @@ bool DocumentRun::LoadDataFile(bool askValidation)
 
     project = std::make_unique<ProjectLayout>(session.content(), session.workFolder());
     project->oldSymbols = readsOldSymbols();
-    auto found = indexDataFile(run.DataFileName, *project, host, run.ValidateData);
+    const QString indexFile = indexBeside(run.DataFileName);
+    auto found = indexFile.isEmpty() ? indexDataFile(run.DataFileName, *project, host, run.ValidateData)
+                                     : readIndexFile(indexFile, *project, host);
     if (found)
         pages = std::move(*found);
     if (found && pages.count() == 0)

@@ -5,26 +5,41 @@
 #include <QFileInfo>
 #include <QMutex>
 
-// A project rarely shows more than a few dozen files again and again; a photo of its own on each page only passes by.
+// A project shows a few files again and again; a photo of its own on each page only passes by.
 struct PictureFiles::Store
 {
     QMutex guard;
-    QCache<QString, Picture> recent{64};
+    QCache<QString, Picture> recent{32 * 1024}; // in KB
 };
+
+namespace {
+
+int sizeInKb(const Picture &picture)
+{
+    const QSize size = picture.size();
+    const qint64 bytes =
+        picture.jpeg().isEmpty() ? qint64(size.width()) * size.height() * 4 : qint64(picture.jpeg().size());
+    return int(bytes / 1024) + 1;
+}
+
+} // namespace
 
 PictureFiles::PictureFiles() : store(std::make_unique<Store>()) {}
 PictureFiles::~PictureFiles() = default;
 
 Picture PictureFiles::get(const QString &path)
 {
+    {
+        const QMutexLocker lock(&store->guard);
+        if (const Picture *known = store->recent.object(path))
+            return *known;
+    }
+    const auto loaded = LoadImage(path, false); // while other threads go on
+    const Picture picture = loaded ? *loaded : Picture();
+    const int size = sizeInKb(picture);
     const QMutexLocker lock(&store->guard);
-    if (const Picture *known = store->recent.object(path))
-        return *known;
-    auto loaded = LoadImage(path, false);
-    auto *picture = new Picture(loaded ? std::move(*loaded) : Picture());
-    const Picture answer = *picture;
-    store->recent.insert(path, picture);
-    return answer;
+    store->recent.insert(path, new Picture(picture), size);
+    return picture;
 }
 
 Result<Picture> LoadImage(const QString &path, bool useFallback)

@@ -87,7 +87,7 @@ private slots:
                               "Memo 0,100 99x40 OBS\n"
                               "Label 0,140 99x20 {/S}riscado{/s}\n"
                               "Edit 0,160 500x20 NOME\n    AUTOSIZE = S\n    ALIGNMENT = 2\n    VISIBLE = T\n",
-                              pageOf({"erro", "1234,5", "um", "dois"}));
+                              pageOf({"erro", "1234.5", "um", "dois"}));
         QCOMPARE(document.index.count(), 3);
         RecordingCanvas canvas(Dpi);
         const PageOutcome outcome = document.draw(canvas, 1);

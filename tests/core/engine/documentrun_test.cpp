@@ -3,6 +3,7 @@
 #include "platform/log.h"
 #include "platform/messages.h"
 #include "platform/paths.h"
+#include "platform/settings.h"
 #include "platform/text.h"
 #include "store/projecttext.h"
 
@@ -159,6 +160,21 @@ private slots:
         asked->answers = {Answer::Yes};
         QVERIFY(DocumentRun(*session).StartRun());
         QVERIFY(host.run.ValidateData);
+    }
+
+    // A document archive marks its cancelled pages in the index that it brings.
+    void documentViewer()
+    {
+        open();
+        write("entrada.txt", Ready);
+        write("entrada.idx", "0000100001000000000003000001@STATUSPAGE1\n");
+        DocumentRun run(*session);
+        QVERIFY(run.StartRun());
+        QCOMPARE(int(run.index()[0].Status), 0);
+        Settings::setText("Viewer/Program", "lvrun.exe");
+        QVERIFY(run.StartRun());
+        QCOMPARE(int(run.index()[0].Status), 1);
+        QCOMPARE(firstName(run), QStringLiteral("Ana"));
     }
 
     void oldSymbols()
