@@ -66,6 +66,16 @@ int part(QByteArrayView text, qsizetype place, int width)
     return readInteger(text.sliced(place, qMin<qsizetype>(width, text.size() - place))).value_or(0);
 }
 
+// Two digits are a year of this century; blanks in their place are none, not the year 2000.
+int yearOf(QByteArrayView text, QByteArrayView mask)
+{
+    const qsizetype place = mask.indexOf('A');
+    if (mask.contains("AAAA"))
+        return part(text, place, 4);
+    const bool written = place >= 0 && place + 1 < text.size() && isDigit(text[place]) && isDigit(text[place + 1]);
+    return written ? 2000 + part(text, place, 2) : 0;
+}
+
 double timeOf(QByteArrayView text, QByteArrayView mask, qsizetype minutes)
 {
     const int hour = part(text, mask.indexOf('H'), 2);
@@ -179,8 +189,7 @@ double ParseDateText(QByteArrayView text, QByteArrayView mask)
 {
     const int day = part(text, mask.indexOf('D'), 2);
     const int month = part(text, mask.indexOf('M'), 2);
-    const bool century = mask.contains("AAAA");
-    const int year = century ? part(text, mask.indexOf('A'), 4) : 2000 + part(text, mask.indexOf('A'), 2);
+    const int year = yearOf(text, mask);
     return isDate(year, month, day) ? daySerial(year, month, day) : 0;
 }
 

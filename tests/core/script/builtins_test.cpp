@@ -229,7 +229,9 @@ void BuiltInsTest::datesRoundTrip()
         QCOMPARE(daySerial(date.year, date.month, date.day), serial);
         QCOMPARE(QDate(1899, 12, 30).addDays(serial), QDate(date.year, date.month, date.day));
     }
-    QCOMPARE(calendarTime(-1.25).day, 29); // before the first day the time of day still counts forwards
+    QCOMPARE(ParseDateText("311224", "DDMMAA"), 45657);
+    QCOMPARE(ParseDateText("3112  ", "DDMMAA"), 0); // no year is not the year 2000
+    QCOMPARE(calendarTime(-1.25).day, 29);          // before the first day the time of day still counts forwards
     QCOMPARE(calendarTime(-1.25).hour, 6);
     QCOMPARE(calendarTime(1e300).year, 0);
 }
