@@ -138,6 +138,12 @@ void LanguageTest::results_data()
 
     QTest::newRow("a long sum") << "x := 1; x := x" + QString(" + x").repeated(4900) << "INTEGER 4901";
 
+    QString codes = "c := 1999; ";
+    for (int i = 0; i < 2000; ++i)
+        codes += QString("IF c = %1 THEN x := %1 ELSE ").arg(i);
+    QTest::newRow("a long table of codes") << codes + "x := -1"
+                                           << "INTEGER 1999";
+
     // Calls of the host
     row("x := Which(5) + Which('a') * 10 + Which * 100", "INTEGER 210");
     row("x := Count() * 100 + Count('a', TRUE, 2.5)", "INTEGER 3");
@@ -185,7 +191,8 @@ void LanguageTest::errors_data()
         QTest::newRow(script) << script << QString("Syntaxerror: %1 [Position %2]").arg(message).arg(position);
     };
     auto runtime = [](const char *script, const char *message, int position) {
-        QTest::newRow(script) << script << QString("Runtimeerror: %1 [Position %2]").arg(message).arg(position);
+        QTest::newRow(script) << script
+                              << QString("Runtimeerror: %1 [Position %2]").arg(message, QString::number(position));
     };
 
     // Each state of the tokenizer has a message of its own.
@@ -228,7 +235,7 @@ void LanguageTest::errors_data()
     runtime("x := copy('abc', 1)", "Not enough arguments for function COPY (2 instead of 3).", 6);
     runtime("x := IntToStr(1, 2)", "Too many arguments for function INTTOSTR!", 6);
     runtime("x := Round(3)", "Funktion ROUND expects type FLOAT instead of type INTEGER at argument 1", 6);
-    runtime("x := StrToInt('1x')", "'1x' is not a valid integer value", 6);
+    runtime("x := StrToInt('%1')", "'%1' is not a valid integer value", 6);
     runtime("x := format('%d', 'a')", "Format '%d' invalid or incompatible with argument", 6);
     runtime("x := Wrong(1)", "Function WRONG returns type VOID instead of INTEGER", 6);
 

@@ -75,6 +75,7 @@ bool TArrayExpr::setsVariables() const
 void TFuncExpr::AddArg(std::unique_ptr<TExpr> argument)
 {
     if (argument->setsVariables()) {
+        argumentsSet = true;
         for (Argument &earlier : Args)
             earlier.settled = false;
     }
@@ -84,8 +85,7 @@ void TFuncExpr::AddArg(std::unique_ptr<TExpr> argument)
 
 bool TFuncExpr::setsVariables() const
 {
-    return !Func->setsNothing() ||
-           std::any_of(Args.begin(), Args.end(), [](const Argument &arg) { return arg.node->setsVariables(); });
+    return argumentsSet || !Func->setsNothing();
 }
 
 void TFuncExpr::rematch()

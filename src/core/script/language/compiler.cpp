@@ -135,18 +135,30 @@ Compiler::Expr Compiler::ParseSimpleStatement()
     return ParseCall();
 }
 
+// The language has no CASE: a table of codes is a chain of ELSE IF, and a long one must not need a deep recursion here.
 Compiler::Expr Compiler::ParseIf()
 {
-    Expr condition = ParseRelation();
-    expect(word("THEN"), "THEN expected.");
-    Expr statement = ParseStatement();
-    const bool otherwise = tokens.AcceptToken(word("ELSE"));
-    Call choice = make(otherwise ? "ELSE" : "IF");
-    choice->AddArg(std::move(condition));
-    choice->AddArg(std::move(statement));
-    if (otherwise)
-        choice->AddArg(ParseStatement());
-    return choice;
+    std::vector<Call> chain;
+    bool otherwise;
+    do {
+        Expr condition = ParseRelation();
+        expect(word("THEN"), "THEN expected.");
+        Expr statement = ParseStatement();
+        otherwise = tokens.AcceptToken(word("ELSE"));
+        chain.push_back(make(otherwise ? "ELSE" : "IF"));
+        chain.back()->AddArg(std::move(condition));
+        chain.back()->AddArg(std::move(statement));
+        if (chain.size() > 10000) // it is left by recursion
+            tokens.RaiseSyntaxError(QStringLiteral("Expression or statement too deeply nested"));
+    } while (otherwise && tokens.AcceptToken(word("IF")));
+
+    Expr last = otherwise ? ParseStatement() : nullptr;
+    for (; !chain.empty(); chain.pop_back()) {
+        if (last)
+            chain.back()->AddArg(std::move(last));
+        last = std::move(chain.back());
+    }
+    return last;
 }
 
 Compiler::Expr Compiler::ParseWhile()

@@ -142,8 +142,9 @@ void TScript::evaluate()
 bool TScript::attempt(void (TScript::*work)())
 {
     auto inScript = [this](const char *kind, const QString &message, int position) {
-        failure = {QStringLiteral("%1: %2 [Position %3]").arg(QString::fromLatin1(kind), message).arg(position),
-                   message, position, true};
+        failure = {
+            QStringLiteral("%1: %2 [Position %3]").arg(QString::fromLatin1(kind), message, QString::number(position)),
+            message, position, true};
     };
     failure = {};
     running = true;

@@ -149,6 +149,7 @@ private:
     }
     void rematch();
 
+    bool argumentsSet = false; // variables, when they are evaluated
     bool matched = false, watching = false;
     int pattern = 0;
 };
