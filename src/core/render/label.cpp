@@ -53,6 +53,16 @@ QString dotLeader(const TobLabel &label, const RenderState &state)
     return QString(scaleHalfEven(across * down, 3, 2), u'.');
 }
 
+// In a label that isn't aligned to the top, dots that find no room would push out the text.
+void dropSurplusDots(const RenderState &state, const TobLabel &label, const TextFit &fit, TextLines &lines)
+{
+    const QSize size = layoutSize(state, label);
+    const int depth = label.Rotation % 180 ? size.width() : size.height();
+    const int pitch = label.LineSpacing > 0 ? label.LineSpacing : 10 * qMax(1, fit.screenHeight);
+    while (lines.size() > qMax(1, 10 * depth / pitch) && lines.last().text.count(u'.') == lines.last().text.size())
+        lines.removeLast();
+}
+
 } // namespace
 
 void DrawLabel(RenderState &state, RenderMode mode, const TobLabel &label, Canvas &canvas)
@@ -85,6 +95,8 @@ void DrawLabel(RenderState &state, RenderMode mode, const TobLabel &label, Canva
         wrapLines(fit, label, text, !openEnd, layoutLength(state, label), lines);
     else
         splitLines(text, lines);
+    if (label.WordWrap == 'X' && !openEnd && label.VAlignment != 1)
+        dropSurplusDots(state, label, fit, lines);
 
     if (label.Transparent == 'N')
         canvas.fill(wholeBox(label), label.FillColor);

@@ -92,7 +92,7 @@ void DrawWrappedLabel(RenderState &state, RenderMode mode, const TobLabel &label
 
     const ObjectFont font = combFont(label);
     const TextFit fit(state, font);
-    const QStringView text = label.Text;
+    const QStringView text = QStringView(label.Text).trimmed();
     const Comb comb = planComb(label, fit, layoutLength(state, label), int(text.size()));
     if (label.Transparent == 'N')
         canvas.fill(wholeBox(label), label.FillColor);

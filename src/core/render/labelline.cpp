@@ -64,7 +64,8 @@ TextPieces layOut(const TextFit &fit, const TobLabel &label, const TextLine &lin
     }
     const CharCells cells(label.CharSpacing, label.Alignment, label.Rotation);
     if (cells.isCells()) {
-        layOutCells(fit, cells, text, alignedStart(label.Alignment, length - outputLength(fit, cells, text)), pieces);
+        layOutCells(fit, cells, text,
+                    alignedStart(label.Alignment, length - cells.cellStart(int(text.size()), fit.outputDpi)), pieces);
         return pieces;
     }
     const int measured = fit.measured(text), added = cells.added(text.size(), fit.measureDpi);

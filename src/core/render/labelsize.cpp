@@ -27,12 +27,13 @@ QSize neededSize(const TobLabel &label, int lineCount, int measureDpi, int outpu
     const QStringView first = lines.isEmpty() || isBlank(lines[0].text) ? QStringView(u"A") : lines[0].text;
     if (label.Checked)
         return {length(first, {}) + height + height / 2, height};
+    const QStringView beside = bordered ? QStringView(u"M") : QStringView();
     if (lineCount == 1)
-        return {length(first, comb ? first : bordered ? QStringView(u"M") : QStringView()), height};
+        return {length(first, comb ? first : beside), height};
 
     int width = length(u"X", {});
     for (const TextLine &line : lines)
-        width = qMax(width, length(line.text, bordered ? QStringView(u" ") : QStringView()));
+        width = qMax(width, length(line.text, beside));
     const int spacing = int(scaleCeil(label.LineSpacing, outputDpi, 960));
     return {width, height + (lineCount - 1) * (spacing ? spacing : height)};
 }

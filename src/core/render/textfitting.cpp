@@ -25,7 +25,7 @@ TextStyle TextFit::style(const ObjectFont &font) const
 }
 
 CharCells::CharCells(int charSpacing, int alignment, int rotation)
-    : spacing(rotation == 0 && alignment >= 1 && alignment <= 3 ? charSpacing : 0)
+    : spacing(rotation % 180 == 0 && alignment >= 1 && alignment <= 3 ? charSpacing : 0)
 {
 }
 

@@ -166,13 +166,16 @@ private slots:
 
         // A label as wide as its text never breaks, whatever the device.
         for (const int dpi : {96, 300, 600}) {
-            state = stateAt(dpi);
-            label = labelOf(QStringLiteral("Rua das Flores, 1.024"));
-            AutoSizeLabel(state, label);
-            label.WordWrap = 'S';
-            RecordingCanvas canvas(dpi);
-            DrawLabel(state, Draw, label, canvas);
-            QCOMPARE(canvas.textsOnly(), QStringList(label.Text));
+            for (const int count : {1, 2}) {
+                state = stateAt(dpi);
+                label = labelOf(QStringLiteral("Rua das Flores, 1.024"));
+                label.Border = count == 1 ? 'N' : 'S';
+                AutoSizeLabel(state, label, count);
+                label.WordWrap = 'S';
+                RecordingCanvas canvas(dpi);
+                DrawLabel(state, Draw, label, canvas);
+                QCOMPARE(canvas.textsOnly(), QStringList(label.Text));
+            }
         }
     }
 
@@ -184,6 +187,7 @@ private slots:
         QCOMPARE(MeasureText(state, font, u"abcd", 1, 0, 15).width(), 60);
         QCOMPARE(MeasureText(state, font, u"abcd", 1, 0, -3).width(), MeasureText(state, font, u"abcd").width() + 12);
         QCOMPARE(MeasureText(state, font, u"abcd", 1, 90, 15), MeasureText(state, font, u"abcd"));
+        QCOMPARE(MeasureText(state, font, u"abcd", 1, 180, 15).width(), 60); // a page drawn upside down
         QCOMPARE(CorrectFontMetrics(10, 100, 96, 'N'), 98);
         QCOMPARE(CorrectFontMetrics(10, 100, 96, 'S'), 86);
         QCOMPARE(CorrectFontMetrics(10, 100, 192, 'N'), 196);
@@ -209,6 +213,36 @@ private slots:
         QCOMPARE(tops()[0], (100 - 3 * height) / 2);
         label.LineSpacing = 250;
         QCOMPARE(tops(), QList<int>({12, 37, 62}));
+    }
+
+    void dotsLeaveTheTextInItsLabel()
+    {
+        for (const int alignment : {1, 2, 3}) {
+            RenderState state = stateAt(300);
+            TobLabel label = scaled(labelOf(QStringLiteral("cem reais"), 150, 50), 300);
+            label.WordWrap = 'X';
+            label.VAlignment = alignment;
+            RecordingCanvas canvas(300);
+            DrawLabel(state, Draw, label, canvas);
+            QVERIFY(canvas.texts[0].text.startsWith(QStringLiteral("cem reais..")));
+            QVERIFY(canvas.texts[0].at.y() >= 0);
+            QVERIFY(canvas.texts.size() >= 3);
+        }
+    }
+
+    void combsLeaveOutBlanksAround()
+    {
+        RenderState state = stateAt(96);
+        TobLabel label = labelOf(QStringLiteral("  12 "), 160, 20);
+        label.FormatBorder = 1;
+        for (const int alignment : {1, 2}) {
+            label.Alignment = alignment;
+            RecordingCanvas canvas;
+            DrawWrappedLabel(state, Draw, label, canvas);
+            const auto &outer = alignment == 1 ? canvas.texts.first() : canvas.texts.last();
+            QCOMPARE(outer.at.x() < 8, alignment == 1);
+            QCOMPARE(outer.at.x() > 160 - 16, alignment == 2);
+        }
     }
 
     // Only lines that wrapping has ended are stretched; "@1@" asks for the last one too.
