@@ -26,6 +26,11 @@ int sideDepth(const RenderState &state, const BoxSide &side)
     return int(scaleHalfEven(qint64(state.RenderDpiY) * side.Thickness, 1, 290));
 }
 
+bool hasFrame(const TobBox &box) // around its title
+{
+    return box.Border == 'S' || box.Border == 'X';
+}
+
 BoxPlan planBox(const RenderState &state, const TobBox &box, int titleHeight)
 {
     BoxPlan plan;
@@ -70,7 +75,7 @@ void placeTitle(const RenderState &state, const TobBox &box, QSize needed, BoxPl
                                            : 0;
     const int gapStart = start - pixels(state, 2), gap = length + pixels(state, 4);
     plan.title = frame.box(gapStart, 0, gap + pixels(state, 1), needed.height());
-    plan.gap = frame.box(gapStart, 0, gap, 0);
+    plan.gap = hasFrame(box) ? plan.title : frame.box(gapStart, 0, gap, 0);
     plan.titleSide = frame.degrees() / 90;
 }
 
@@ -188,9 +193,11 @@ QSize titleSize(const RenderState &state, const TobBox &box)
     const TextFit fit(state, box);
     const CharCells plain(0, 0, 0);
     int margin = 0;
-    if (box.Border == 'S' || box.Border == 'X') {
+    if (hasFrame(box)) {
         const int blank = outputLength(fit, plain, u" ");
         margin = 2 * (blank < outputLength(fit, plain, u"A") ? blank : blank / 2);
+        // The label keeps half a letter free at both ends, which is more than that for large fonts.
+        margin = qMax(margin, outputLength(fit, plain, u"M") - pixels(state, 5));
     }
     return {outputLength(fit, plain, box.Title) + margin, fit.lineHeight};
 }
