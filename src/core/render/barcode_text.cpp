@@ -50,7 +50,7 @@ void drawEanDigits(RenderState &state, const TobCodBar &bar, const TurnedFrame &
                    bar.Data.mid(first, digits), canvas);
     };
     if (leading)
-        draw(0, edge(code.left.from - 4), 0, 1);
+        draw(0, edge(code.bars.begin()->from - 1), 0, 1);
     draw(left, leftEnd, leading, count);
     draw(right, rightEnd, leading + count, count);
 }
