@@ -52,8 +52,10 @@ public:
 
     template <class Value, class Reader> void read(Value &value, Reader reader)
     {
-        if (rest.isEmpty())
+        if (rest.isEmpty()) {
+            closed = true;
             return;
+        }
         const qsizetype comma = rest.indexOf(u',');
         value = reader(comma < 0 ? rest : rest.first(comma));
         rest = comma < 0 ? QStringView() : rest.sliced(comma + 1);
