@@ -215,6 +215,12 @@ void ObjectPainter::drawBox(const ObjectLayout &object, const QRect &box, const 
     shape.Bottom3 = side(record.lines[2]);
     shape.Left4 = side(record.lines[3]);
     shape.Grid5 = side(record.lines[4]);
+    if (scale.isTurned) {
+        std::swap(shape.Top1, shape.Bottom3);
+        std::swap(shape.Right2, shape.Left4);
+        std::swap(shape.RoundLU, shape.RoundRD);
+        std::swap(shape.RoundRU, shape.RoundLD);
+    }
     shape.Columns = qMax(1, record.boxColumns);
     shape.Lines = qMax(1, record.boxLines);
     if (record.type == ObjectKind::Box) {
@@ -303,6 +309,8 @@ void ObjectPainter::drawBarcode(const ObjectLayout &object, QRect box, const Fie
     code.Visible = record.visible;
     code.Rotation = scale.rotation(record.rotation);
     code.Options = QStringLiteral("2412010103");
+    const bool isMatrix =
+        record.type == ObjectKind::BarCode && (record.barcodeType == u"QrCode" || record.barcodeType == u"DataMatrix");
     if (record.type == ObjectKind::BarCodeBank) {
         code.TypeName = QStringLiteral("I25");
         code.Data = object.bank.evaluate(values).text;
@@ -310,7 +318,7 @@ void ObjectPainter::drawBarcode(const ObjectLayout &object, QRect box, const Fie
         if (!value)
             return;
         code.TypeName = record.barcodeType;
-        if (code.TypeName == QLatin1String("QrCode") || code.TypeName == QLatin1String("DataMatrix")) {
+        if (isMatrix) {
             code.Data = value->lines;
             code.Options = record.varLabel;
             box.setSize({record.width, record.height}); // the renderer scales these two itself
@@ -320,6 +328,14 @@ void ObjectPainter::drawBarcode(const ObjectLayout &object, QRect box, const Fie
         } else {
             code.Data = value->formatted;
         }
+    }
+    if (scale.isTurned && !isMatrix && !code.TypeName.startsWith(u"Bolha")) {
+        // Bars start at the corner of their object, which lies opposite on the sheet, and are as long as their value.
+        const int length = BarcodeSymbolSize(render, code.TypeName, code.Data, code.Rotation, code.Options, 0).width();
+        if (code.Rotation % 180 == 0)
+            box.translate(box.width() - length, 0);
+        else
+            box.translate(0, box.height() - length);
     }
     setPlace(code, box);
     DrawBarcode(render, Draw, code, canvas);

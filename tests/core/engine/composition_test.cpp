@@ -75,6 +75,36 @@ private slots:
         QCOMPARE(canvas.fills[0].box.topLeft(), QPoint(20 + 76 - 8, 40 - 75 - 12));
     }
 
+    // Also the sides of a box, and a barcode that is shorter than its object.
+    void turnedBoxAndBarcode()
+    {
+        const QString page = "project T\npage P\n%1field C BarCode 4\n    TYPECODBAR = I25\n"
+                             "BarCode 10,20 300x30 C\nBox 10,100 100x50\n    LINECOLOR4 = 255\n";
+        TestDocument upright(page.arg(""), pageOf({"1234"})),
+            turned(page.arg("    ROTATION = 180\n"), pageOf({"1234"}));
+        RecordingCanvas first(Dpi), second(Dpi);
+        upright.draw(first);
+        turned.draw(second);
+        const auto redLine = [](const RecordingCanvas &canvas) {
+            for (const RecordingCanvas::Line &line : canvas.lines)
+                if (line.pen.color == 255)
+                    return line.from.x();
+            return -1;
+        };
+        QVERIFY(qAbs(redLine(first) - 20) < 4);
+        QVERIFY(qAbs(redLine(second) - (1588 - 20)) < 4);
+        const auto reaches = [](const RecordingCanvas &canvas) {
+            int left = 9999, right = 0;
+            for (const RecordingCanvas::Filled &bar : canvas.fills) {
+                left = qMin(left, bar.color == Black ? bar.box.x() : left);
+                right = qMax(right, bar.color == Black ? bar.box.x() + bar.box.width() : right);
+            }
+            return std::pair(left, right);
+        };
+        QVERIFY(qAbs(reaches(first).first - 20) < 4);
+        QVERIFY(qAbs(reaches(second).second - (1588 - 20)) < 4);
+    }
+
     void texts()
     {
         TestDocument document("project T\npage P\n    VIAS = 3\n"
