@@ -106,6 +106,7 @@ cat > "$folder/laser.ppd" <<'EOF'
 *DefaultInputSlot: Upper
 *InputSlot Upper/Upper: ""
 *InputSlot Lower/Lower: ""
+*InputSlot Tray4/Tray 4: ""
 *CloseUI: *InputSlot
 *OpenUI *Duplex/Duplex: PickOne
 *DefaultDuplex: None

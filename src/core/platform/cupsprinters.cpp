@@ -12,7 +12,7 @@
 
 namespace {
 
-constexpr int FirstOwnPaper = 512, FirstTray = 256;
+constexpr int FirstOwnPaper = 512;
 
 struct HttpEnd
 {
@@ -47,7 +47,7 @@ const PaperDescription *standardPaper(const QSize &tenths)
     return nullptr;
 }
 
-// The usual codes of trays; what has none keeps its place in the printer's list.
+// The usual codes of trays; what has none keeps its place in the printer's list. A project stores two digits of a code.
 TrayDescription trayFrom(const QString &keyword, int place)
 {
     static const struct
@@ -55,17 +55,23 @@ TrayDescription trayFrom(const QString &keyword, int place)
         const char *keyword;
         int code;
         const char16_t *name;
-    } known[] = {{"auto", 7, u"Automática"},        {"manual", 4, u"Alimentação manual"},
-                 {"top", 1, u"Bandeja superior"},   {"upper", 1, u"Bandeja superior"},
-                 {"middle", 3, u"Bandeja do meio"}, {"bottom", 2, u"Bandeja inferior"},
-                 {"lower", 2, u"Bandeja inferior"}, {"envelope", 5, u"Envelopes"}};
+    } known[] = {{"auto", 7, u"Automática"},
+                 {"manual", 4, u"Alimentação manual"},
+                 {"top", 1, u"Bandeja superior"},
+                 {"upper", 1, u"Bandeja superior"},
+                 {"middle", 3, u"Bandeja do meio"},
+                 {"bottom", 2, u"Bandeja inferior"},
+                 {"lower", 2, u"Bandeja inferior"},
+                 {"envelope", 5, u"Envelopes"},
+                 {"by-pass-tray", 4, u"Alimentação manual"},
+                 {"large-capacity", 11, u"Grande capacidade"}};
     for (const auto &tray : known)
         if (keyword == QLatin1String(tray.keyword))
             return {tray.code, QString::fromUtf16(tray.name), keyword};
     const int number = keyword.startsWith(QLatin1String("tray-")) ? intOr(keyword.mid(5), 0) : 0;
-    if (number > 0)
-        return {FirstTray + number, QStringLiteral("Bandeja %1").arg(number), keyword};
-    return {FirstTray + 50 + place, keyword, keyword};
+    if (number > 0 && number < 30)
+        return {number <= 3 ? number : 20 + number, QStringLiteral("Bandeja %1").arg(number), keyword};
+    return {50 + place % 50, keyword, keyword};
 }
 
 class Attributes
@@ -96,8 +102,12 @@ public:
                 printer.resolutions.push_back(unit == IPP_RES_PER_CM ? horizontal * 254 / 100 : horizontal);
             }
         } else if (name == "media-source-supported") {
-            for (int i = 0; i < count; ++i)
-                printer.trays.push_back(trayFrom(text(attribute, i), i));
+            for (int i = 0; i < count; ++i) {
+                TrayDescription tray = trayFrom(text(attribute, i), i);
+                if (printer.tray(tray.code)) // "top" beside "tray-1"
+                    tray.code = 50 + i % 50;
+                printer.trays.push_back(tray);
+            }
         } else if (name == "media-supported" && printer.papers.empty()) {
             for (int i = 0; i < count; ++i)
                 if (const pwg_media_t *media = pwgMediaForPWG(ippGetString(attribute, i, nullptr)))
