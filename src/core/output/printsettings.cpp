@@ -130,8 +130,10 @@ std::optional<PrintSettings> confirmedPrintSettings(Host &host, const ProjectRec
     PrinterMode &mode = settings.mode;
     mode = defaultMode(can);
     mode.paper = project.paperSize;
-    mode.customTenths = {project.widthMm, project.heightMm};
     mode.landscape = project.orientation == 2;
+    mode.customTenths = {project.widthMm, project.heightMm};
+    if (mode.landscape) // stored as the page lies
+        mode.customTenths.transpose();
     mode.copies = qBound(1, given(run.Copies, project.copies), qMax(MostCopies, can.maxCopies));
     const int dpi = given(run.JobResolution, project.resolution);
     mode.resolution = find(can.resolutions, [dpi](int each) { return each == dpi; }) || can.resolutions.empty()

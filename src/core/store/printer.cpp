@@ -14,6 +14,22 @@ namespace {
 const QString Refused = QStringLiteral("erro");
 constexpr int TitleLength = 31;
 
+// The sheet of a mode, upright: as the printer knows it, else as it is everywhere, else as the project says.
+PaperDescription sheetOf(const PrinterDescription &printer, const PrinterMode &mode)
+{
+    PaperDescription sheet;
+    if (const PaperDescription *own = printer.paper(mode.paper))
+        sheet = *own;
+    else if (const auto usual = std::ranges::find(standardPapers(), mode.paper, &PaperDescription::code);
+             usual != standardPapers().end())
+        sheet = *usual;
+    if ((mode.paper == 256 || sheet.tenths.isEmpty()) && !mode.customTenths.isEmpty())
+        sheet.tenths = mode.customTenths;
+    if (sheet.tenths.isEmpty())
+        sheet.tenths = {2100, 2970};
+    return sheet;
+}
+
 } // namespace
 
 PrinterMode defaultMode(const PrinterDescription &printer)
@@ -29,11 +45,9 @@ PrinterMode defaultMode(const PrinterDescription &printer)
 
 PrinterGeometry printerGeometry(const PrinterDescription &printer, const PrinterMode &mode)
 {
-    const PaperDescription *paper = printer.paper(mode.paper);
-    QSize size = paper ? paper->tenths : QSize(2100, 2970);
-    QMargins edges = paper ? paper->margins : QMargins();
-    if (mode.paper == 256 && !mode.customTenths.isEmpty())
-        size = mode.customTenths;
+    const PaperDescription paper = sheetOf(printer, mode);
+    QSize size = paper.tenths;
+    QMargins edges = paper.margins;
     if (mode.landscape) { // the sheet's left edge becomes its top
         size.transpose();
         edges = QMargins(edges.bottom(), edges.left(), edges.top(), edges.right());
@@ -197,7 +211,7 @@ Result<> TPrinter::BeginDoc()
         const auto created = system.createJob({.printer = printer->name,
                                                .title = Title.left(TitleLength),
                                                .paper = Mode.paper,
-                                               .customTenths = Mode.customTenths,
+                                               .customTenths = sheetOf(*printer, Mode).tenths,
                                                .tray = Mode.tray,
                                                .duplex = Mode.duplex,
                                                .copies = Mode.copies,

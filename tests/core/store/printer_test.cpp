@@ -133,6 +133,18 @@ void PrinterTest::geometry()
     mode.customTenths = {1000, 500};
     QCOMPARE(printerGeometry(description, mode).physical, QSize(500, 1000));
 
+    // A page of a paper that this printer doesn't name is still as large as its paper.
+    description.papers.resize(1);
+    RecordingPrintSystem system({description});
+    TPrinter printer(system);
+    mode.landscape = false;
+    for (const auto &[paper, size] : {std::pair{11, QSize(1480, 2100)}, {600, QSize(1000, 500)}}) {
+        mode.paper = paper;
+        QCOMPARE(printerGeometry(description, mode).physical, size);
+        QVERIFY(printer.SetPrinter("A", mode) && printer.BeginDoc() && printer.EndDoc());
+        QCOMPARE(system.jobs.back().ticket.customTenths, size);
+    }
+
     ProjectRecord project;
     setPaper(project, description, PrinterMode());
     QCOMPARE(project.width, 794);

@@ -14,11 +14,11 @@
 // What is known of a printer, wherever it comes from: the print system, a description file, or built in.
 struct PaperDescription
 {
-    int code = 0;        // the system's paper code: 1 letter, 5 legal, 7 executive, 8 A3, 9 A4, 11 A5, 256 custom
-    QString name;        // as shown
-    QString systemName;  // as the print system calls it
-    QSize tenths;        // 1/10 mm, upright
-    QMargins margins;    // unprintable, 1/10 mm, upright
+    int code = 0;       // the system's paper code: 1 letter, 5 legal, 7 executive, 8 A3, 9 A4, 11 A5, 256 custom
+    QString name;       // as shown
+    QString systemName; // as the print system calls it
+    QSize tenths;       // 1/10 mm, upright
+    QMargins margins;   // unprintable, 1/10 mm, upright
 };
 
 struct TrayDescription
@@ -52,7 +52,7 @@ struct PrintTicket
     QString printer;
     QString title;
     int paper = 9;
-    QSize customTenths; // for paper 256
+    QSize customTenths; // upright, for a paper that the printer does not name
     int tray = 0;       // 0 = the printer's own choice
     int duplex = 1;     // 1 simplex, 2 along the long edge, 3 along the short edge, 255 the printer's own setting
     int copies = 1;
@@ -115,9 +115,9 @@ public:
         QByteArray document;
         QString state; // "held", "released", "cancelled"
     };
-    std::vector<Job> jobs;       // numbers count from 1
-    std::vector<int> releases;   // in order
-    QString refusal;             // not empty: createJob fails with it
+    std::vector<Job> jobs;     // numbers count from 1
+    std::vector<int> releases; // in order
+    QString refusal;           // not empty: createJob fails with it
 
 private:
     std::vector<PrinterDescription> known;

@@ -8,7 +8,7 @@
 struct PrinterMode
 {
     int paper = 9;      // the system's paper code, 256 custom
-    QSize customTenths; // 1/10 mm, upright, for paper 256
+    QSize customTenths; // 1/10 mm, upright, for paper 256 and papers that only another printer knows
     bool landscape = false;
     int tray = 0;   // 0 the printer's own choice
     int duplex = 1; // 1 simplex, 2 vertical, 3 horizontal, 255 the printer's own setting
