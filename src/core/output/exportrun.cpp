@@ -220,7 +220,7 @@ RunResult Export::all()
         QString name = run.ExportLocation;
         if (run.JobSplitPages > 0) {
             name =
-                QStringLiteral("%1/%2_%3").arg(base.path(), base.completeBaseName()).arg(part + 1, 4, 10, QChar(u'0'));
+                base.path() + u'/' + base.completeBaseName() + QStringLiteral("_%1").arg(part + 1, 4, 10, QChar(u'0'));
             if (!base.suffix().isEmpty())
                 name += u'.' + base.suffix();
         }

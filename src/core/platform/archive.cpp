@@ -125,7 +125,7 @@ Result<> Archive::extractAll(const QString &folder) const
 Result<> Archive::write(const QString &path, const std::vector<ArchiveEntry> &entries, const QByteArray &password)
 {
     static std::atomic<int> count = 0;
-    const QString fresh = QStringLiteral("%1.%2_%3.new").arg(path).arg(QCoreApplication::applicationPid()).arg(++count);
+    const QString fresh = path + QStringLiteral(".%1_%2.new").arg(QCoreApplication::applicationPid()).arg(++count);
     const auto removed = qScopeGuard([&] { QFile::remove(fresh); });
     const auto failed = [&](const QString &why) {
         return Error{

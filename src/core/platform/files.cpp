@@ -131,8 +131,13 @@ Result<> replaceFile(const QString &path, const QByteArray &content)
     return replaceFile(path, content, Readable::ByAll);
 }
 
-Result<> moveOver(const QString &from, const QString &to)
+Result<> moveOver(const QString &from, const QString &name)
 {
+    // As replaceFile does: a link goes on leading to its file, and who could read the old one can read the new one.
+    const QFileInfo old(name);
+    const QString to = old.isSymLink() ? old.symLinkTarget() : name;
+    if (old.isFile())
+        QFile::setPermissions(from, old.permissions());
     std::error_code failure;
     std::filesystem::rename(nativePath(from), nativePath(to), failure);
     if (!failure)

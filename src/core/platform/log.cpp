@@ -19,16 +19,17 @@ QString lastHeader, lastMessage;
 
 bool WriteErrorLog(const QString &fileName, const QString &message)
 {
+    const QString text = maskSecrets(message); // engines and libraries quote what they were given
     const QString header = fileName + QLatin1String(": <") + logTime(QDateTime::currentDateTime()) + u'>';
     {
         const QMutexLocker lock(&guard);
         lastHeader = header;
-        lastMessage = message.trimmed();
+        lastMessage = text.trimmed();
     }
     const qsizetype folder = qMax(fileName.lastIndexOf(u'/'), fileName.lastIndexOf(u'\\')) + 1;
     const QString indent(qMin<qsizetype>(WidestIndent, fileName.size() - folder + 2), u' ');
     const QString entry =
-        header + QLatin1String("\r\n") + indent + message.left(Columns - indent.size()) + QLatin1String("\r\n");
+        header + QLatin1String("\r\n") + indent + text.left(Columns - indent.size()) + QLatin1String("\r\n");
     (void)appendLocked(inProgramFolder(QStringLiteral("lvrun.log")), toAnsi(entry), true, 3000);
     return true;
 }

@@ -190,11 +190,9 @@ QString MakeTempFileName(const QString &extension)
     static std::atomic<quint32> count = 0;
     const QString folder = GetTempWorkFolder();
     for (;;) {
-        const QString name = QStringLiteral("%1/LV_%2_%3%4")
-                                 .arg(folder)
-                                 .arg(QCoreApplication::applicationPid(), 0, 16)
-                                 .arg(++count, 0, 16)
-                                 .arg(extension);
+        const QString name =
+            folder + QStringLiteral("/LV_%1_%2").arg(QCoreApplication::applicationPid(), 0, 16).arg(++count, 0, 16) +
+            extension;
         if (!QFileInfo::exists(name)) // left by a program that ended badly and had the same number
             return name;
     }

@@ -102,7 +102,7 @@ private:
         const QString base = folder + u'/' + nameFrom(ticket.title);
         QString path = base + QLatin1String(".pdf");
         for (int copy = 2; QFileInfo::exists(path); ++copy)
-            path = QStringLiteral("%1 (%2).pdf").arg(base).arg(copy);
+            path = base + QStringLiteral(" (%1).pdf").arg(copy);
         return replaceFile(path, document);
     }
 

@@ -26,7 +26,7 @@ QString creationLogFile(int number)
     const QString today = folder + u'/' + QDate::currentDate().toString(QStringLiteral("yyyyMMdd"));
     if (!QDir().mkpath(today))
         return {};
-    return QStringLiteral("%1/%2.log").arg(today).arg(number, 5, 10, QChar(u'0'));
+    return today + QStringLiteral("/%1.log").arg(number, 5, 10, QChar(u'0'));
 }
 
 int jobNumber(const QString &argument)

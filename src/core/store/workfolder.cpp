@@ -57,7 +57,7 @@ Result<WorkFolder> WorkFolder::take(const QString &suffix)
     QStringList candidates;
     if (suffix.isEmpty())
         for (int number = 1; number <= FolderCount; ++number)
-            candidates += QStringLiteral("%1/DIRTEMP%2").arg(temp).arg(number, 2, 10, QChar(u'0'));
+            candidates += temp + QStringLiteral("/DIRTEMP%1").arg(number, 2, 10, QChar(u'0'));
     else if (isPlainFileName(suffix))
         candidates += temp + QStringLiteral("/_DIRTEMP") + suffix;
 
@@ -86,9 +86,7 @@ void WorkFolder::release()
 void WorkFolder::sweep()
 {
     const QDir temp(inProgramFolder(QStringLiteral("TEMP")));
-    for (QString name : temp.entryList({QStringLiteral("*DIRTEMP*")}, QDir::AllEntries)) {
-        if (name == QLatin1String("WDIRTEMP"))
-            continue;
+    for (QString name : temp.entryList({QStringLiteral("DIRTEMP*"), QStringLiteral("_DIRTEMP*")}, QDir::AllEntries)) {
         if (name.endsWith(LockEnd))
             name.chop(LockEnd.size());
         if (const auto lock = lockOf(temp.filePath(name)))

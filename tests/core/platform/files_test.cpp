@@ -94,8 +94,11 @@ void FilesTest::replacing()
     QVERIFY(Archive::open(at("a.txt"), {}));
 
     QVERIFY(replaceFile(at("b.txt"), "new"));
-    QVERIFY(moveOver(at("b.txt"), at("a.txt")));
+    constexpr auto own = QFile::ReadOwner | QFile::WriteOwner;
+    QVERIFY(QFile::setPermissions(at("a.txt"), own) && QFile::link(at("a.txt"), at("link.txt")));
+    QVERIFY(moveOver(at("b.txt"), at("link.txt")));
     QCOMPARE(*readFile(at("a.txt")), QByteArray("new"));
+    QVERIFY(!(QFile::permissions(at("a.txt")) & (QFile::ReadGroup | QFile::ReadOther)));
     QVERIFY(replaceFile(at("secret.cnf"), "s", Readable::ByOwner));
     QVERIFY(!(QFile::permissions(at("secret.cnf")) & (QFile::ReadGroup | QFile::ReadOther)));
 }
@@ -119,6 +122,9 @@ void FilesTest::locks()
 
 void FilesTest::errorLog()
 {
+    QVERIFY(WriteErrorLog("a.lvr", "FTP:joao:segredo@host não responde"));
+    QVERIFY(!readFile(at("lvrun.log"))->contains("segredo"));
+    QVERIFY(QFile::remove(at("lvrun.log")));
     QVERIFY(WriteErrorLog("C:\\pasta\\" + QString(30, 'n'), QString(100, 'm')));
     const QStringList lines = linesOf(fromAnsi(*readFile(at("lvrun.log"))));
     QCOMPARE(lines.size(), 2);

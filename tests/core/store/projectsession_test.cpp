@@ -169,6 +169,9 @@ void ProjectSessionTest::namesOfArchives_data()
     QTest::newRow("the ending in a folder") << "x.lvd.old/a.lvd"
                                             << "x.lvd.old/a.lvr"
                                             << "x.lvd.old/a.bak";
+    QTest::newRow("a folder named as in a web address") << "a%2Bb/a.lvd"
+                                                        << "a%2Bb/a.lvr"
+                                                        << "a%2Bb/a.bak";
 }
 
 void ProjectSessionTest::namesOfArchives()
@@ -176,7 +179,7 @@ void ProjectSessionTest::namesOfArchives()
     QFETCH(QString, name);
     QFETCH(QString, compiled);
     QFETCH(QString, backup);
-    QDir(folder->path()).mkpath("x.lvd.old");
+    QDir(folder->path()).mkpath(QFileInfo(name).path());
     Host host;
     ProjectSession session(host);
     VERIFY_DONE(openProjectText(session, Sample));

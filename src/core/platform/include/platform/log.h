@@ -4,7 +4,7 @@
 
 // The error log of unattended runs, "lvrun.log" in the program folder: a header line with the file's name and the
 // time, then the message, indented and cut to 79 columns. It never raises; a file that can't be written within a
-// few seconds misses the entry. Passwords never reach a log: whoever composes a message leaves them out.
+// few seconds misses the entry. Passwords that stand in the message are masked.
 bool WriteErrorLog(const QString &fileName, const QString &message);
 QString LastErrorHeader();
 QString LastErrorMessage();

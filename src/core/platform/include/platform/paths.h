@@ -42,5 +42,5 @@ QString GetTempWorkFolder();
 QString MakeTempFileName(const QString &extension);
 // What killed programs left of those, after a day: another program may still show or send one.
 void removeOldTempFiles();
-// The name as it is: there are no short names here. Empty when the folder or file is missing, "\\" names unchanged.
+// The name as it is: there are no short names here. Empty when its folder is missing, "\\" names unchanged.
 QString ShortFileName(const QString &longName);
