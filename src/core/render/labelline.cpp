@@ -88,6 +88,8 @@ void DrawTextLine(RenderState &state, const TobLabel &label, const TextFit &fit,
 void drawPieces(RenderState &state, QStringView line, const TextPieces &pieces, const TextFit &fit,
                 const TurnedFrame &frame, int across, Canvas &canvas)
 {
+    if (frame.page.isEmpty()) // nothing would cut the text
+        return;
     if (state.SearchActive)
         RecordSearchHits(state, line, pieces, fit, frame, across);
     for (const TextPiece &piece : pieces)

@@ -230,6 +230,16 @@ private slots:
         }
     }
 
+    void noRoomBetweenTheMargins()
+    {
+        RenderState state = stateAt(96);
+        TobLabel label = labelOf(QStringLiteral("abc"), 5, 20);
+        label.Border = 'S';
+        RecordingCanvas canvas;
+        DrawLabel(state, Draw, label, canvas);
+        QVERIFY(canvas.texts.isEmpty());
+    }
+
     void combsLeaveOutBlanksAround()
     {
         RenderState state = stateAt(96);
