@@ -167,6 +167,11 @@ private:
         throw Wrong{setting.line, QStringLiteral("%1 não é uma coluna daqui").arg(setting.key)};
     }
 
+    template <class Record> void setName(Record &record, const Item &item, const QString &name)
+    {
+        set(record, {item.line, QStringLiteral("DESCRIPTION"), name});
+    }
+
     // A value such as "16 16 8 8", or lengths such as "210mm".
     int length(int line, const QString &text)
     {
@@ -181,7 +186,7 @@ private:
     void readProject(const Item &item)
     {
         ProjectRecord &project = content.project;
-        project.description = plainValue(item.subject);
+        setName(project, item, plainValue(item.subject));
         PrinterDescription papers;
         papers.papers = standardPapers();
         PrinterMode mode;
@@ -221,7 +226,7 @@ private:
     void readPage(const Item &item)
     {
         PageRecord record = defaults.page(content.project);
-        record.description = plainValue(item.subject);
+        setName(record, item, plainValue(item.subject));
         // Twice: the cells share what the margins leave, and may be set as well.
         for (int round = 0; round < 2; ++round) {
             for (const Setting &setting : item.settings) {
@@ -258,7 +263,7 @@ private:
         if (known == fieldTypes().end())
             throw Wrong{item.line, QStringLiteral("tipo de campo %1 desconhecido").arg(type)};
         FieldRecord record = defaults.field(owner.page.code, *known);
-        record.description = name;
+        setName(record, item, name);
         if (!rest.isEmpty()) { // 40, 12.2 or 40x3
             record.size = number(item.line, rest.section(QRegularExpression(QStringLiteral("[.x]")), 0, 0));
             if (rest.contains(u'.'))
@@ -352,7 +357,7 @@ private:
     void readImageList(const Item &item)
     {
         ImageListRecord record = defaults.imageList();
-        record.description = plainValue(item.subject);
+        setName(record, item, plainValue(item.subject));
         for (const Setting &setting : item.settings)
             set(record, setting);
         defaults.count(record);
@@ -366,7 +371,7 @@ private:
         ImageListRecord &list = content.imageLists.back();
         ImageItemRecord record = defaults.imageItem(list);
         QString rest = item.subject;
-        record.description = takeWord(rest);
+        setName(record, item, takeWord(rest));
         record.picture = file(item.line, plainValue(rest));
         const QSize size = pictureSize(record.picture);
         record.width = size.width();

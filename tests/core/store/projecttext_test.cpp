@@ -76,6 +76,8 @@ void ProjectTextTest::saysWhereItIsWrong_data()
                             << "linha 2: alta";
     QTest::newRow("too long") << "project A\npage B\n  ONLYFIRST = SIM"
                               << "linha 3: ONLYFIRST";
+    QTest::newRow("name too long") << "project A\npage Etiquetas de endereço"
+                                   << "linha 2: DESCRIPTION";
     QTest::newRow("no page") << "project A\nfield B"
                              << "linha 2";
     QTest::newRow("picture outside") << "project A\npage B\nImage 1,1 2x2 ../x.bmp"
