@@ -333,6 +333,12 @@ void LvrunTest::printing()
 
     QVERIFY(lvrun({"PRINT", "-Pnota.lvr", "-Ddados.txt", "-WLaser", "-Fsaida.pdf"}).status == 0);
     QCOMPARE(pagesOf(at("saida.pdf")), 6);
+
+    // More jobs than the print service takes at a time.
+    writeData(QStringList(15, "Ana"));
+    const Outcome many = lvrun({"PRINT", "-Pnota.lvr", "-Ddados.txt", "-WLaser"});
+    QVERIFY2(many.status == 0, qPrintable(many.log));
+    QVERIFY(waitFor(30000, [this] { return filesIn(at("cups/jobs"), "*.pdf").size() == 32; }));
 }
 
 QTEST_MAIN(LvrunTest)

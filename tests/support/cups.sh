@@ -47,6 +47,7 @@ EOF
 cat > "$folder/cupsd.conf" <<EOF
 Listen $folder/cups.sock
 Browsing Off
+MaxJobs 20
 DefaultAuthType None
 LogLevel info
 <Location />

@@ -4,12 +4,13 @@
 #include "output/jobstatistics.h"
 #include "platform/log.h"
 #include "platform/paths.h"
+#include "platform/processes.h"
 #include "platform/rounding.h"
 #include "platform/text.h"
 #include "render/renderers.h"
 #include "runsteps.h"
 
-#include <QDir>
+#include <QDeadlineTimer>
 #include <QFileInfo>
 #include <QScopeGuard>
 
@@ -72,6 +73,23 @@ std::vector<SheetView> sheetsFor(const DocumentRun &document, const PrintSetting
         sheets.push_back(sheet);
     }
     return sheets;
+}
+
+// The print system takes only so many jobs at a time. Those that are ready are let go then, and the next one waits
+// until some are printed: a printer may first need paper.
+Result<> beginJob(TPrinter &printer, Host &host, bool hasJobs)
+{
+    constexpr int PatienceMs = 60 * 60 * 1000;
+    for (const QDeadlineTimer end(PatienceMs);;) {
+        if (auto begun = printer.BeginDoc(); !begun || printer.JobStatus != QLatin1String("erro"))
+            return begun;
+        (void)printer.EndDoc();
+        const QString refusal = printer.refusal;
+        if (!hasJobs || end.hasExpired() || !printer.ReleaseJobs())
+            return Error{refusal};
+        if (waitFor(500, [&host] { return host.cancelRequested(); }))
+            return Error::givenUp();
+    }
 }
 
 void logPages(const RunParameters &run, std::span<const int> pages)
@@ -197,18 +215,18 @@ RunResult printDocument(DocumentRun &document, ProjectSession &session, PrintSys
         if (auto chosen = printer.SetPrinter(settings->printer.name, part.mode); !chosen)
             return failed(QStringLiteral("Erro de Abertura da Impressora"), chosen.error().text);
         printer.OutputFileName = settings->printFile;
-        Result<> printed = printer.BeginDoc();
-        if (printed && printer.JobStatus == QLatin1String("erro"))
-            printed = Error{QStringLiteral("A impressora recusou o trabalho")};
+        Result<> printed = beginJob(printer, host, job.JobPagesDone > 0);
         if (printed)
             printed = printer.PrintPages(output.source(part.pages, sheets));
-        if (printed || printer.Printing) {
+        if (printer.Printing) {
             const auto ended = printer.EndDoc();
             if (printed)
                 printed = ended;
         }
+        job.JobPagesDone = output.pagesDone();
         if (!printed) {
             printer.CancelJobs();
+            cancelled = printed.error().silent;
             result = cancelled ? RunResult::Incomplete
                                : failed(QStringLiteral("Erro de Impressão: %1").arg(printed.error().text),
                                         QStringLiteral("Erro de Impressao: %1").arg(printed.error().text));
@@ -220,7 +238,6 @@ RunResult printDocument(DocumentRun &document, ProjectSession &session, PrintSys
         if (auto released = printer.ReleaseJobs(); !released)
             result = failed(QStringLiteral("Erro de Impressão: %1").arg(released.error().text));
     }
-    job.JobPagesDone = output.pagesDone();
     WriteJobStatistics(run, project.description, job, cancelled);
     result = worse(result, output.report());
     logEnd(run);

@@ -10,6 +10,8 @@
 
 #include <cups/cups.h>
 
+#include <algorithm>
+
 namespace {
 
 constexpr int FirstOwnPaper = 512;
@@ -218,6 +220,7 @@ std::vector<PrinterDescription> SpoolerPrinters::printers()
         printer->take(attribute);
     }
     finish();
+    known = found;
     return found;
 }
 
@@ -226,9 +229,11 @@ Result<int> SpoolerPrinters::createJob(const PrintTicket &ticket)
     const Connection connection = connected();
     if (!connection)
         return Error{QStringLiteral("O serviço de impressão não está disponível")};
-    const std::vector<PrinterDescription> known = printers();
-    const auto printer = std::find_if(known.begin(), known.end(),
-                                      [&](const auto &candidate) { return sameText(candidate.name, ticket.printer); });
+    // Asked for again only when the printer isn't among those known: a run may create thousands of jobs.
+    const auto named = [&](const PrinterDescription &each) { return sameText(each.name, ticket.printer); };
+    if (std::ranges::none_of(known, named))
+        (void)printers();
+    const auto printer = std::ranges::find_if(known, named);
     if (printer == known.end())
         return Error{QStringLiteral("A impressora %1 não está instalada").arg(ticket.printer)};
 

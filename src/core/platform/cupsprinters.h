@@ -24,4 +24,5 @@ private:
     Result<> send(int job, const char *format, const std::function<QByteArray()> &nextBlock);
     QByteArray queueOf(int job) const;
     std::vector<Queued> queued;
+    std::vector<PrinterDescription> known; // as last asked for
 };

@@ -203,7 +203,9 @@ Result<> TPrinter::BeginDoc()
     PageNumber = 1;
     job = 0;
     JobStatus.clear();
+    refusal.clear();
     if (!printer) {
+        refusal = printer.error().text;
         fail();
     } else if (!OutputFileName.isEmpty()) {
         JobStatus = QStringLiteral("1");
@@ -222,6 +224,7 @@ Result<> TPrinter::BeginDoc()
             job = *created;
             JobStatus = QString::number(job);
         } else {
+            refusal = created ? QString() : created.error().text;
             fail();
         }
     }

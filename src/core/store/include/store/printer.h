@@ -44,6 +44,7 @@ public:
     QString Title;          // its first 31 characters count
     QString OutputFileName; // of the next job; empty prints on the printer
     QString JobStatus;      // number of the job, or "erro"
+    QString refusal;        // why it is "erro"
     int PageNumber = 0;     // 1 after BeginDoc, then the page last drawn; 0 after EndDoc
     bool Printing = false;
     bool Aborted = false;  // set while pages are drawn: the job is cancelled
