@@ -3,6 +3,7 @@
 #include "platform/files.h"
 #include "platform/pdf.h"
 #include "platform/processes.h"
+#include "referencepage.h"
 #include "store/projecttext.h"
 
 #include <QFileInfo>
@@ -12,22 +13,6 @@
 #include <sys/resource.h>
 
 namespace {
-
-const QString Project = QStringLiteral("bench/engine/reference"); // run.sh works in the project's folder
-
-void writePages(const QString &path, int pages, int fields)
-{
-    QFile file(path);
-    (void)file.open(QIODevice::WriteOnly);
-    for (int page = 0; page < pages; ++page) {
-        QByteArray lines = "@BEGIN_PAGE FOLHA\r\n";
-        for (int k = 0; k < fields; ++k)
-            lines += "Campo " + QByteArray::number(k) + " valor " + QByteArray::number(page * k) + "\r\n";
-        if (fields > 0)
-            lines += "Lumivarta" + QByteArray::number(page).rightJustified(8, '0') + "\r\n";
-        file.write(lines + "@END_PAGE\r\n");
-    }
-}
 
 PageIndex indexOf(const QString &data, const ProjectLayout &layout)
 {
@@ -64,7 +49,7 @@ double secondsPerPage(const QString &data, const ProjectLayout &layout, const Pa
 int main(int argc, char **argv)
 {
     const QGuiApplication app(argc, argv);
-    auto content = readProjectText(Project);
+    auto content = readProjectText(ReferencePage);
     if (!content) {
         std::puts(qPrintable(content.error().text));
         return 1;
@@ -84,7 +69,7 @@ int main(int argc, char **argv)
 
     const QTemporaryDir folder;
     const QString data = folder.filePath(QStringLiteral("data.txt"));
-    writePages(data, 50000, 30);
+    writeReferencePages(data, 50000);
     PageIndex index;
     const double seconds = shortestRun(5, [&] { index = indexOf(data, layout); });
     figureAtLeast("indexing a data file", double(QFileInfo(data).size()) / 1e6 / seconds, 200, "MB/s");
@@ -95,7 +80,7 @@ int main(int argc, char **argv)
         page = std::min(page, secondsPerPage(data, layout, index, 2000));
     figureAtMost("a reference page, from its data to the PDF canvas", page * 1e6, 60, "µs");
 
-    writePages(data, PageIndex::MaximumPages, 1);
+    writeReferencePages(data, PageIndex::MaximumPages, 1);
     const auto end = runProgram(app.applicationFilePath(), {data});
     const double memory = end ? end->output.split('\n').last().toDouble() / 1024 : -1;
     if (memory <= 0) {

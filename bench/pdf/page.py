@@ -1,4 +1,4 @@
-"""Draws the reference page with ReportLab, its fixed part as a form: page.py PAGES FILE"""
+"""Draws the reference page with ReportLab, its fixed part as a form: page.py PAGES FILE, or page.py DATAFILE FILE"""
 import io
 import os
 import sys
@@ -39,17 +39,33 @@ def fixed(page, picture):
     page.endForm()
 
 
-pages = int(sys.argv[1])
+def pages(source):
+    """The 30 texts and the code of each page, made up or read from a data file."""
+    if source.isdigit():
+        for number in range(int(source)):
+            yield ["Campo %d valor %d" % (k, number * k) for k in range(30)] + ["Lumivarta%08d" % number]
+        return
+    values = []
+    for line in open(source, encoding="cp1252"):
+        line = line.rstrip("\n")
+        if line == "@END_PAGE":
+            yield values
+        elif line.startswith("@BEGIN_PAGE"):
+            values = []
+        else:
+            values.append(line)
+
+
 canvas = Canvas(sys.argv[2], pagesize=(4961 * DOT, HEIGHT * DOT), pageCompression=1)
 dots = bytes(part for row in range(100) for x in range(200) for part in (x, 2 * row, (x + row) % 256))
 fixed(canvas, ImageReader(io.BytesIO(b"P6 200 100 255\n" + dots)))
-for number in range(pages):
+for values in pages(sys.argv[1]):
     canvas.doForm("fixed")
     for k in range(30):
         canvas.setFont(*(("Courier", 9) if k % 2 else ("Helvetica", 10)))
-        canvas.drawString((700 + k % 3 * 1500) * DOT, y(480 + k // 3 * 600), "Campo %d valor %d" % (k, number * k))
+        canvas.drawString((700 + k % 3 * 1500) * DOT, y(480 + k // 3 * 600), values[k])
     path = canvas.beginPath()
-    for x, width in bars("Lumivarta%08d" % number):
+    for x, width in bars(values[30]):
         path.rect(x * DOT, y(6850), width * DOT, 150 * DOT)
     canvas.drawPath(path, stroke=0, fill=1)
     canvas.showPage()
