@@ -9,10 +9,13 @@
 
 #include <QDir>
 #include <QFileInfo>
+#include <QMutex>
 #include <QScopeGuard>
 #include <QThread>
 
 #include <algorithm>
+#include <atomic>
+#include <thread>
 
 namespace {
 
@@ -20,10 +23,20 @@ constexpr int PdfExport = 3; // the other type here is the data file
 
 const QString NoPlace = QStringLiteral("Arquivo de exportacao invalido/nao informado");
 
+struct OutputFile
+{
+    QString path;
+    PageRange range;
+    Result<> written = {};
+};
+
 class Export
 {
 public:
-    Export(DocumentRun &run, ProjectSession &open) : document(run), session(open), host(open.host), run(host.run) {}
+    Export(DocumentRun &document, ProjectSession &session)
+        : document(document), session(session), host(session.host), run(host.run), output(document, host)
+    {
+    }
 
     RunResult all();
 
@@ -33,19 +46,32 @@ private:
         host.report(MessageKind::Error, text, logText);
         return RunResult::Incomplete;
     }
+    RunResult failedToWrite(const QString &why) const
+    {
+        return run.ExportType == PdfExport ? fail(QStringLiteral("Erro na exportação do Arquivo PDF: ") + why,
+                                                  QStringLiteral("Erro na exportacao do Arquivo PDF: ") + why)
+                                           : fail(QStringLiteral("Erro na gravação do arquivo de dados: ") + why,
+                                                  QStringLiteral("Erro na gravacao do arquivo de dados: ") + why);
+    }
     bool choosePages();
     Result<PdfOptions> pdfOptions(int firstPage) const;
-    RunResult writePdf(const QString &path, PageRange part);
-    RunResult writeDataExport(const QString &path, PageRange part);
-    bool showProgress(const QString &caption, int page);
+    std::vector<SheetView> sheetsOf() const;
+    Result<> writePdf(const OutputFile &file, int threads, const PageOutput::Progress &progress);
+    Result<> WriteDataExport(const OutputFile &file, const PageOutput::Progress &progress) const;
+    void write(OutputFile &file, int threads, bool isMainThread);
+    RunResult writeAll(std::vector<OutputFile> files);
+    bool showProgress(const QString &file, int page);
 
     DocumentRun &document;
     ProjectSession &session;
     Host &host;
     RunParameters &run;
+    PageOutput output;
+    std::vector<SheetView> sheets;
     PageRange range;
     bool even = true, odd = true;
-    bool cancelled = false;
+    std::atomic<bool> cancelled = false;
+    QMutex statistics;
 };
 
 bool Export::choosePages()
@@ -78,7 +104,6 @@ Result<PdfOptions> Export::pdfOptions(int firstPage) const
     options.allowPrint = stored.AllowPrint;
     options.allowCopy = stored.AllowSelect;
     options.compression = stored.Compression == 0 ? 0 : stored.Compression == 1 ? 1 : 6;
-    options.threads = QThread::idealThreadCount();
     QString password = run.ExportPdfPassword;
     if (password.isEmpty())
         return options;
@@ -102,10 +127,12 @@ Result<PdfOptions> Export::pdfOptions(int firstPage) const
     return options;
 }
 
-bool Export::showProgress(const QString &caption, int page)
+bool Export::showProgress(const QString &file, int page)
 {
     if (run.isInteractive())
-        host.showProgress({.caption = caption,
+        host.showProgress({.caption = run.ExportType == PdfExport
+                                          ? QStringLiteral("Gerando Arquivo ") + upper(file)
+                                          : QStringLiteral("Exportando Arquivo de Dados ") + file,
                            .title = QStringLiteral("Página: %1").arg(page),
                            .minimum = range.first,
                            .maximum = range.last,
@@ -115,7 +142,7 @@ bool Export::showProgress(const QString &caption, int page)
     return !cancelled;
 }
 
-RunResult Export::writePdf(const QString &path, PageRange part)
+std::vector<SheetView> Export::sheetsOf() const
 {
     const ProjectRecord &project = document.layout().project;
     std::vector<SheetView> sheets;
@@ -129,39 +156,25 @@ RunResult Export::writePdf(const QString &path, PageRange part)
         sheet.view.runStart = document.runStart;
         sheets.push_back(sheet);
     }
-    const std::vector<int> pages = chosenPages(part.first, part.last, even, odd);
-    JobRecord job;
-    job.JobKind = 1;
-    job.JobExportType = PdfExport;
-    job.JobTarget = QFileInfo(path).fileName();
-    PageOutput output(document, host);
-    output.progress = [&](std::span<const int> finished) {
-        return finished.empty() ||
-               showProgress(QStringLiteral("Gerando Arquivo %1").arg(upper(job.JobTarget)), finished.back() + 1);
-    };
-    const auto options = pdfOptions(part.first);
-    const Result<> written =
-        options ? writePdfFile(path, output.source(pages, sheets), *options) : Result<>(options.error());
-    job.JobPagesDone = output.pagesDone();
-    WriteJobStatistics(run, project.description, job, cancelled);
-    const RunResult drawn = output.report();
-    logEnd(run);
-    if (written)
-        return drawn;
-    if (written.error().silent)
-        return RunResult::Incomplete;
-    return fail(QStringLiteral("Erro na exportação do Arquivo PDF: %1").arg(written.error().text),
-                QStringLiteral("Erro na exportacao do Arquivo PDF: %1").arg(written.error().text));
+    return sheets;
+}
+
+Result<> Export::writePdf(const OutputFile &file, int threads, const PageOutput::Progress &progress)
+{
+    auto options = pdfOptions(file.range.first);
+    if (!options)
+        return options.error();
+    options->threads = threads;
+    const std::vector<int> pages = chosenPages(file.range.first, file.range.last, even, odd);
+    return writePdfFile(file.path, output.source(pages, sheets, progress), *options);
 }
 
 // The blocks of the pages as they stand in the data file, so that the export is a data file itself.
-RunResult Export::writeDataExport(const QString &path, PageRange part)
+Result<> Export::WriteDataExport(const OutputFile &file, const PageOutput::Progress &progress) const
 {
-    JobRecord job;
-    job.JobKind = 1;
-    job.JobTarget = QFileInfo(path).fileName();
-    const bool isWhole = document.pageCount() > 1 && part == PageRange{1, document.pageCount()} && even && odd;
-    const Result<> written = replaceFile(path, [&](QIODevice &target) -> Result<> {
+    const std::vector<int> pages = chosenPages(file.range.first, file.range.last, even, odd);
+    const bool isWhole = document.pageCount() > 1 && int(pages.size()) == document.pageCount();
+    return replaceFile(file.path, [&](QIODevice &target) -> Result<> {
         QFile source(document.dataFile());
         if (!source.open(QIODevice::ReadOnly))
             return Error{source.errorString()};
@@ -174,14 +187,11 @@ RunResult Export::writeDataExport(const QString &path, PageRange part)
             }
             return {};
         };
-        if (isWhole) {
-            job.JobPagesDone = document.pageCount();
-            return copy(source.size());
-        }
-        for (const int page : chosenPages(part.first, part.last, even, odd)) {
-            if (!showProgress(QStringLiteral("Exportando Arquivo de Dados %1").arg(job.JobTarget), page + 1))
+        if (isWhole) // with what stands between the pages
+            return progress(pages) ? copy(source.size()) : Error::givenUp();
+        for (const int &page : pages) {
+            if (!progress({&page, 1}))
                 return Error::givenUp();
-            ++job.JobPagesDone;
             const TFileIndex &entry = document.index()[page];
             if (entry.Via != 1)
                 continue;
@@ -191,13 +201,53 @@ RunResult Export::writeDataExport(const QString &path, PageRange part)
         }
         return {};
     });
+}
+
+// One file, on any thread. Only the program's own one may speak to the host.
+void Export::write(OutputFile &file, int threads, bool isMainThread)
+{
+    JobRecord job;
+    job.JobKind = 1;
+    job.JobExportType = run.ExportType;
+    job.JobTarget = QFileInfo(file.path).fileName();
+    const auto progress = [&](std::span<const int> finished) {
+        job.JobPagesDone += int(finished.size());
+        return isMainThread && !finished.empty() ? showProgress(job.JobTarget, finished.back() + 1) : !cancelled;
+    };
+    file.written = run.ExportType == PdfExport ? writePdf(file, threads, progress) : WriteDataExport(file, progress);
+    const QMutexLocker lock(&statistics);
     WriteJobStatistics(run, document.layout().project.description, job, cancelled);
-    if (written)
-        return RunResult::Complete;
-    return written.error().silent
-               ? RunResult::Incomplete
-               : fail(QStringLiteral("Erro na gravação do arquivo de dados: %1").arg(written.error().text),
-                      QStringLiteral("Erro na gravacao do arquivo de dados: %1").arg(written.error().text));
+}
+
+// Many small files are written side by side, a large PDF by all threads. What went wrong is told in order.
+RunResult Export::writeAll(std::vector<OutputFile> files)
+{
+    sheets = sheetsOf();
+    const size_t threads = size_t(qMax(1, QThread::idealThreadCount())), most = 8 * threads;
+    RunResult result = RunResult::Complete;
+    for (size_t start = 0; start < files.size() && !cancelled; start += most) {
+        const auto some = std::span(files).subspan(start, std::min(most, files.size() - start));
+        const size_t writers = std::min(threads, some.size());
+        std::atomic<size_t> next = 0;
+        const auto writeNext = [&](bool isMainThread) {
+            for (size_t i = next++; i < some.size() && !cancelled; i = next++)
+                write(some[i], int(threads / writers), isMainThread);
+        };
+        std::vector<std::thread> helpers;
+        for (size_t i = 1; i < writers; ++i)
+            helpers.emplace_back(writeNext, false);
+        writeNext(true);
+        for (std::thread &helper : helpers)
+            helper.join();
+        result = worse(result, output.report());
+        for (const OutputFile &file : some) {
+            if (!file.written && !file.written.error().silent)
+                result = failedToWrite(file.written.error().text);
+            if (run.ExportType == PdfExport)
+                logEnd(run);
+        }
+    }
+    return cancelled ? RunResult::Incomplete : result;
 }
 
 RunResult Export::all()
@@ -214,7 +264,7 @@ RunResult Export::all()
     if (run.JobSplitPages > 0)
         parts = splitPages(range, run.JobSplitPages, even, odd);
     // All names are checked before the first file is written.
-    QStringList names;
+    std::vector<OutputFile> files;
     const QFileInfo base(run.ExportLocation);
     for (size_t part = 0; part < parts.size(); ++part) {
         QString name = run.ExportLocation;
@@ -224,18 +274,14 @@ RunResult Export::all()
             if (!base.suffix().isEmpty())
                 name += u'.' + base.suffix();
         }
-        const auto checked = exportFile(run, session.workFolder(), name);
+        auto checked = exportFile(run, session.workFolder(), name);
         if (!checked)
             return fail(checked.error().text);
-        names += *checked;
+        files.push_back({*checked, parts[part]});
     }
 
     const auto hidden = qScopeGuard([this] { host.hideProgress(); });
-    RunResult result = RunResult::Complete;
-    for (size_t part = 0; part < parts.size() && !cancelled; ++part)
-        result = worse(result, run.ExportType == PdfExport ? writePdf(names[qsizetype(part)], parts[part])
-                                                           : writeDataExport(names[qsizetype(part)], parts[part]));
-    return result;
+    return writeAll(std::move(files));
 }
 
 } // namespace

@@ -43,7 +43,7 @@ void PageOutput::draw(int page, const SheetView &sheet, Canvas &canvas)
         note(drawn->expressionErrors.first(), false);
 }
 
-PdfSource PageOutput::source(const std::vector<int> &pages, const std::vector<SheetView> &sheets)
+PdfSource PageOutput::source(const std::vector<int> &pages, const std::vector<SheetView> &sheets, Progress progress)
 {
     PdfSource source;
     source.parallel = true;
@@ -58,11 +58,10 @@ PdfSource PageOutput::source(const std::vector<int> &pages, const std::vector<Sh
         draw(page, sheets[document.index()[page].Page], canvas);
         return {};
     };
-    source.progress = [this, &pages, told = 0](int finished) mutable {
+    source.progress = [&pages, progress = std::move(progress), told = 0](int finished) mutable {
         const auto news = std::span(pages).subspan(size_t(told), size_t(finished - told));
-        done += int(news.size());
         told = finished;
-        return !progress || progress(news);
+        return progress(news);
     };
     return source;
 }

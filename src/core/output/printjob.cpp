@@ -196,7 +196,8 @@ RunResult printDocument(DocumentRun &document, ProjectSession &session, PrintSys
     const auto hidden = qScopeGuard([&host] { host.hideProgress(); });
     PageOutput output(document, host);
     bool cancelled = false;
-    output.progress = [&](std::span<const int> finished) {
+    const auto progress = [&](std::span<const int> finished) {
+        job.JobPagesDone += int(finished.size());
         logPages(run, finished);
         if (run.isInteractive() && !finished.empty())
             host.showProgress({.caption = QStringLiteral("Imprimindo Arquivo de Dados ..."),
@@ -217,13 +218,12 @@ RunResult printDocument(DocumentRun &document, ProjectSession &session, PrintSys
         printer.OutputFileName = settings->printFile;
         Result<> printed = beginJob(printer, host, job.JobPagesDone > 0);
         if (printed)
-            printed = printer.PrintPages(output.source(part.pages, sheets));
+            printed = printer.PrintPages(output.source(part.pages, sheets, progress));
         if (printer.Printing) {
             const auto ended = printer.EndDoc();
             if (printed)
                 printed = ended;
         }
-        job.JobPagesDone = output.pagesDone();
         if (!printed) {
             printer.CancelJobs();
             cancelled = printed.error().silent;

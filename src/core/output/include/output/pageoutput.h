@@ -24,21 +24,19 @@ struct SheetView
     PageView view;
 };
 
-// Draws pages of a document into a PDF, on several threads, and gathers what went wrong. Errors are told in page order.
+// Draws pages of a document into PDFs, on several threads, and gathers what went wrong. Errors are told in page order.
 class PageOutput
 {
 public:
     explicit PageOutput(DocumentRun &document, Host &host);
     ~PageOutput();
 
-    // One sheet for each layout page of the project.
-    PdfSource source(const std::vector<int> &pages, const std::vector<SheetView> &sheets);
-
     // Gets the pages finished since the last call, in order; false gives up.
-    std::function<bool(std::span<const int> pages)> progress;
+    using Progress = std::function<bool(std::span<const int> pages)>;
+    // One sheet for each layout page of the project. The lists stay until the PDF is written.
+    PdfSource source(const std::vector<int> &pages, const std::vector<SheetView> &sheets, Progress progress);
 
     RunResult report(); // writes the log: an entry for each page that failed, or for several in a row
-    int pagesDone() const { return done; }
 
 private:
     struct Trouble
@@ -56,7 +54,6 @@ private:
     std::vector<std::unique_ptr<PagePainter>> idle;
     std::map<int, Trouble> troubles;
     QSet<QString> texts; // each kept once: all pages may have the same trouble
-    int done = 0;
 };
 
 // Whether a run may write this file: its folder is there, and it is neither the run's own data nor in its work folder.
