@@ -33,6 +33,11 @@ Error notOpen()
 // Beside the archive that it will replace, with the number of the program that writes it.
 const QString Unfinished = QStringLiteral(".salvando-");
 
+QString unfinishedName(const QString &file)
+{
+    return file + Unfinished + QString::number(QCoreApplication::applicationPid());
+}
+
 // What programs left behind that were killed while they saved.
 void removeUnfinished(const QString &archive)
 {
@@ -192,7 +197,7 @@ Result<> ProjectSession::SaveProject(const QString &fileName)
     std::vector<std::future<Result<>>> writing; // packing is most of the work
     for (Target &target : targets) {
         step(target.kind == ArchiveKind::Design ? "Salvando" : "Compilando");
-        target.fresh = target.file + Unfinished + QString::number(QCoreApplication::applicationPid());
+        target.fresh = unfinishedName(target.file);
         if (target.kind == ArchiveKind::Filler)
             entries->push_back({QStringLiteral("default.txt"), sampleDataFile(content())});
         writing.push_back(std::async(std::launch::async,
@@ -207,13 +212,20 @@ Result<> ProjectSession::SaveProject(const QString &fileName)
     if (!written)
         return written;
 
-    // The backup is a copy, so at every moment a whole archive bears the project's name.
+    // The backup is a copy, so at every moment a whole archive bears the project's name. Like the archives it takes the
+    // place of the old file, which may belong to a colleague.
     if (QFileInfo::exists(fileName)) {
         const auto old = readFile(fileName);
         if (!old)
             return old.error();
-        if (auto kept = replaceFile(backupName(fileName), *old); !kept)
+        const QString backup = backupName(fileName), copy = unfinishedName(backup);
+        auto kept = replaceFile(copy, *old);
+        if (kept)
+            kept = moveOver(copy, backup);
+        if (!kept) {
+            QFile::remove(copy);
             return kept;
+        }
     }
     for (const Target &target : targets)
         if (auto moved = moveOver(target.fresh, target.file); !moved)
@@ -222,6 +234,7 @@ Result<> ProjectSession::SaveProject(const QString &fileName)
         QFile::remove(filler);
     for (const Target &target : targets)
         removeUnfinished(target.file);
+    removeUnfinished(backupName(fileName));
     host.run.OpenProjectFile = fileName;
     return {};
 }
