@@ -95,8 +95,8 @@ private:
             left += widest;
         }
         if (settings.x.visible) {
-            bottom =
-                titleHeight(settings.x) + area.pixels(settings.x.tickLength) + gap + area.pixels(settings.x.labelSpace);
+            bottom = titleHeight(settings.x) + area.pixels(settings.x.tickLength) + gap +
+                     area.pixels(settings.x.labelSpace) + area.thin();
             if (settings.x.labelsVisible) {
                 int tallest = 0;
                 for (const ChartRow &row : rows) {
