@@ -18,15 +18,19 @@ public:
     {
         while (place < text.size()) {
             const QChar c = text[place];
-            if (skipsComment() || skipsQuoted(u'\''))
+            if (skipsComment())
                 continue;
-            if (c == u'"') {
-                const SqlScan::Piece piece = quotedName();
-                found.quoted.push_back(piece);
+            if (isQuote(c)) {
+                (c == u'"' ? found.quoted : found.texts).push_back(takeQuoted());
             } else if (isWordCharacter(c)) {
-                const QString word = takeWord();
-                if (word.compare(u"FROM", Qt::CaseInsensitive) == 0 || word.compare(u"JOIN", Qt::CaseInsensitive) == 0)
-                    takeTables();
+                takeKeyword();
+            } else if (c == u'(') {
+                inSubstring.push_back(word == u"SUBSTRING");
+                ++place;
+            } else if (c == u')') {
+                if (!inSubstring.empty())
+                    inSubstring.pop_back();
+                ++place;
             } else if (c == u':' && isParameter()) {
                 const qsizetype start = place++;
                 const QString name = takeWord();
@@ -58,15 +62,6 @@ private:
         return true;
     }
 
-    bool skipsQuoted(QChar quote)
-    {
-        if (at(place) != quote)
-            return false;
-        const qsizetype end = text.indexOf(quote, place + 1);
-        place = end < 0 ? text.size() : end + 1;
-        return true;
-    }
-
     void skipBlanks()
     {
         while (place < text.size() && (text[place].isSpace() || skipsComment())) {
@@ -83,11 +78,23 @@ private:
         return text.mid(start, place - start);
     }
 
-    SqlScan::Piece quotedName()
+    static bool isQuote(QChar c) { return c == u'"' || c == u'\''; }
+
+    SqlScan::Piece takeQuoted()
+    {
+        const qsizetype start = place, end = text.indexOf(text[start], start + 1);
+        place = end < 0 ? text.size() : end + 1;
+        return {start, place - start, text.mid(start + 1, place - start - 2)};
+    }
+
+    void takeKeyword()
     {
         const qsizetype start = place;
-        skipsQuoted(u'"');
-        return {start, place - start, text.mid(start + 1, place - start - 2)};
+        word = takeWord().toUpper();
+        if (!inSubstring.empty() && inSubstring.back() && (word == u"FROM" || word == u"FOR"))
+            found.commas.push_back({start, place - start, word});
+        else if (word == u"FROM" || word == u"JOIN")
+            takeTables();
     }
 
     // One name, or several with commas between them, each with or without an alias.
@@ -95,8 +102,8 @@ private:
     {
         for (;;) {
             skipBlanks();
-            if (at(place) == u'"') {
-                found.tables.push_back(quotedName());
+            if (isQuote(at(place))) {
+                found.tables.push_back(takeQuoted());
             } else {
                 const qsizetype start = place;
                 while (place < text.size() && (isWordCharacter(text[place]) || text[place] == u'.'))
@@ -107,10 +114,9 @@ private:
             }
             const qsizetype after = place;
             skipBlanks();
-            QString word = takeWord();
-            if (word.compare(u"AS", Qt::CaseInsensitive) == 0) {
+            if (takeWord().compare(u"AS", Qt::CaseInsensitive) == 0) {
                 skipBlanks();
-                word = takeWord();
+                takeWord();
             }
             skipBlanks();
             if (at(place) != u',') {
@@ -123,6 +129,8 @@ private:
 
     const QString &text;
     qsizetype place = 0;
+    QString word;                  // the last one, in capitals
+    std::vector<bool> inSubstring; // for each open parenthesis
     SqlScan found;
 };
 

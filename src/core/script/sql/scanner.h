@@ -6,7 +6,7 @@
 #include <vector>
 
 // What a command of a script holds besides plain SQL: parameters (":NUMPED") and, for sources made of table files, the
-// names after FROM and JOIN: clientes, clientes.dbf, "clientes.db". Quoted texts and comments are passed over.
+// names after FROM and JOIN: clientes, clientes.dbf, "clientes.db", 'clientes.db'. Comments are passed over.
 struct SqlScan
 {
     struct Piece
@@ -17,6 +17,8 @@ struct SqlScan
     std::vector<Piece> parameters;
     std::vector<Piece> tables;
     std::vector<Piece> quoted; // every name between double quotes
+    std::vector<Piece> texts;  // between single quotes
+    std::vector<Piece> commas; // FROM and FOR in SUBSTRING(NOME FROM 1 FOR 5)
 };
 SqlScan scanSql(const QString &command);
 

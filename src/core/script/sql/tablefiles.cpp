@@ -60,6 +60,15 @@ Result<> fill(const QString &name, const Table &table, QSqlDatabase &base)
     return {};
 }
 
+// Commands for table files write dates as month/day/year, and a year of two digits lies in the last century.
+QString isoDate(const QString &text)
+{
+    const QStringList parts = text.split(u'/');
+    const int year = intOr(parts.value(2), 0);
+    const QDate date(parts.value(2).size() == 2 ? 1900 + year : year, intOr(parts[0], 0), intOr(parts.value(1), 0));
+    return parts.size() == 3 && date.isValid() ? date.toString(Qt::ISODate) : QString();
+}
+
 } // namespace
 
 // A whole path is used as it stands; any other name can't lead out of the folder.
@@ -96,6 +105,8 @@ Result<QString> TableFiles::tableOf(const QString &name, QSqlDatabase &base)
     if (const auto filled = fill(own, **table, base); !filled)
         return filled.error();
     loaded.insert(file, own);
+    for (const ColumnDefinition &column : (*table)->schema().columns)
+        hasDates |= column.type == ColumnType::Date;
     return own;
 }
 
@@ -113,9 +124,17 @@ Result<QString> TableFiles::load(const QString &command, QSqlDatabase &base)
         changes.push_back({piece, quotedSqlName(*table)});
         renamed.insert(piece.name, *table);
     }
+    for (const SqlScan::Piece &piece : scan.commas)
+        changes.push_back({piece, QStringLiteral(",")});
     for (const SqlScan::Piece &piece : scan.quoted) { // "clientes.dbf"."nome"
         if (renamed.contains(piece.name))
             changes.push_back({piece, quotedSqlName(renamed.value(piece.name))});
+    }
+    for (const auto *pieces : {&scan.quoted, &scan.texts}) {
+        for (const SqlScan::Piece &piece : *pieces) {
+            if (const QString date = hasDates ? isoDate(piece.name) : QString(); !date.isEmpty())
+                changes.push_back({piece, u'\'' + date + u'\''});
+        }
     }
     return changedSql(command, std::move(changes));
 }

@@ -15,6 +15,7 @@ public:
     {
         folder = path;
         loaded.clear();
+        hasDates = false;
     }
 
     // The command with the names that its tables have in the database. A name without a file stays as it is, and the
@@ -27,4 +28,5 @@ private:
 
     QString folder;
     QHash<QString, QString> loaded; // file -> table
+    bool hasDates = false;          // one of them has a column of dates
 };
