@@ -74,23 +74,23 @@ constexpr char TableFiles[] = "";
 struct Driver
 {
     const char *name;
-    const char *driver; // of Qt
-    bool direct;        // a script may name it in front of "@"
-    const char *odbc;   // %1 database, %2 server; the settings file may name another driver as ODBC DRIVER
-    const char *odbcDriver;
+    const char *driver;            // of Qt
+    bool direct;                   // a script may name it in front of "@"
+    const char *odbcDriver;        // the settings file may name another one as ODBC DRIVER
+    const char *database, *server; // what they are called there; "" = the server stands in front of the database
 };
 constexpr Driver drivers[] = {
-    {"STANDARD", TableFiles, true, nullptr, nullptr},
-    {"FILEDB", TableFiles, true, nullptr, nullptr},
-    {"MSSQL", "QODBC", true, "SERVER=%2;DATABASE=%1", "FreeTDS"},
-    {"SYBASE", "QODBC", true, "SERVER=%2;DATABASE=%1", "FreeTDS"},
-    {"ORACLE", "QODBC", true, "DBQ=%1", "Oracle"},
-    {"INTRBASE", "QODBC", true, "DBNAME=%2:%1", "Firebird"},
-    {"INFORMIX", "QODBC", true, "SERVER=%2;DATABASE=%1", "Informix"},
-    {"MSACCESS", "QODBC", true, "DBQ=%1", "Microsoft Access Driver (*.mdb, *.accdb)"},
-    {"POSTGRESQL", "QPSQL", false, nullptr, nullptr},
-    {"SQLITE", "QSQLITE", false, nullptr, nullptr},
-    {"ODBC", "QODBC", false, "%1", nullptr},
+    {"STANDARD", TableFiles, true, nullptr, nullptr, nullptr},
+    {"FILEDB", TableFiles, true, nullptr, nullptr, nullptr},
+    {"MSSQL", "QODBC", true, "FreeTDS", "DATABASE", "SERVER"},
+    {"SYBASE", "QODBC", true, "FreeTDS", "DATABASE", "SERVER"},
+    {"ORACLE", "QODBC", true, "Oracle", "DBQ", nullptr},
+    {"INTRBASE", "QODBC", true, "Firebird", "DBNAME", ""},
+    {"INFORMIX", "QODBC", true, "Informix", "DATABASE", "SERVER"},
+    {"MSACCESS", "QODBC", true, "Microsoft Access Driver (*.mdb, *.accdb)", "DBQ", nullptr},
+    {"POSTGRESQL", "QPSQL", false, nullptr, nullptr, nullptr},
+    {"SQLITE", "QSQLITE", false, nullptr, nullptr, nullptr},
+    {"ODBC", "QODBC", false, nullptr, nullptr, nullptr},
 };
 
 const Driver *driverNamed(const QString &name)
@@ -116,8 +116,13 @@ QString odbcText(const Driver &driver, const SqlTarget &target)
     if (!driver.odbcDriver)
         return target.database; // a data source name or a whole connection text, from the settings file
     const QString named = valueNamed(sectionNamed(QString(driver.name)).value_or(QStringList()), u"ODBC DRIVER");
-    const QString settings = QString(driver.odbc).arg(odbcValue(target.database), odbcValue(target.server));
-    return "DRIVER={" + (named.isEmpty() ? QString(driver.odbcDriver) : named) + "};" + settings;
+    QString text = "DRIVER={" + (named.isEmpty() ? QString(driver.odbcDriver) : named) + "};", place = target.database;
+    const QString server(driver.server);
+    if (!server.isEmpty())
+        text += server + u'=' + odbcValue(target.server) + u';';
+    else if (driver.server && !target.server.isEmpty())
+        place.prepend(target.server + u':');
+    return text + driver.database + u'=' + odbcValue(place);
 }
 
 Error connectionError(const QString &why)
