@@ -76,12 +76,13 @@ private slots:
     {
         Database base(orders());
         QCOMPARE(
-            base.run("@COMMAND=select num, total, dia, num as texto from pedido where num < 3 order by num\n"
-                     "NUM=Float\nTOTAL=Integer\nDIA=String\nTEXTO=String",
-                     "WHILE ReadSQL <> EOF DO WriteLn(FormatFloat(SQL.NUM, '9') + ',' + IntToStr(SQL.TOTAL) + ',' + "
-                     "SQL.DIA + ',' + SQL.TEXTO)"),
+            base.run(
+                "@COMMAND=select num, total, dia, num as texto, '1.234,5' as valor from pedido where num < 3 order "
+                "by num\nNUM=Float\nTOTAL=Integer\nDIA=String\nTEXTO=String\nVALOR=Float",
+                "WHILE ReadSQL <> EOF DO WriteLn(FormatFloat(SQL.NUM, '9') + ',' + IntToStr(SQL.TOTAL) + ',' + "
+                "SQL.DIA + ',' + SQL.TEXTO + ',' + FormatFloat(SQL.VALOR, '9.9'))"),
             "<ok>|");
-        QCOMPARE(base.output(), "1,12,2024-02-29,1\n2,7,05/03/2021,2\n");
+        QCOMPARE(base.output(), "1,12,2024-02-29,1,1234.5\n2,7,05/03/2021,2,1234.5\n");
     }
 
     // Half of the documents must never pass for all of them.
@@ -108,6 +109,18 @@ private slots:
         QCOMPARE(base.output(), "1xyx-1\n2-1\n3zz-1\n");
         QCOMPARE(base.errorLog().count("DETAIL1"), 1); // once, not for each row
         QVERIFY(base.errorLog().contains("no such table: nada"));
+    }
+
+    // SQLite knows the type of an expression only when it has a value.
+    void expressionsWithoutAFirstValue()
+    {
+        Database base(orders());
+        QCOMPARE(
+            base.run("@COMMAND=select num, upper(cliente) as nome from pedido order by num desc\nNOME=String\n"
+                     "@DETAIL=select nome || '!' as coisa from item where pedido = :NUM and :NUM < 3\nCOISA=String",
+                     "WHILE ReadSQL <> EOF DO BEGIN ReadDETAIL; WriteLn(SQL.NOME + DETAIL.COISA) END"),
+            "<ok>|");
+        QCOMPARE(base.output(), "\nBETO\nANAx!\n");
     }
 
     void singleValues()
@@ -187,6 +200,10 @@ private slots:
         QTest::newRow("with extension") << folder
                                         << "select \"clientes.DB\".nome, desde from clientes.DB where desde < :ATE";
         QTest::newRow("quoted") << folder << "select c.nome, c.desde from \"clientes.db\" c where c.desde < :ATE";
+        QTest::newRow("between apostrophes") << folder << "select nome, desde from 'clientes.db' where desde < :ATE";
+        QTest::newRow("a date as text") << folder
+                                        << "select nome, desde from clientes where desde < '7/01/2024' and "
+                                           "substring(nome from 1 for 2) <> 'clientes'";
         QTest::newRow("a single file") << file << "select nome, desde from $FileDB where desde < :ATE";
         QTest::newRow("quoted already") << file << "select nome, desde from \"$FILEDB\" where desde < :ATE";
     }

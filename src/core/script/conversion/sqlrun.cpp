@@ -1,6 +1,7 @@
 #include "conversion/sqlrun.h"
 
 #include "conversion/references.h"
+#include "platform/paths.h"
 #include "platform/text.h"
 
 #include <QFileInfo>
@@ -14,7 +15,7 @@ Result<> SqlRun::prepare()
     if (const auto read = readFiles("\f"); !read)
         return read;
     const QString kind = valueNamed(file.typePar, u"TYPEFILE");
-    generated = kind == scriptKindName(ScriptKind::Dozoruvoror);
+    generated = sameText(kind, scriptKindName(ScriptKind::Dozoruvoror));
     readSqlSection();
 
     ParameterRequest question;
@@ -116,7 +117,7 @@ Result<> SqlRun::connectAndOpen()
 {
     const qsizetype at = connection.indexOf(u'@');
     if (request.ShowProgress && connection.left(at < 0 ? connection.size() : at) == u"STANDARD" &&
-        (at < 0 || !QFileInfo(connection.mid(at + 1)).isDir())) {
+        (at < 0 || !QFileInfo(absoluteName(connection.mid(at + 1))).isDir())) {
         const QString folder = askFile({.title = QStringLiteral("Pasta das tabelas"), .chooseFolder = true}).trimmed();
         if (!folder.isEmpty())
             connection = "STANDARD@" + folder;

@@ -86,7 +86,8 @@ void SqlCommand::describe()
     int FieldNameCounter = 1;
     for (int i = 0; i < record.count(); ++i) {
         const QString name = record.fieldName(i);
-        const QMetaType type = record.field(i).metaType();
+        // SQLite can't tell the type of an expression before its first value.
+        const QMetaType told = record.field(i).metaType(), type = told.isValid() ? told : QMetaType(QMetaType::QString);
         const bool date = files && type.id() == QMetaType::QByteArray; // see TableFiles
         names.push_back(
             {name, ColumnToVarName(name, FieldNameCounter), FieldTypeName(date ? QMetaType(QMetaType::QDate) : type)});

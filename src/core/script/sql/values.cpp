@@ -109,10 +109,13 @@ double numberOf(const QVariant &value, bool moment)
     case QMetaType::QDateTime:
         return serialOf(value.toDateTime().date()) + serialOf(value.toDateTime().time());
     case QMetaType::QString: {
+        const QString text = value.toString();
+        const bool decimalComma = text.lastIndexOf(u',') > text.lastIndexOf(u'.');
         double number = 0;
-        if (parseNumber(value.toString(), number) && !(moment && value.toString().size() == 8))
+        if (parseNumber(text, number, decimalComma ? NumberFormat::brazilian() : NumberFormat::program()) &&
+            !(moment && text.size() == 8))
             return number;
-        return moment ? serialOf(value.toString()) : 0;
+        return moment ? serialOf(text) : 0;
     }
     default:
         return value.toDouble();
