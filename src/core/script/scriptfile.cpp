@@ -1,8 +1,9 @@
 #include "script/scriptfile.h"
 
 #include "platform/files.h"
-#include "platform/numberformat.h"
 #include "platform/text.h"
+
+#include <cmath>
 
 static Result<QStringList> linesThatCount(const QString &path)
 {
@@ -180,6 +181,7 @@ int ExternalParameter::integer() const
 
 double ExternalParameter::number() const
 {
-    double number = 0;
-    return parseNumber(value, number) ? number : 0;
+    bool valid = false;
+    const double number = value.toDouble(&valid);
+    return valid && std::isfinite(number) ? number : 0;
 }

@@ -161,6 +161,16 @@ private slots:
         QCOMPARE(conversion.run("WriteLn(Chr(65))"), "<error3>|<9>|Syntaxerror: Function CHR not found ");
     }
 
+    void impossibleSettings()
+    {
+        Conversion conversion;
+        conversion.input = "01022020\n";
+        conversion.extPar = "DATE_MASK=$FLOAT,9,2,,5";
+        QCOMPARE(conversion.run("ReadLn(L); WriteLn(FormatDate(GetDate(L, 1, 8)))"), "<ok>|");
+        conversion.layout += "FIELD=NOTA,ENORME,MEMO,40,99999999,0,\n";
+        QVERIFY(conversion.run("").startsWith("<error4>|<0>|"));
+    }
+
     void plainTextProject()
     {
         Conversion conversion;
@@ -181,6 +191,9 @@ private slots:
         const QString script = "WriteLn(TEXTO + IntToStr(INTEIRO) + FormatDate(DIA) + FormatFloat(VALOR))";
         QCOMPARE(conversion.run(script), "<ok>|");
         QCOMPARE(conversion.output(), "A,B70.000000\n");
+        conversion.request.ExtParValues = "valor=2,5";
+        QCOMPARE(conversion.run(script), "<ok>|");
+        QCOMPARE(conversion.output(), "A,B70.000000\n"); // no number, and never 25
         conversion.request.ExtParValues = "texto=c,d\nINTEIRO=8.9\ndia=5/3/2021\nvalor=2.5\nnada=1";
         QCOMPARE(conversion.run(script), "<ok>|");
         QCOMPARE(conversion.output(), "C,D8050320212.500000\n");
@@ -267,6 +280,8 @@ private slots:
         conversion.request.OutputFile = conversion.file("./ENTRADA.TXT"); // the same file under another name
         QCOMPARE(conversion.run(copy), "<error4>|<0>|Erro de criação do arquivo saida");
         QCOMPARE(conversion.text("entrada.txt"), "um\n");
+        conversion.request.OutputFile = conversion.request.ScriptFile;
+        QCOMPARE(conversion.run(copy), "<error4>|<0>|Erro de criação do arquivo saida");
 
         conversion.request.OutputFile = "/dev/full";
         QVERIFY2(conversion.run(copy).startsWith("<error4>|<0>|Erro de gravação do arquivo saida: "),

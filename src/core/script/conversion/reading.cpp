@@ -40,6 +40,14 @@ static ScriptValue resetFile(TextRun &run, TArgList &)
     return {};
 }
 
+// The script may have made something else of the variable.
+static const QByteArray &setting(const TDataItem *variable)
+{
+    static const QByteArray none;
+    const ScriptValue &value = variable->Value();
+    return value.kind() == ScriptValue::Text ? value.bytes() : none;
+}
+
 // The field between two separators, counted from 1; empty when there is none.
 static QByteArrayView fieldOf(QByteArrayView line, char separator, int number)
 {
@@ -55,7 +63,7 @@ static QByteArrayView fieldOf(QByteArrayView line, char separator, int number)
 
 static QByteArrayView valueText(TextRun &run, TArgList &args)
 {
-    const QByteArray &line = args.bytes(0), &separator = run.fieldsSep->Value().bytes();
+    const QByteArray &line = args.bytes(0), &separator = setting(run.fieldsSep);
     const int start = args.integer(1), length = args.Count() > 2 ? args.integer(2) : 0;
     if (start <= 0)
         return {};
@@ -81,16 +89,14 @@ static ScriptValue getNumeric(TextRun &run, TArgList &args)
 static ScriptValue getFloat(TextRun &run, TArgList &args)
 {
     const QByteArrayView text = valueText(run, args);
-    return text.isEmpty()
-               ? 0.0
-               : ParseDecimalText(text, run.decimalPoint->Value().bytes(), run.decimals->Value().toInteger());
+    return text.isEmpty() ? 0.0 : ParseDecimalText(text, setting(run.decimalPoint), run.decimals->Value().toInteger());
 }
 
 template <double (*Parse)(QByteArrayView, QByteArrayView), TDataItem *TextRun::*Mask>
 static ScriptValue getMoment(TextRun &run, TArgList &args)
 {
     const QByteArrayView text = valueText(run, args);
-    return text.isEmpty() ? 0.0 : Parse(text, (run.*Mask)->Value().bytes());
+    return text.isEmpty() ? 0.0 : Parse(text, setting(run.*Mask));
 }
 
 static ScriptValue retornaNomeArqEntrada(TextRun &run, TArgList &args)

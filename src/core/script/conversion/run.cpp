@@ -47,8 +47,14 @@ QString ConversionRun::run()
             functions.Remove(QLatin1String(name));
     }
 
+    Result<> prepared;
+    try {
+        prepared = prepare();
+    } catch (const ERTE &error) { // a field with more lines than an array may have
+        prepared = Error{error.message};
+    }
     QString outcome;
-    if (const auto prepared = prepare(); !prepared) {
+    if (!prepared) {
         outcome = result(4, int(errorPosition), prepared.error().text);
     } else if (script.Run()) {
         outcome = QStringLiteral("<ok>\n\r");
@@ -158,18 +164,15 @@ Result<> ConversionRun::readFiles(const QByteArray &formFeed)
 }
 
 // 0 when it is no value of the type.
-static double callerNumber(const QString &type, const QString &value)
+static double callerNumber(const ExternalParameter &given)
 {
-    double number = 0;
-    if (type == u"DATE") {
-        const QStringList parts = value.trimmed().split(u'/');
+    if (given.type == u"DATE") {
+        const QStringList parts = given.value.trimmed().split(u'/');
         const int day = intOr(parts.value(0), 0), month = intOr(parts.value(1), 0), year = intOr(parts.value(2), 0);
         const int century = parts.value(2).trimmed().size() <= 2 ? 2000 : 0;
         return parts.size() == 3 && isDate(century + year, month, day) ? daySerial(century + year, month, day) : 0;
     }
-    if (!parseNumber(value, number))
-        return 0;
-    return type == u"FLOAT" ? number : std::trunc(number);
+    return given.type == u"FLOAT" ? given.number() : std::trunc(given.number());
 }
 
 void ConversionRun::takeValues()
@@ -181,8 +184,9 @@ void ConversionRun::takeValues()
         if (place < 0)
             continue;
         ExternalParameter parameter = ExternalParameter::fromLine(ExtParams[place]);
-        const QString value = given.mid(equals + 1);
-        parameter.value = parameter.type == u"STRING" ? value : generalNumber(callerNumber(parameter.type, value));
+        parameter.value = given.mid(equals + 1);
+        if (parameter.type != u"STRING")
+            parameter.value = generalNumber(callerNumber(parameter));
         ExtParams[place] = parameter.line();
     }
 }
@@ -228,8 +232,10 @@ Result<> ConversionRun::createOutput(const QString &input)
 {
     const QString name = request.OutputFile;
     const Error refused{QStringLiteral("Erro de criação do arquivo saida")};
-    if (name.isEmpty() || (!input.isEmpty() && sameFile(input, name)))
-        return refused;
+    for (const QString &source : {input, request.ScriptFile, request.DescFile}) {
+        if (name.isEmpty() || (!source.isEmpty() && sameFile(source, name)))
+            return refused;
+    }
     if (QFileInfo(name).isFile() && !QFile::remove(name))
         return refused;
     if (!output.create(name))
