@@ -116,7 +116,9 @@ bool TNumEdit::toggleSign()
 {
     const double number = textValue();
     const int caret = hasSelectedText() ? selectionStart() : cursorPosition();
-    if (number > 0) {
+    if (number > 0 && text().size() >= maxLength()) { // the sign would push the last digit out
+        QApplication::beep();
+    } else if (number > 0) {
         setText(u'-' + text());
         setCursorPosition(caret + 1);
     } else if (number < 0) {

@@ -71,8 +71,10 @@ Tfrmgetpar::Tfrmgetpar(const ParameterRequest &asked, QWidget *owner)
             places->addWidget(toggle, 2 * count + 1, 1);
             connect(toggle, &QPushButton::clicked, this, [list, toggle] {
                 list->setEditable(!list->isEditable());
-                if (list->isEditable())
+                if (list->isEditable()) {
+                    list->setCompleter(nullptr); // what is typed counts, not an item that begins like it
                     list->setValidator(new TextRule(false, list->lineEdit()));
+                }
                 toggle->setText(list->isEditable() ? QStringLiteral("C") : QStringLiteral("T"));
                 list->setFocus();
             });

@@ -5,6 +5,7 @@
 #include "platform/paths.h"
 
 #include <QComboBox>
+#include <QLineEdit>
 #include <QPushButton>
 #include <QSqlDatabase>
 #include <QSqlQuery>
@@ -32,7 +33,7 @@ private slots:
         edit("LVEdit1")->selectAll();
         QTest::keyClicks(edit("LVEdit1"), "xyz12");
         edit("LVEdit3")->selectAll();
-        QTest::keyClicks(edit("LVEdit3"), "123456");
+        QTest::keyClicks(edit("LVEdit3"), "123456-"); // there is no room for the sign
         dialog.findChild<QPushButton *>("Button1")->click();
         QCOMPARE(dialog.result(), int(QDialog::Accepted));
         QCOMPARE(dialog.ParamLines(),
@@ -63,6 +64,11 @@ private slots:
         QCOMPARE(list->count(), 3);
         QCOMPARE(list->itemText(1), "BELÉM");
         list->setCurrentIndex(1);
+        dialog.show();
+        QVERIFY(QTest::qWaitForWindowActive(&dialog));
+        dialog.findChild<QPushButton *>("LVBM1")->click();
+        list->lineEdit()->selectAll();
+        QTest::keyClicks(list, "Na"); // not completed to NATAL
 
         auto *other = dialog.findChild<QComboBox *>("LVEdit2");
         QCOMPARE(other->count(), 0);
@@ -72,7 +78,7 @@ private slots:
         QTest::keyClicks(other, "Recife");
         dialog.findChild<QPushButton *>("Button1")->click();
         QCOMPARE(dialog.ParamLines(),
-                 QStringList({"CIDADE=@STRING,50,1,Cidade,BELÉM", "OUTRA=@STRING,50,0,Outra,Recife"}));
+                 QStringList({"CIDADE=@STRING,50,1,Cidade,Na", "OUTRA=@STRING,50,0,Outra,Recife"}));
     }
 };
 
