@@ -39,6 +39,11 @@ int CharCells::cellStart(int index, int dpi) const
     return int(scaleCeil(qint64(index) * spacing, dpi, spacing < 100 ? 96 : 9600));
 }
 
+int CharCells::least(qsizetype characters, int dpi) const
+{
+    return int(scaleFloor(characters * spacing, dpi, spacing < 100 ? 96 : 9600));
+}
+
 int CharCells::added(qsizetype characters, int dpi) const
 {
     return spacing < 0 ? int(scaleCeil(characters * -qint64(spacing), dpi, 96)) : 0;
@@ -114,7 +119,7 @@ void wrapLines(const TextFit &fit, const TobLabel &label, QStringView text, bool
         if (character == u' ' || (character == u'.' && i + 1 < text.size() && text[i + 1] == u'.'))
             breakAt = i;
         const qsizetype count = i + 1 - start;
-        if ((cells.isCells() ? count * cells.cell(dpi) : width + cells.added(count, dpi)) <= room)
+        if ((cells.isCells() ? cells.least(count, dpi) : width + cells.added(count, dpi)) <= room)
             continue;
         if (breakAt >= 0) {
             // The blank, or the first dot of a pair, goes.

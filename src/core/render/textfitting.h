@@ -35,6 +35,7 @@ struct CharCells
     bool isCells() const { return spacing > 0; }
     int cell(int dpi) const; // whole dots, as lengths are measured
     int cellStart(int index, int dpi) const;
+    int least(qsizetype characters, int dpi) const; // whole dots that their cells cover: those of an exact fit do fit
     int added(qsizetype characters, int dpi) const;
 
     int spacing; // 0 where the label's alignment or rotation rule it out

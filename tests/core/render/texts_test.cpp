@@ -166,15 +166,17 @@ private slots:
 
         // A label as wide as its text never breaks, whatever the device.
         for (const int dpi : {96, 300, 600}) {
-            for (const int count : {1, 2}) {
+            for (const int spacing : {0, -3, 15, 1050}) {
                 state = stateAt(dpi);
-                label = labelOf(QStringLiteral("Rua das Flores, 1.024"));
-                label.Border = count == 1 ? 'N' : 'S';
-                AutoSizeLabel(state, label, count);
+                label = labelOf(QStringLiteral("Flores,1.024"));
+                label.CharSpacing = spacing;
+                label.Border = spacing == 0 ? 'S' : 'N';
+                AutoSizeLabel(state, label, spacing == 0 ? 2 : 1);
                 label.WordWrap = 'S';
                 RecordingCanvas canvas(dpi);
                 DrawLabel(state, Draw, label, canvas);
-                QCOMPARE(canvas.textsOnly(), QStringList(label.Text));
+                QCOMPARE(canvas.textsOnly().join(QString()), label.Text);
+                QCOMPARE(canvas.texts.last().at.y(), 0);
             }
         }
     }
