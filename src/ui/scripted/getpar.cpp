@@ -87,6 +87,7 @@ Tfrmgetpar::Tfrmgetpar(const ParameterRequest &asked, QWidget *owner)
     places->setRowStretch(2 * count + 2, 1);
     area->setWidget(inside);
     area->setWidgetResizable(true);
+    area->setFocusPolicy(Qt::NoFocus); // the first editor has it
     area->setMinimumSize(343, 177);
     field(QStringLiteral("ScrollBox1"), {}, area);
     confirm(QStringLiteral("Button1"), QStringLiteral("Con&Firma"), [] { return Result<>(); });

@@ -66,6 +66,7 @@ private slots:
         list->setCurrentIndex(1);
         dialog.show();
         QVERIFY(QTest::qWaitForWindowActive(&dialog));
+        QCOMPARE(dialog.focusWidget(), list);
         dialog.findChild<QPushButton *>("LVBM1")->click();
         list->lineEdit()->selectAll();
         QTest::keyClicks(list, "Na"); // not completed to NATAL
