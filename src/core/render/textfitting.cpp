@@ -102,12 +102,23 @@ void wrapLines(const TextFit &fit, const TobLabel &label, QStringView text, bool
     const int dpi = fit.measureDpi;
     const qint64 room = scaleFloor(length, dpi, 96) - 2 * measuredMargin(fit, label);
 
+    // Values may be filled up with blanks; those that don't fit make no lines of their own.
+    qsizetype firstLine = lines.size();
+    const auto close = [&](QStringView line) {
+        if (lines.size() == firstLine || !isBlank(line))
+            lines.append({line});
+        while (lines.size() > firstLine + 1 && isBlank(lines.last().text))
+            lines.removeLast();
+        lines.last().hardBreak = true;
+        firstLine = lines.size();
+    };
+
     qsizetype start = 0, breakAt = -1;
     int width = 0;
     for (qsizetype i = 0; i < text.size(); ++i) {
         const QChar character = text[i];
         if (character == u'\r' || character == u'\n') {
-            lines.append({text.sliced(start, i - start), true});
+            close(text.sliced(start, i - start));
             if (character == u'\r' && i + 1 < text.size() && text[i + 1] == u'\n')
                 ++i;
             start = i + 1;
@@ -134,7 +145,7 @@ void wrapLines(const TextFit &fit, const TobLabel &label, QStringView text, bool
     }
     const QStringView rest = text.sliced(start);
     if (closed && !text.isEmpty() && !text.endsWith(u'\n') && !text.endsWith(u'\r'))
-        lines.append({rest, true});
+        close(rest);
     else if (!closed && !isBlank(rest))
         lines.append({rest.trimmed()});
 }

@@ -124,6 +124,10 @@ private slots:
         label.Width = 1000;
         QCOMPARE(wrapped(label), QStringList({"um", "dois", "", "fim", ""}));
 
+        label.Text = QStringLiteral("casa") + QString(40, u' ') + QStringLiteral("\n\nvida");
+        label.Width = 50;
+        QCOMPARE(wrapped(label).mid(1), QStringList({"", "vida", ""}));
+
         label.Text = QStringLiteral("estreito");
         label.Width = 1; // no letter fits: one a line, and it comes to an end
         QCOMPARE(wrapped(label).size(), 9);
