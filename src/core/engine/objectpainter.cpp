@@ -318,6 +318,11 @@ void ObjectPainter::drawBarcode(const ObjectLayout &object, QRect box, const Fie
         if (!value)
             return;
         code.TypeName = record.barcodeType;
+        // Bubble codes keep their letters where texts have their font.
+        code.Caption = record.fontName;
+        code.BarColor = code.TextColor = record.lines[0].color;
+        code.Outline = record.lines[0].style;
+        code.FillSize = record.brushColor;
         if (isMatrix) {
             code.Data = value->lines;
             code.Options = record.varLabel;

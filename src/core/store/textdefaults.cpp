@@ -142,6 +142,10 @@ ObjectRecord TextDefaults::object(int page, int kind, const FieldRecord *field)
     }
     if (kind == Line || kind == BarCode)
         object.lines[0].height = kind == Line ? OnePixel : 1;
+    if (kind == BarCode) { // bubbles with outlines, without letters
+        object.lines[0].style = 1;
+        object.fontName.clear();
+    }
     if (kind == Expression || kind == Iif || kind == TextBank)
         object.text = object.description;
     if (kind == BarCodeBank)
