@@ -8,10 +8,10 @@
 #include <QSaveFile>
 
 #include <atomic>
+#include <cerrno>
 #include <filesystem>
 
 #ifndef Q_OS_WIN
-#include <cerrno>
 #include <fcntl.h>
 #include <sys/stat.h>
 #include <unistd.h>
@@ -19,9 +19,19 @@
 
 namespace {
 
+// The reason comes first: the error log cuts what is long.
 Error cannotWrite(const QString &path, const QString &why)
 {
-    return {QStringLiteral("Não foi possível gravar o arquivo %1: %2").arg(QDir::toNativeSeparators(path), why)};
+    static const std::pair<int, const char16_t *> reasons[] = {{ENOSPC, u"Disco cheio"},
+                                                               {EFBIG, u"Arquivo muito grande"},
+                                                               {EACCES, u"Sem permissão"},
+                                                               {EROFS, u"Disco protegido"},
+                                                               {ENOENT, u"A pasta não existe"}};
+    QString reason = why;
+    for (const auto &[code, text] : reasons)
+        if (why == qt_error_string(code))
+            reason = QString::fromUtf16(text);
+    return {QStringLiteral("%1: não foi possível gravar o arquivo %2").arg(reason, QDir::toNativeSeparators(path))};
 }
 
 std::filesystem::path nativePath(const QString &path)
@@ -83,8 +93,11 @@ Result<> replaceWith(const QString &path, Readable readable, const std::function
     const auto write = [&](auto &file) -> Result<> {
         if (readable == Readable::ByOwner)
             file.setPermissions(QFile::ReadOwner | QFile::WriteOwner);
-        if (auto written = writer(file); !written)
-            return written;
+        if (auto written = writer(file); !written) {
+            // A full disk takes a part of a block without a word, and says what is wrong at the next one.
+            const bool works = file.error() == QFileDevice::NoError && file.write("x", 1) == 1 && file.flush();
+            return works || written.error().silent ? written : cannotWrite(path, file.errorString());
+        }
         return file.commit() ? Result<>() : cannotWrite(path, file.errorString());
     };
 #ifdef O_TMPFILE
@@ -143,20 +156,25 @@ Result<> moveOver(const QString &from, const QString &name)
     if (!failure)
         return {};
     // Another file system: copied beside the target first, so that the old file stays until the new one is whole.
-    QFile source(from);
-    if (!source.open(QIODevice::ReadOnly))
-        return cannotWrite(to, QString::fromStdString(failure.message()));
-    const auto copied = replaceFile(to, [&](QIODevice &device) -> Result<> {
-        while (!source.atEnd()) {
-            const QByteArray block = source.read(1 << 20);
-            if (block.isEmpty() || device.write(block) != block.size())
-                return cannotWrite(to, block.isEmpty() ? source.errorString() : device.errorString());
-        }
-        return {};
-    });
+    const auto copied = copyOver(from, to);
     if (copied)
-        source.remove();
+        QFile::remove(from);
     return copied;
+}
+
+Result<> copyOver(const QString &from, const QString &to)
+{
+    return replaceFile(to, [&](QIODevice &device) -> Result<> {
+        QFile source(from);
+        bool done = source.open(QIODevice::ReadOnly);
+        while (done && !source.atEnd()) {
+            const QByteArray block = source.read(1 << 20);
+            if (!block.isEmpty() && device.write(block) != block.size())
+                return cannotWrite(to, device.errorString());
+            done = !block.isEmpty();
+        }
+        return done ? Result<>() : cannotWrite(to, source.errorString());
+    });
 }
 
 Result<> appendLocked(const QString &path, const QByteArray &content, bool create, int patienceMs)

@@ -72,13 +72,12 @@ public:
     {
         if (job < FirstPdfJob)
             return spooler.sendDocument(job, pdfFile);
-        auto document = readFile(pdfFile);
-        return document ? save(job, *document) : Result<>(document.error());
+        return copyOver(pdfFile, fileOf(job));
     }
 
     Result<> sendRaw(int job, const QByteArray &data) override
     {
-        return job < FirstPdfJob ? spooler.sendRaw(job, data) : save(job, data);
+        return job < FirstPdfJob ? spooler.sendRaw(job, data) : replaceFile(fileOf(job), data);
     }
 
     Result<> release(int job) override { return job < FirstPdfJob ? spooler.release(job) : Result<>(); }
@@ -92,18 +91,19 @@ public:
 private:
     static constexpr int FirstPdfJob = 1000000000;
 
-    Result<> save(int job, const QByteArray &document)
+    // A name of its own is taken at once: another program may print the same title.
+    QString fileOf(int job) const
     {
         const PrintTicket &ticket = pdfJobs[size_t(job - FirstPdfJob)];
         if (!ticket.outputFile.isEmpty())
-            return replaceFile(ticket.outputFile, document);
+            return ticket.outputFile;
         const QString folder = inProgramFolder(QStringLiteral("PDF"));
         QDir().mkpath(folder);
         const QString base = folder + u'/' + nameFrom(ticket.title);
-        QString path = base + QLatin1String(".pdf");
-        for (int copy = 2; QFileInfo::exists(path); ++copy)
-            path = base + QStringLiteral(" (%1).pdf").arg(copy);
-        return replaceFile(path, document);
+        QFile file(base + QLatin1String(".pdf"));
+        for (int copy = 2; !file.open(QIODevice::WriteOnly | QIODevice::NewOnly) && file.exists(); ++copy)
+            file.setFileName(base + QStringLiteral(" (%1).pdf").arg(copy));
+        return file.fileName();
     }
 
     SpoolerPrinters spooler;

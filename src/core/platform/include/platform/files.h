@@ -20,6 +20,7 @@ Result<> replaceFile(const QString &path, const QByteArray &content, Readable re
 
 // Moves a finished file onto its final name, also from one file system to another.
 Result<> moveOver(const QString &from, const QString &to);
+Result<> copyOver(const QString &from, const QString &to);
 
 // Appends under an exclusive lock that all running programs respect. A lock that is not had within the time given,
 // or a file that can't be written, is an error and never an endless wait.
