@@ -41,6 +41,8 @@ private:
 // Has the text of a label drawn, where it belongs for this run: the work gets the label's frame and the canvas.
 template <class Work> void drawText(const RenderState &state, const TobLabel &label, Canvas &canvas, Work &&work)
 {
+    if (label.Width < 1 || label.Height < 1)
+        return;
     if (!state.PclMaskMode)
         return work(TurnedFrame(label), canvas);
     LabelBitmap bitmap(label, canvas);
