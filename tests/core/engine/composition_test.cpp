@@ -105,6 +105,18 @@ private slots:
         QVERIFY(qAbs(reaches(second).second - (1588 - 20)) < 4);
     }
 
+    void bubbleField()
+    {
+        TestDocument document("field B BarCode 4\n    TYPECODBAR = BolhaCode6cpi\n"
+                              "BarCode 0,0 64x16 B\n    FONTNAME = ABCD\n"
+                              "BarCode 0,50 64x16 B\n    LINESTYLE1 = 0\n",
+                              pageOf({"0100"}));
+        RecordingCanvas canvas(Dpi);
+        document.draw(canvas);
+        QCOMPARE(canvas.textsOnly().join(QString()), QStringLiteral("ACD"));
+        QCOMPARE(canvas.shapes, 4 + 1 + 1); // circles, one filled; then the filled one alone
+    }
+
     void texts()
     {
         TestDocument document("project T\npage P\n    VIAS = 3\n"
@@ -210,6 +222,18 @@ private slots:
 
         TestDocument missing("field FOTO FileImage 60\nFileImage 10,10 100x50 FOTO\n", pageOf({"@../foto.bmp"}));
         QCOMPARE(missing.draw(canvas).problems.size(), 1);
+    }
+
+    // The ends of a chart's scale may come from the record.
+    void chartScaleFromAField()
+    {
+        TestDocument document("field TETO Float 10\n    DECIMALS = 2\nfield G Graphic 1x2\nGraphic 0,0 400x300 G\n"
+                              "    VARLABEL = @CNFGRAPH@\n    | ECONFIG=String,Float\n    | ELINHAS=2\n"
+                              "    | YEAUTOMATICA=FALSE\n    | YEMAXIMOAUTOMATICO=FALSE\n    | YMAXIMUM=[TETO]\n",
+                              pageOf({"500", "\"a\";10;-1", "\"b\";20;-1"}));
+        RecordingCanvas canvas(Dpi);
+        document.draw(canvas);
+        QVERIFY(canvas.textsOnly().contains("500,00"));
     }
 
     void search_data()
