@@ -183,6 +183,11 @@ void DrawChart(RenderState &state, RenderMode mode, const TobGraphic &graphic, C
     drawCaption(area, settings.title, free, true);
     drawCaption(area, settings.footer, free, false);
     drawLegend(area, settings, rows, free);
+    if (settings.threeD && settings.zoom > 0 && settings.zoom < 100) {
+        const QSize kept(free.width() * settings.zoom / 100, free.height() * settings.zoom / 100);
+        free.translate((free.width() - kept.width()) / 2, (free.height() - kept.height()) / 2);
+        free.setSize(kept);
+    }
     if (!rows.isEmpty() && free.width() > 0 && free.height() > 0) {
         if (settings.series[0].type == ChartSeries::Pie)
             drawPie(area, settings, rows, free);

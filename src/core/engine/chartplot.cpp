@@ -233,6 +233,10 @@ private:
             if (!axis.visible)
                 continue;
             area.line({x, y}, {x, y + tick}, Black, 0, area.thin());
+            for (int minor = 1; minor <= axis.minorTicks && row + 1 < rows.size(); ++minor) {
+                const int at = x + (rowCentre(row + 1) - x) * minor / (axis.minorTicks + 1);
+                area.line({at, y}, {at, y + area.pixels(axis.minorTickLength)}, Black, 0, area.thin());
+            }
             if (!axis.labelsVisible || row % labelStep != 0)
                 continue;
             const QString label = chartLabel(settings, rows[row].x);
