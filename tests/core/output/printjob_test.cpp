@@ -1,0 +1,147 @@
+#include "output/printjob.h"
+#include "platform/files.h"
+#include "platform/log.h"
+#include "platform/paths.h"
+#include "platform/processes.h"
+#include "store/projecttext.h"
+
+#include <QTemporaryDir>
+#include <QTest>
+
+// What of a run's wishes, and of its project's, reaches the print service.
+class PrintJobTest : public QObject
+{
+    Q_OBJECT
+private slots:
+    void initTestCase();
+    void jobs_data();
+    void jobs();
+    void refusedJobs();
+
+private:
+    using Wishes = std::function<void(RunParameters &)>;
+    RunResult print(RecordingPrintSystem &system, const Wishes &wishes);
+    QTemporaryDir home;
+};
+
+namespace {
+
+// Two notes and an annex for each customer, and a slip on smaller paper at the end.
+const char Project[] = "project NOTAS\n    paper = A4\n    DIRRET = 0201=0002\n"
+                       "page NOTA\n    VIAS = 2\nfield NOME String 30\nEdit 10mm,10mm 80mmx6mm NOME\n"
+                       "page ANEXO\n    ROTATION = 90\nfield CONTA String 20\nEdit 10mm,10mm 80mmx6mm CONTA\n"
+                       "page RECIBO\n    ROTATION = 11000\nfield TEXTO String 20\nEdit 10mm,10mm 80mmx6mm TEXTO\n";
+const char Data[] = "@BEGIN_PAGE NOTA\r\nAna\r\n@END_PAGE\r\n@BEGIN_PAGE ANEXO\r\n1\r\n@END_PAGE\r\n"
+                    "@BEGIN_PAGE NOTA\r\nEva\r\n@END_PAGE\r\n@BEGIN_PAGE ANEXO\r\n2\r\n@END_PAGE\r\n"
+                    "@BEGIN_PAGE RECIBO\r\nfim\r\n@END_PAGE\r\n";
+
+PrinterDescription laser()
+{
+    PrinterDescription printer;
+    printer.name = printer.driver = "Laser";
+    printer.isDefault = printer.duplex = true;
+    printer.papers = standardPapers();
+    printer.trays = {{1, "Superior", {}}, {2, "Inferior", {}}, {7, "Automática", {}}};
+    return printer;
+}
+
+int pagesOf(const QByteArray &pdf, const QString &folder)
+{
+    if (!replaceFile(folder + "/job.pdf", pdf))
+        return -1;
+    const auto pages = runProgram("qpdf", {"--show-npages", folder + "/job.pdf"});
+    return pages ? pages->output.trimmed().toInt() : -1;
+}
+
+} // namespace
+
+void PrintJobTest::initTestCase()
+{
+    setProgramFolder(home.path());
+    setProgramName("lvrun.exe");
+    QVERIFY(QDir(home.path()).mkpath("notas"));
+    QVERIFY(replaceFile(home.filePath("notas/project.txt"), Project));
+    QVERIFY(replaceFile(home.filePath("dados.txt"), Data));
+}
+
+RunResult PrintJobTest::print(RecordingPrintSystem &system, const Wishes &wishes)
+{
+    Host host;
+    host.run.ShowMessages = 0;
+    host.run.RunMode = 1;
+    host.run.StepLogLevel = host.run.JobNumber = host.run.OffsetX = -1;
+    host.run.ProjectFile = "notas.lvr";
+    host.run.DataFile = host.run.DataFileName = home.filePath("dados.txt");
+    wishes(host.run);
+    ProjectSession session(host);
+    if (!openProjectText(session, home.filePath("notas")))
+        return RunResult::Incomplete;
+    deriveJobSettings(host.run, session.content());
+    DocumentRun document(session);
+    return document.StartRun() ? printDocument(document, session, system) : RunResult::Incomplete;
+}
+
+void PrintJobTest::jobs_data()
+{
+    QTest::addColumn<Wishes>("wishes");
+    QTest::addColumn<QStringList>("expected"); // pages x copies, paper, tray and sides of each job
+    const auto row = [](const char *name, const Wishes &wishes, const QStringList &expected) {
+        QTest::newRow(name) << wishes << expected;
+    };
+    row("the annex has a tray of its own, the slip its paper", [](RunParameters &) {},
+        {"2x1 A4 tray 7", "1x1 A4 across tray 2", "2x1 A4 tray 2", "1x1 A4 across tray 2", "1x1 A5 tray 2"});
+    row("trays by page and copy", [](RunParameters &run) { run.BonecaBin = "NOTA.1=1,NOTA.2=7:G,ANEXO.1=1"; },
+        {"1x1 A4 tray 1", "1x1 A4 tray 7", "1x1 A4 across tray 1", "1x1 A4 tray 1", "1x1 A4 tray 7",
+         "1x1 A4 across tray 1", "1x1 A5 tray 1"});
+    row("two trays by turns",
+        [](RunParameters &run) {
+            run.Interleave = 0;
+            run.Bin1 = 1;
+            run.InterleaveCount = run.Bin2 = 2;
+            run.LastPage = 5;
+        },
+        {"2x1 A4 tray 1", "1x1 A4 across tray 2", "1x1 A4 tray 2", "1x1 A4 tray 1"});
+    row("sides, copies and a range",
+        [](RunParameters &run) {
+            run.Duplex = 2;
+            run.Copies = 3;
+            run.FirstPage = 4;
+            run.LastPage = 5;
+        },
+        {"2x3 A4 tray 7 duplex 2"});
+    row("odd pages", [](RunParameters &run) { run.PrintEven = 1; },
+        {"1x1 A4 tray 7", "1x1 A4 across tray 2", "1x1 A4 tray 2", "1x1 A5 tray 2"});
+}
+
+void PrintJobTest::jobs()
+{
+    QFETCH(Wishes, wishes);
+    QFETCH(QStringList, expected);
+    RecordingPrintSystem system({laser()});
+    QCOMPARE(print(system, wishes), RunResult::Complete);
+    QStringList found;
+    for (const RecordingPrintSystem::Job &job : system.jobs) {
+        QString text = QString("%1x%2 %3")
+                           .arg(pagesOf(job.document, home.path()))
+                           .arg(job.ticket.copies)
+                           .arg(laser().paper(job.ticket.paper)->name);
+        text += job.ticket.landscape ? " across" : "";
+        text += QString(" tray %1").arg(job.ticket.tray);
+        if (job.ticket.duplex != 255)
+            text += QString(" duplex %1").arg(job.ticket.duplex);
+        found += text;
+        QCOMPARE(job.state, QString("released"));
+    }
+    QCOMPARE(found, expected);
+}
+
+void PrintJobTest::refusedJobs()
+{
+    RecordingPrintSystem system({laser()});
+    system.refusal = "Sem toner";
+    QCOMPARE(print(system, [](RunParameters &) {}), RunResult::Incomplete);
+    QCOMPARE(LastErrorMessage(), QString("Erro de Impressao: Sem toner"));
+}
+
+QTEST_MAIN(PrintJobTest)
+#include "printjob_test.moc"
