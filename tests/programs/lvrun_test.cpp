@@ -27,6 +27,7 @@ private slots:
     void protectedPdf_data();
     void protectedPdf();
     void otherWaysToAsk();
+    void logs();
     void refusals_data();
     void refusals();
     void fullDisk();
@@ -205,6 +206,38 @@ void LvrunTest::otherWaysToAsk()
     QVERIFY(
         readFile(at("nota.con"))
             ->startsWith("TIPO_PROJETO=F\r\nPAGE=NOTA,N,1,1\r\nFIELD=NOTA,CLIENTE,STRING,30,1,0\r\nVALUE=Maria\r\n"));
+}
+
+// Other programs follow a run by these files: every step in its place, records of a fixed width.
+void LvrunTest::logs()
+{
+    QVERIFY(QDir(home.path()).mkpath("TEMP/CREALOG"));
+    const QStringList asked{"EXPORT", "-Pnota.lvr", "-Ddados.txt", "-X3", "-Tsaida_00042.pdf", "-Gconta.txt"};
+    QVERIFY(lvrun(asked).status == 0);
+    QVERIFY(lvrun(asked + QStringList{"-Q1", "-Hsegredo", "-Rsegredo"}).status == 0);
+
+    const QString today = QDate::currentDate().toString("yyyyMMdd");
+    const auto stepsOf = [this](const QString &log) {
+        const QString text = fromAnsi(*readFile(at(log)));
+        QStringList steps;
+        for (const QString &line : linesOf(text))
+            steps += line.section(u' ', 0, 0);
+        return text.contains("segredo") ? QString("a password") : steps.join(u' ');
+    };
+    QCOMPARE(
+        stepsOf("lvrun_1.log"),
+        "---------- P1 P1A P1B P1C P1D P1E P1F P1G P1G1 P1G2 P1G3 P1G4 P1G5.1 P1G5.2 P1G6 P1G7 P1H P1I P1J P2 P3 P4 "
+        "P5 P6 P7 P8 P9 P10 P11 P12 P12A P12B P12C P13 ----------");
+    QCOMPARE(stepsOf("TEMP/CREALOG/" + today + "/00042.log"),
+             "---------- P1 P1A P1B P1C P1D P1E P1F P1G P1G1 P1G2 P1G3 P1G4 P1G7 P1H P1I P2 P5 P6 P7 P8 P9 P10 P11 P12 "
+             "P12A P12B P12C P13 ----------");
+
+    const QByteArray quiet = *readFile(at(QDate::currentDate().toString("'log_lvrun_'ddMMyyyy'.txt'"))),
+                     plain = *readFile(at("conta.txt"));
+    QCOMPARE(quiet.size(), 118);
+    QCOMPARE(plain.size(), 86);
+    QVERIFY(plain.startsWith("NOTAS               13") && plain.sliced(50, 5) == "00006");
+    QVERIFY(plain.endsWith("saida_00042.pdf     N\r\n"));
 }
 
 void LvrunTest::refusals_data()
