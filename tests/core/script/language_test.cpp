@@ -112,7 +112,7 @@ void LanguageTest::results_data()
     row("x := 1; BEGIN END; BEGIN x := 2;; END;;", "INTEGER 2");
 
     // The functions of the language
-    row("x := ''; Insert('b', x, 9); Insert('a', x, -3); Insert('-', x, 2)", "STRING a-b");
+    row("x := ''; Insert('b', x, 9); Insert('a', x, -2147483647 - 1); Insert('-', x, 2)", "STRING a-b");
     row("x := 'abcdef'; Delete(x, 0, 2); Delete(x, 5, 9); Delete(x, 2, 1)", "STRING acd");
     row("x := copy('abcdef', 0, 3) + copy('abc', 4, 1) + copy('abc', 3, 2147483647)", "STRING abcc");
     row("x := pos('', 'abc') + pos('c', 'abc') * 10", "INTEGER 30");

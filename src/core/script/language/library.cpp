@@ -92,7 +92,7 @@ ScriptValue fraction(LanguageHost &, TArgList &args)
 ScriptValue insert(LanguageHost &, TArgList &args)
 {
     QByteArray text = args.Evaluate(1).toBytes();
-    text.insert(std::clamp<qsizetype>(args.integer(2) - 1, 0, text.size()), args.bytes(0));
+    text.insert(std::clamp<qsizetype>(qsizetype(args.integer(2)) - 1, 0, text.size()), args.bytes(0));
     args.Assign(1, std::move(text));
     return {};
 }
