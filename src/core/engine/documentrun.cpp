@@ -1,6 +1,7 @@
 #include "engine/documentrun.h"
 
 #include "platform/files.h"
+#include "platform/log.h"
 #include "platform/paths.h"
 #include "platform/settings.h"
 #include "platform/text.h"
@@ -91,7 +92,7 @@ QString DocumentRun::GetDataSourceType() const
     }
 }
 
-DocumentRun::Conversion DocumentRun::RunConversion()
+DocumentRun::Conversion DocumentRun::RunConversion(QString &reason)
 {
     RunParameters &run = host.run;
     const auto inWorkFolder = [this](const char *name) {
@@ -121,6 +122,7 @@ DocumentRun::Conversion DocumentRun::RunConversion()
         run.DataFileName = request.OutputFile;
         return Conversion::Done;
     }
+    reason = result;
     const bool cancelled = result.contains(QLatin1String("Operation aborted")) ||
                            result.contains(QLatin1String("Processamento interrompido pelo operador"));
     return cancelled ? Conversion::Cancelled : Conversion::Failed;
@@ -134,11 +136,17 @@ bool DocumentRun::LoadDataFile(bool askValidation)
     };
     pages = {};
     step("P12A INICIO CARREGA DADOS", "P12A - INICIO DA CARGA DADOS - OK");
-    if (const Conversion done = RunConversion(); done != Conversion::Done) {
+    QString reason;
+    if (const Conversion done = RunConversion(reason); done != Conversion::Done) {
         step("P12B ERRO FCONVERT", "P12B - ERRO FCONVERT - ERRO");
         host.report(MessageKind::Error, done == Conversion::Failed
                                             ? QStringLiteral("Erro de execução do Script de conversão de dados")
                                             : QStringLiteral("Processamento interrompido pelo operador"));
+        if (done == Conversion::Failed && !run.isInteractive()) {
+            // "<error2>", "<place>" and the message, a line each: the log keeps one.
+            const QStringList lines = linesOf(reason);
+            WriteErrorLog(run.ProjectFile, QStringList(lines.rbegin(), lines.rend()).join(u' ').simplified());
+        }
         return false;
     }
     step("P12B FCONVERT OK", "P12B - FCONVERT - OK");

@@ -128,8 +128,7 @@ private slots:
                                << ""
                                << "O Arquivo de Dados nao tem paginas";
         QTest::newRow("missing") << "" << QString() << "Arquivo de Dados nao foi localizado";
-        QTest::newRow("script fails") << Script.arg("TEXTO", "Abort('não')") << Ready
-                                      << "Erro de execução do Script de conversão de dados";
+        QTest::newRow("script fails") << Script.arg("TEXTO", "Abort('fim')") << Ready << "fim <1> <error3>";
     }
 
     void faults()

@@ -30,7 +30,7 @@ public:
 
 private:
     enum class Conversion { Done, Failed, Cancelled };
-    Conversion RunConversion();
+    Conversion RunConversion(QString &reason);
     QString scriptFile() const; // empty when the data file is used as it is
 
     ProjectSession &session;
