@@ -27,6 +27,7 @@ private slots:
     void protectedPdf_data();
     void protectedPdf();
     void otherWaysToAsk();
+    void dataFileByFtp();
     void logs();
     void refusals_data();
     void refusals();
@@ -208,6 +209,25 @@ void LvrunTest::otherWaysToAsk()
             ->startsWith("TIPO_PROJETO=F\r\nPAGE=NOTA,N,1,1\r\nFIELD=NOTA,CLIENTE,STRING,30,1,0\r\nVALUE=Maria\r\n"));
 }
 
+void LvrunTest::dataFileByFtp()
+{
+    // It notes its command, then brings the file or says what is wrong.
+    QVERIFY(replaceFile(at("lv_ftp.exe"), "#!/bin/sh\ncp \"$1\" visto.txt\n"
+                                          "if grep -q dir/dados.txt \"$1\"; then cp dados.txt file_ftp.txt\n"
+                                          "else printf 'Login incorreto' > \"$1\"; fi\n"));
+    QFile::setPermissions(at("lv_ftp.exe"), QFile::ReadOwner | QFile::ExeOwner);
+    const QStringList asked{"EXPORT", "-Pnota.lvr", "-X3", "-Tsaida.pdf"};
+    Outcome run = lvrun(asked + QStringList{"-DFTP:ftp://Ana:Seg:Redo@Host:21/Dir/Dados.txt;type=I"});
+    QVERIFY2(run.status == 0, qPrintable(run.log));
+    QCOMPARE(
+        linesOf(fromAnsi(*readFile(at("visto.txt")))),
+        QStringList({"GET", "Ana", "Seg:Redo", "host", "21", "dir/dados.txt", at("file_ftp.txt"), "N", "20", "i"}));
+    QVERIFY(!QFile::exists(at("ftppar.cnf"))); // it held the password
+    run = lvrun(asked + QStringList{"-DFTP:ftp://Ana:SegRedo@Host:21/x.txt"});
+    QVERIFY2(run.status == 1 && run.log.contains("FTP Error: Login incorreto"), qPrintable(run.log));
+    QVERIFY(!run.log.contains("SegRedo") && !QFile::exists(at("ftppar.cnf")));
+}
+
 // Other programs follow a run by these files: every step in its place, records of a fixed width.
 void LvrunTest::logs()
 {
@@ -367,11 +387,19 @@ void LvrunTest::printing()
     QVERIFY(lvrun({"PRINT", "-Pnota.lvr", "-Ddados.txt", "-WLaser", "-Fsaida.pdf"}).status == 0);
     QCOMPARE(pagesOf(at("saida.pdf")), 6);
 
+    // The companion of a ".DFX" data file names the job, and goes.
+    QVERIFY(replaceFile(at("JOB7.DFX"), *readFile(at("dados.txt"))));
+    QVERIFY(replaceFile(at("JOB7.cfx"), "1\r\n2\r\n3\r\n4\r\n5\r\nLOTE 12-345\r\n"));
+    QVERIFY(lvrun({"PRINT", "-Pnota.lvr", "-DJOB7.DFX", "-WLaser", "-J1"}).status == 0);
+    QVERIFY(waitFor(30000, [this] { return filesIn(at("cups/jobs"), "*.pdf").size() == 3; }));
+    QVERIFY(readFile(at("cups/jobs/3.txt"))->contains("title=12345/NOTAS"));
+    QVERIFY(!QFile::exists(at("JOB7.cfx")));
+
     // More jobs than the print service takes at a time.
     writeData(QStringList(15, "Ana"));
     const Outcome many = lvrun({"PRINT", "-Pnota.lvr", "-Ddados.txt", "-WLaser"});
     QVERIFY2(many.status == 0, qPrintable(many.log));
-    QVERIFY(waitFor(30000, [this] { return filesIn(at("cups/jobs"), "*.pdf").size() == 32; }));
+    QVERIFY(waitFor(30000, [this] { return filesIn(at("cups/jobs"), "*.pdf").size() == 33; }));
 }
 
 QTEST_MAIN(LvrunTest)

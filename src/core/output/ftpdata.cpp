@@ -1,5 +1,6 @@
 #include "output/runtime.h"
 #include "platform/files.h"
+#include "platform/log.h"
 #include "platform/paths.h"
 #include "platform/processes.h"
 #include "platform/text.h"
@@ -27,11 +28,11 @@ QString FetchDataFileByFtp(const QString &address, const QString &localFile)
     if (!replaceFile(command, toAnsi(lines.join(QLatin1String("\r\n")) + QLatin1String("\r\n")), Readable::ByOwner))
         return failed;
     QFile::remove(localFile);
-    const auto ended = runProgram(findProgram(QStringLiteral("lv_ftp.exe")), {command}, programFolder());
+    // Callers know "GET", the first line of the command, as the answer of a program that isn't there.
+    if (const auto ended = runProgram(findProgram(QStringLiteral("lv_ftp.exe")), {command}, programFolder()); !ended)
+        WriteErrorLog(programName(), ended.error().text);
     if (QFile::exists(localFile))
         return QStringLiteral("OK");
-    if (!ended)
-        return ended.error().text;
     const auto answer = readFile(command);
     const QString first = answer ? linesOf(fromAnsi(*answer)).value(0) : QString();
     return first.isEmpty() ? failed : first;

@@ -178,8 +178,9 @@ bool Runtime::openProject()
     run.TimeUnpackStart = QDateTime::currentDateTime();
     const auto unpacked = session->UnpackProject(request.ProjectFile, ArchiveKind::Run);
     run.TimeUnpackEnd = run.TimeTablesStart = QDateTime::currentDateTime();
-    if (!unpacked)
-        return failed(QStringLiteral("Arquivo de Projeto Inconsistente: ") + unpacked.error().text);
+    if (!unpacked) // the log has the name already, and room for the reason alone
+        return failed(QStringLiteral("Arquivo de Projeto Inconsistente: ") +
+                      unpacked.error().text.section(QLatin1String(": "), -1));
     logStep(request, u"P1G5.1 TRUE", u"");
     const auto opened = session->OpenProjectTables();
     run.TimeTablesEnd = QDateTime::currentDateTime();

@@ -71,7 +71,9 @@ Result<WorkFolder> WorkFolder::take(const QString &suffix)
         taken.lock = std::move(*lock);
         return taken;
     }
-    return Error{QStringLiteral("Excedido o número máximo de Projetos Abertos Simultaneamente")};
+    return Error{suffix.isEmpty()
+                     ? QStringLiteral("Excedido o número máximo de Projetos Abertos Simultaneamente")
+                     : QStringLiteral("A pasta de trabalho _DIRTEMP") + suffix + QStringLiteral(" está em uso")};
 }
 
 void WorkFolder::release()
