@@ -91,6 +91,8 @@ ProjectLayout::ProjectLayout(ProjectContent content, const QString &folder)
     for (PageContent &source : content.pages) {
         PageLayout &page = pages.emplace_back();
         page.page = std::move(source.page);
+        page.page.labelLines = qMax(1, page.page.labelLines);
+        page.page.labelColumns = qMax(1, page.page.labelColumns);
         page.isTurned = page.page.x.rotation != 0 && page.page.x.rotation != 1 && page.page.x.rotation != 90;
         for (FieldRecord &record : source.fields) {
             FieldLayout &field = page.fields.emplace_back(fieldLayout(std::move(record), imageLists));
