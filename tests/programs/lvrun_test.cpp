@@ -23,6 +23,7 @@ private slots:
     void exports_data();
     void exports();
     void split();
+    void pagesThatFail();
     void dataFileIsCopiedByteForByte();
     void protectedPdf_data();
     void protectedPdf();
@@ -138,6 +139,24 @@ void LvrunTest::split()
     QCOMPARE(filesIn(home.path(), "saida*"), QStringList({"saida_0001.pdf", "saida_0002.pdf"}));
     QCOMPARE(pagesOf(at("saida_0001.pdf")), 4);
     QCOMPARE(pagesOf(at("saida_0002.pdf")), 2);
+}
+
+// The status tells whether pages are missing, or only an expression's result; the log names them.
+void LvrunTest::pagesThatFail()
+{
+    const QStringList asked{"EXPORT", "-Pnota.lvr", "-Ddados.txt", "-X3", "-Tsaida.pdf"};
+    writeData({"Ana"}, "0");
+    Outcome run = lvrun(asked);
+    QCOMPARE(run.status, 2);
+    QVERIFY2(run.log.contains("Página 3: "), qPrintable(run.log));
+    QVERIFY(textOf(at("saida.pdf"), 3).contains("<\?\?\?>"));
+
+    writeData({"Ana|um valor a mais"}, "0");
+    run = lvrun(asked + QStringList{"-KS"});
+    QCOMPARE(run.status, 1);
+    QVERIFY2(run.log.contains("Páginas 1 a 2: Arquivo de Dados Inconsistente"), qPrintable(run.log));
+    QCOMPARE(pagesOf(at("saida.pdf")), 3);
+    QVERIFY(QFile::exists(at("dados.txt")));
 }
 
 void LvrunTest::dataFileIsCopiedByteForByte()

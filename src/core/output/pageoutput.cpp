@@ -35,8 +35,8 @@ void PageOutput::draw(int page, const SheetView &sheet, Canvas &canvas)
     const QMutexLocker lock(&guard);
     idle.push_back(std::move(painter));
     const auto note = [&](const QString &text, bool isMissing) { troubles[page] = {*texts.insert(text), isMissing}; };
-    if (!drawn)
-        note(drawn.error().text, true);
+    if (!drawn) // the entry in the log names the page already, perhaps with its neighbours
+        note(QString(drawn.error().text).remove(QStringLiteral(" - página: %1").arg(page + 1)), true);
     else if (!drawn->problems.isEmpty())
         note(drawn->problems.first(), true);
     else if (!drawn->expressionErrors.isEmpty())
