@@ -7,6 +7,7 @@
 #include <QCoreApplication>
 #include <QDir>
 #include <QFile>
+#include <QMutex>
 #include <QScopeGuard>
 
 #include <atomic>
@@ -35,6 +36,15 @@ Error damaged(const QString &path, const QString &why)
     return {QStringLiteral("O arquivo %1 não pode ser aberto: %2").arg(QDir::toNativeSeparators(path), why)};
 }
 
+// A save writes its archives side by side, and libzip before 1.9 now and then refuses one of the first archives of a
+// program when several are opened at once.
+zip_t *openZip(const QString &path, int flags, int &code)
+{
+    static QMutex one;
+    const QMutexLocker lock(&one);
+    return zip_open(QFile::encodeName(path).constData(), flags, &code);
+}
+
 QString reason(int code)
 {
     zip_error_t error;
@@ -57,7 +67,7 @@ Result<Archive> Archive::open(const QString &path, const QByteArray &password)
     int code = 0;
     content->path = path;
     content->password = password;
-    content->zip = zip_open(QFile::encodeName(path).constData(), ZIP_RDONLY | ZIP_CHECKCONS, &code);
+    content->zip = openZip(path, ZIP_RDONLY | ZIP_CHECKCONS, code);
     if (!content->zip)
         return damaged(path, reason(code));
     const zip_int64_t count = zip_get_num_entries(content->zip, 0);
@@ -133,7 +143,7 @@ Result<> Archive::write(const QString &path, const std::vector<ArchiveEntry> &en
     };
 
     int code = 0;
-    zip_t *zip = zip_open(QFile::encodeName(fresh).constData(), ZIP_CREATE | ZIP_TRUNCATE, &code);
+    zip_t *zip = openZip(fresh, ZIP_CREATE | ZIP_TRUNCATE, code);
     if (!zip)
         return failed(reason(code));
     for (const ArchiveEntry &entry : entries) {
