@@ -5,6 +5,7 @@
 #include "store/columns.h"
 
 #include <QFileInfo>
+#include <QRegularExpression>
 
 #include <algorithm>
 
@@ -109,6 +110,12 @@ const Schema &fieldsAuxSchema()
 
 bool isTableFile(const QString &fileName)
 {
-    const QString name = QFileInfo(fileName).completeBaseName();
-    return std::ranges::any_of(projectSchemas(), [&](const Schema &schema) { return sameText(name, schema.name); });
+    // Indexes have three characters from X or Y on; older programs write more of them than we do, and checks (VAL).
+    static const QRegularExpression ending(QStringLiteral("^(db|px|mb|val|[xy][0-9a-g][0-9a-f])$"),
+                                           QRegularExpression::CaseInsensitiveOption);
+    const QFileInfo file(fileName);
+    return ending.match(file.suffix()).hasMatch() &&
+           std::ranges::any_of(projectSchemas(), [name = file.completeBaseName()](const Schema &schema) {
+               return sameText(name, schema.name);
+           });
 }
