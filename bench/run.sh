@@ -26,7 +26,7 @@ for group in "${groups[@]}"; do
     status=1
     continue
   fi
-  QT_QPA_PLATFORM=offscreen "${command[@]}" | awk -F '\t' -v group="$group" '
+  QT_QPA_PLATFORM=offscreen QT_LOGGING_RULES="default.warning=false" "${command[@]}" | awk -F '\t' -v group="$group" '
     NF < 5 { print; next }
     {
       short = $3 == "<" ? $2 + 0 > $4 + 0 : $2 + 0 < $4 + 0
