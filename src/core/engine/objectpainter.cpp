@@ -12,8 +12,9 @@ constexpr int Red = 255;
 void setFont(ObjectFont &font, const ObjectLayout &object)
 {
     const ObjectRecord &record = object.record;
-    font.FontName = record.fontName;
     font.Face = object.face;
+    if (!font.Face) // threads that share a text slow each other down
+        font.FontName = record.fontName;
     font.FontCharset = record.fontCharset;
     font.FontColor = record.fontColor;
     font.FontSize = record.fontSize;

@@ -8,6 +8,8 @@
 #include <QDir>
 #include <QFileInfo>
 
+#include <algorithm>
+
 RunResult worse(RunResult a, RunResult b)
 {
     if (a == RunResult::Incomplete || b == RunResult::Incomplete)
@@ -18,22 +20,25 @@ RunResult worse(RunResult a, RunResult b)
 PageOutput::PageOutput(DocumentRun &run, Host &program) : document(run), host(program) {}
 PageOutput::~PageOutput() = default;
 
-std::unique_ptr<PagePainter> PageOutput::takePainter()
+// The painter that drew the nearest page: it has the data around it at hand.
+std::unique_ptr<PagePainter> PageOutput::takePainter(int page)
 {
     const QMutexLocker lock(&guard);
     if (idle.empty())
         return std::make_unique<PagePainter>(document.painter());
-    std::unique_ptr<PagePainter> painter = std::move(idle.back());
-    idle.pop_back();
+    const auto nearest =
+        std::ranges::min_element(idle, {}, [page](const Idle &each) { return qAbs(each.page - page); });
+    std::unique_ptr<PagePainter> painter = std::move(nearest->painter);
+    idle.erase(nearest);
     return painter;
 }
 
 void PageOutput::draw(int page, const SheetView &sheet, Canvas &canvas)
 {
-    std::unique_ptr<PagePainter> painter = takePainter();
+    std::unique_ptr<PagePainter> painter = takePainter(page);
     const auto drawn = painter->DrawPage(page, sheet.view, canvas);
     const QMutexLocker lock(&guard);
-    idle.push_back(std::move(painter));
+    idle.push_back({page, std::move(painter)});
     const auto note = [&](const QString &text, bool isMissing) { troubles[page] = {*texts.insert(text), isMissing}; };
     if (!drawn) // the entry in the log names the page already, perhaps with its neighbours
         note(QString(drawn.error().text).remove(QStringLiteral(" - página: %1").arg(page + 1)), true);

@@ -45,13 +45,19 @@ private:
         bool isMissing = false; // the page could not be drawn
     };
 
-    std::unique_ptr<PagePainter> takePainter();
+    struct Idle
+    {
+        int page; // drawn last
+        std::unique_ptr<PagePainter> painter;
+    };
+
+    std::unique_ptr<PagePainter> takePainter(int page);
     void draw(int page, const SheetView &sheet, Canvas &canvas);
 
     DocumentRun &document;
     Host &host;
     QMutex guard;
-    std::vector<std::unique_ptr<PagePainter>> idle;
+    std::vector<Idle> idle;
     std::map<int, Trouble> troubles;
     QSet<QString> texts; // each kept once: all pages may have the same trouble
 };
