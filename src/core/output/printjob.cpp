@@ -75,6 +75,55 @@ std::vector<SheetView> sheetsFor(const DocumentRun &document, const PrintSetting
     return sheets;
 }
 
+// Settles how the document is printed, and on what. Nothing when that fails, which has been reported.
+std::optional<PrintSettings> openPrinter(DocumentRun &document, ProjectSession &session, TPrinter &printer,
+                                         PrintSystem &system)
+{
+    Host &host = session.host;
+    RunParameters &run = host.run;
+    const auto step = [&run](const char16_t *text, const char16_t *creationText = u"") {
+        logStep(run, text, creationText);
+    };
+    const auto failed = [&host](const QString &text, const QString &logText) {
+        host.report(MessageKind::Error, text, logText);
+        return std::nullopt;
+    };
+
+    step(u"P14 INICIO VALIDA DRIVERS", u"P14  - INICIO VALIDAÇÃO DE DRIVERS - OK");
+    step(u"P14 FIM VALIDA DRIVERS OK", u"P14  - FIM VALIDAÇÃO DE DRIVERS - OK");
+    step(u"P15 INICIO MONTAR DADOS TELA PRINTER", u"P15  - INICIO DA MONTAGEM DOS PARÂMETROS DE IMPRESSÃO - OK");
+    run.DocPageCount = document.pageCount();
+    run.PrintToPdf = false;
+    auto settings = confirmedPrintSettings(host, document.layout().project, document.pageCount(), system);
+    if (!settings) {
+        step(u"P15A DADOS PRINTER ERRO", u"P15A - DADOS PRINTER - ERRO");
+        return settings;
+    }
+    step(u"P15A DADOS PRINTER OK", u"P15A - FIM DA MONTAGEM DOS PARÂMETROS DE IMPRESSÃO - OK");
+    for (const char16_t *text : {u"P15B", u"P15C", u"P15D"})
+        step(text);
+
+    if (!printer.SetPrinter(settings->printer.name, settings->mode)) {
+        step(u"P15E ERRO", u"P15E - ERRO DE CAPTURA DA IMPRESSORA - ERRO");
+        return failed(QStringLiteral("Não foi possível alocar a Impressora Selecionada"),
+                      QStringLiteral("Nao foi possivel alocar a Impressora Selecionada"));
+    }
+    step(u"P15E OK", u"P15E - INICIO CAPTURA DA IMPRESSORA - OK");
+    step(u"P15F OK", u"P15F - ABERTURA DA IMPRESSORA - OK");
+    step(u"P15G OK", u"P15G - ALOCAÇÃO DA IMPRESSORA - OK");
+    if (settings->printFile.isEmpty()) {
+        step(u"P15H NOT VWFILE OK", u"P15H - SET PRINTER OUTPUT - OK");
+    } else if (auto free = mayReplace(run, session.workFolder(), settings->printFile); free) {
+        step(u"P15H VWFILE OK", u"P15H - SET FILE PRINTER OUTPUT - OK");
+    } else {
+        step(u"P15H VWFILE ERROR", u"P15H - SET FILE PRINTER OUTPUT - ERRO");
+        return failed(QStringLiteral("Erro de Abertura do Arquivo de Saida de Impressão: ") + free.error().text,
+                      QStringLiteral("Erro de Abertura do Arquivo de Saida de Impressao: ") + free.error().text);
+    }
+    step(u"P15I OK", u"P15I - SET TECHNOLOGY PRINTER - OK");
+    return settings;
+}
+
 // The print system takes only so many jobs at a time. Those that are ready are let go then, and the next one waits
 // until some are printed: a printer may first need paper.
 Result<> beginJob(TPrinter &printer, Host &host, bool hasJobs)
@@ -140,48 +189,15 @@ RunResult printDocument(DocumentRun &document, ProjectSession &session, PrintSys
     Host &host = session.host;
     RunParameters &run = host.run;
     const ProjectRecord &project = document.layout().project;
-    const auto failed = [&host](const QString &text, const QString &logText = {}) {
-        host.report(MessageKind::Error, text, logText);
+    const auto failed = [&host](const QString &why) {
+        host.report(MessageKind::Error, QStringLiteral("Erro de Impressão: ") + why,
+                    QStringLiteral("Erro de Impressao: ") + why);
         return RunResult::Incomplete;
     };
-
-    const auto step = [&run](const char16_t *text, const char16_t *creationText = u"") {
-        logStep(run, text, creationText);
-    };
-
-    step(u"P14 INICIO VALIDA DRIVERS", u"P14  - INICIO VALIDAÇÃO DE DRIVERS - OK");
-    step(u"P14 FIM VALIDA DRIVERS OK", u"P14  - FIM VALIDAÇÃO DE DRIVERS - OK");
-    step(u"P15 INICIO MONTAR DADOS TELA PRINTER", u"P15  - INICIO DA MONTAGEM DOS PARÂMETROS DE IMPRESSÃO - OK");
-    run.DocPageCount = document.pageCount();
-    run.PrintToPdf = false;
-    const auto settings = confirmedPrintSettings(host, project, document.pageCount(), system);
-    if (!settings) {
-        step(u"P15A DADOS PRINTER ERRO", u"P15A - DADOS PRINTER - ERRO");
-        return RunResult::Incomplete;
-    }
-    step(u"P15A DADOS PRINTER OK", u"P15A - FIM DA MONTAGEM DOS PARÂMETROS DE IMPRESSÃO - OK");
-    for (const char16_t *text : {u"P15B", u"P15C", u"P15D"})
-        step(text);
-
     TPrinter printer(system);
-    if (auto chosen = printer.SetPrinter(settings->printer.name, settings->mode); !chosen) {
-        step(u"P15E ERRO", u"P15E - ERRO DE CAPTURA DA IMPRESSORA - ERRO");
-        return failed(QStringLiteral("Não foi possível alocar a Impressora Selecionada"),
-                      QStringLiteral("Nao foi possivel alocar a Impressora Selecionada"));
-    }
-    step(u"P15E OK", u"P15E - INICIO CAPTURA DA IMPRESSORA - OK");
-    step(u"P15F OK", u"P15F - ABERTURA DA IMPRESSORA - OK");
-    step(u"P15G OK", u"P15G - ALOCAÇÃO DA IMPRESSORA - OK");
-    if (settings->printFile.isEmpty()) {
-        step(u"P15H NOT VWFILE OK", u"P15H - SET PRINTER OUTPUT - OK");
-    } else if (auto free = mayReplace(run, session.workFolder(), settings->printFile); free) {
-        step(u"P15H VWFILE OK", u"P15H - SET FILE PRINTER OUTPUT - OK");
-    } else {
-        step(u"P15H VWFILE ERROR", u"P15H - SET FILE PRINTER OUTPUT - ERRO");
-        return failed(QStringLiteral("Erro de Abertura do Arquivo de Saida de Impressão: ") + free.error().text,
-                      QStringLiteral("Erro de Abertura do Arquivo de Saida de Impressao: ") + free.error().text);
-    }
-    step(u"P15I OK", u"P15I - SET TECHNOLOGY PRINTER - OK");
+    const auto settings = openPrinter(document, session, printer, system);
+    if (!settings)
+        return RunResult::Incomplete;
 
     const std::vector<int> pages = chosenPages(settings->firstPage, settings->lastPage, settings->even, settings->odd);
     const std::vector<SheetView> sheets = sheetsFor(document, *settings);
@@ -210,11 +226,11 @@ RunResult printDocument(DocumentRun &document, ProjectSession &session, PrintSys
         return !cancelled;
     };
 
-    step(u"P15J INICIO PAGINAS", u"P15J - INICIO IMPRESSÃO DAS PAGINAS - OK");
+    logStep(run, u"P15J INICIO PAGINAS", u"P15J - INICIO IMPRESSÃO DAS PAGINAS - OK");
     RunResult result = RunResult::Complete;
     for (const Part &part : partsOf(pages, document, *settings, asOne)) {
         if (auto chosen = printer.SetPrinter(settings->printer.name, part.mode); !chosen)
-            return failed(QStringLiteral("Erro de Abertura da Impressora"), chosen.error().text);
+            return failed(chosen.error().text);
         printer.OutputFileName = settings->printFile;
         Result<> printed = beginJob(printer, host, job.JobPagesDone > 0);
         if (printed)
@@ -227,16 +243,14 @@ RunResult printDocument(DocumentRun &document, ProjectSession &session, PrintSys
         if (!printed) {
             printer.CancelJobs();
             cancelled = printed.error().silent;
-            result = cancelled ? RunResult::Incomplete
-                               : failed(QStringLiteral("Erro de Impressão: %1").arg(printed.error().text),
-                                        QStringLiteral("Erro de Impressao: %1").arg(printed.error().text));
+            result = cancelled ? RunResult::Incomplete : failed(printed.error().text);
             break;
         }
     }
     if (result == RunResult::Complete) {
         const PrintLock lock;
         if (auto released = printer.ReleaseJobs(); !released)
-            result = failed(QStringLiteral("Erro de Impressão: %1").arg(released.error().text));
+            result = failed(released.error().text);
     }
     WriteJobStatistics(run, project.description, job, cancelled);
     result = worse(result, output.report());
@@ -251,17 +265,21 @@ Result<> WriteErrorPdf(const QString &path)
     return writePdfFile(path, errorPage(), options);
 }
 
-void PrintErrorPage(Host &host, PrintSystem &system)
+void PrintErrorPage(ProjectSession &session, PrintSystem &system)
 {
-    const QString name = host.run.PrinterName.trimmed();
+    const RunParameters &run = session.host.run;
+    const QString name = run.PrinterName.trimmed();
     TPrinter printer(system);
-    printer.Title = QFileInfo(host.run.ProjectFile).fileName();
-    printer.OutputFileName = host.run.PrintFileName;
     const QStringList printers = printer.GetPrinters();
     const auto named = std::ranges::find_if(printers, [&name](const QString &each) { return sameText(each, name); });
-    if (!name.isEmpty() && named == printers.end())
+    if ((!name.isEmpty() && named == printers.end()) ||
+        !printer.SetPrinterIndex(name.isEmpty() ? -1 : int(named - printers.begin())))
         return;
-    if (printer.SetPrinterIndex(name.isEmpty() ? -1 : int(named - printers.begin())) && printer.BeginDoc()) {
+    printer.Title = QFileInfo(run.ProjectFile).fileName();
+    printer.OutputFileName = printFileFor(*printer.GetPrinter(), run);
+    if (!printer.OutputFileName.isEmpty() && !mayReplace(run, session.workFolder(), printer.OutputFileName))
+        return;
+    if (printer.BeginDoc()) {
         (void)printer.PrintPages(errorPage());
         (void)printer.EndDoc();
     }

@@ -114,6 +114,12 @@ int PrintSettings::trayOf(int pageCode, int copy) const
     return at < 0 ? 0 : qMax(0, intOr(QStringView(trayList).mid(at + key.size(), 4), 0));
 }
 
+QString printFileFor(const PrinterDescription &printer, const RunParameters &run)
+{
+    const QString &file = run.PrintFileName;
+    return printer.isPdf && !file.isEmpty() ? withExtension(file, u"pdf") : file;
+}
+
 std::optional<PrintSettings> confirmedPrintSettings(Host &host, const ProjectRecord &project, int documentPages,
                                                     PrintSystem &system)
 {
@@ -152,8 +158,7 @@ std::optional<PrintSettings> confirmedPrintSettings(Host &host, const ProjectRec
     settings.offset = run.JobOffsetLeft == -1 && run.JobOffsetTop == -1 ? ParseOffset(project.printOffset)
                                                                         : QPoint(run.JobOffsetLeft, run.JobOffsetTop);
     settings.objects = qMax(0, run.ObjectsMode);
-    settings.printFile =
-        can.isPdf && !run.PrintFileName.isEmpty() ? withExtension(run.PrintFileName, u"pdf") : run.PrintFileName;
+    settings.printFile = printFileFor(can, run);
 
     run.PrinterName = can.name;
     run.JobBin1 = settings.trays.Bin;

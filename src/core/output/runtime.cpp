@@ -269,7 +269,7 @@ RunResult Runtime::describe()
 void Runtime::failureOutput()
 {
     if (request.RunMode == 1)
-        PrintErrorPage(host);
+        PrintErrorPage(*session);
     else if (const auto path = exportFile(host.run, session->workFolder(), request.ExportLocation);
              path && request.ExportType == 3)
         (void)WriteErrorPdf(*path);

@@ -10,4 +10,4 @@ RunResult printDocument(DocumentRun &document, ProjectSession &session, PrintSys
 
 // One page that says why the run of an unattended print or PDF export has failed: the last two lines of the log.
 Result<> WriteErrorPdf(const QString &path);
-void PrintErrorPage(Host &host, PrintSystem &system = printSystem());
+void PrintErrorPage(ProjectSession &session, PrintSystem &system = printSystem());

@@ -28,5 +28,8 @@ struct PrintSettings
 std::optional<PrintSettings> confirmedPrintSettings(Host &host, const ProjectRecord &project, int documentPages,
                                                     PrintSystem &system = printSystem());
 
+// The file to print into, empty when it goes to the printer.
+QString printFileFor(const PrinterDescription &printer, const RunParameters &run);
+
 // The settings of a job that follow from the request of a run, made when its document is opened.
 void deriveJobSettings(RunParameters &run, const ProjectContent &project);
