@@ -342,8 +342,8 @@ RunResult Runtime::run(const QStringList &arguments)
     if (stopRequested && result == RunResult::Incomplete)
         fail(QStringLiteral("Processamento interrompido pelo operador"));
     session.reset();
-    // A data file is the run's to delete only when its documents have come out.
-    const bool isUsed = result != RunResult::Incomplete && request.RunMode != 3;
+    // A data file is the run's to delete only when its documents have come out as designed: else it is needed again.
+    const bool isUsed = result == RunResult::Complete && request.RunMode != 3;
     if (isUsed && host.run.KeepDataFile == 0 && !host.run.DataFile.isEmpty())
         QFile::remove(host.run.DataFile);
     if (!request.DoneFile.isEmpty())
