@@ -194,9 +194,7 @@ bool Runtime::openProject()
 bool Runtime::findDataFile()
 {
     RunParameters &run = host.run;
-    const bool noFields = session->content().pages.empty() ||
-                          std::all_of(session->content().pages.begin(), session->content().pages.end(),
-                                      [](const PageContent &page) { return page.fields.empty(); });
+    const bool noFields = session->tables()[ProjectTable::Fields]->rowCount() == 0;
     if (sameText(run.DataFile, u"%DEFAULT%") || (run.DataFile.isEmpty() && noFields)) {
         if (auto written = session->WriteSampleDataFile(session->workFolder()); !written)
             return refuse(written.error().text);
