@@ -265,8 +265,7 @@ WrittenNumber::WrittenNumber(QStringView text)
     if (!any)
         return;
     kind = significant <= 15 && decimals <= 15 ? Exact : Long;
-    if (kind == Exact)
-        value = (negative ? -1 : 1) * double(digits) / Tens[decimals];
+    value = kind == Exact ? (negative ? -1 : 1) * double(digits) / Tens[decimals] : text.toDouble();
 }
 
 TextExpression::TextExpression(QStringView text, const QList<FieldSlot> &fields)

@@ -72,6 +72,10 @@ struct Value
     // The text, or a number as it stands in the expression or the field: outside, or put together in the buffer.
     const QChar *outside = nullptr;
     qsizetype at = 0, size = 0;
+    bool noDate = false; // an empty field, which counts as day 0 in a calculation
+
+    // Of a number that is too long, decimals may go in a calculation, but no digit before the point.
+    bool calculable() const { return kind == Number || (kind == Long && std::fabs(number) < 1e15); }
 };
 
 Value textValue(QStringView text)
@@ -170,7 +174,8 @@ private:
         case FieldType::Date:
         case FieldType::DateTime:
         case FieldType::Time: {
-            if (text.isEmpty())
+            value.noDate = text.isEmpty();
+            if (value.noDate)
                 return 0;
             const std::optional<double> serial = DateTextToSerial(reference.type, text);
             value.number = asWritten(serial.value_or(0));
@@ -247,7 +252,7 @@ private:
             join(left, right);
             return true;
         }
-        if (operation == u'&' || left.kind != Value::Number || right.kind != Value::Number)
+        if (operation == u'&' || !left.calculable() || !right.calculable())
             return false;
         const double a = left.number, b = right.number;
         double result = 0;
@@ -306,6 +311,10 @@ private:
             return 16;
         if (part.maskEmpty)
             return 17;
+        if (value.noDate && part.function <= FormatDateTime) {
+            value = textValue({}); // as the field itself prints, not 30/12/1899
+            return 0;
+        }
         format(part, value);
         static constexpr int EmptyErrors[] = {18, 19, 20, 21, 0, 0};
         return value.size == 0 ? EmptyErrors[part.function] : 0;

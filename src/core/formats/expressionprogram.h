@@ -10,7 +10,7 @@
 
 struct WrittenNumber
 {
-    enum Kind : quint8 { Invalid, Exact, Long } kind = Invalid; // Long: more digits than a calculation can keep
+    enum Kind : quint8 { Invalid, Exact, Long } kind = Invalid; // Long: more digits than a calculation keeps
     double value = 0;
     int decimals = 0;
 

@@ -36,6 +36,7 @@ constexpr Case Cases[] = {
     {"negative field", "[SALDO] + 1", "-2.5"},
     {"number too long to calculate with", "[CHAVE]", "12345678901234567890"},
     {"sum of a number that is too long", "[CHAVE] + 1", "erro", 22},
+    {"sum of a number with too many decimals", "-123456789.123456789 + 1", "-123456788.123457"},
     {"empty numeric field", "[NADA] + 1", "1"},
 
     {"first instalment", "100 P 3", "33.34"},
@@ -57,6 +58,7 @@ constexpr Case Cases[] = {
 
     {"date", "Format_Date([SYS_DATE],'DD/MM/AAAA')", "05/03/2024"},
     {"date thirty days on", "format_date([DATA] + 30,'D-MMM-AAAA')", "4-ABR-2024"},
+    {"an empty date prints as its field does", "'Pago: ' & Format_Date(([SEMDATA]),'DD/MM/AAAA')", "Pago: "},
     {"date and time", "Format_DateTime([SYS_DATETIME],'DD/MM/AAAA HH:MM:SS')", "05/03/2024 13:45:00"},
     {"time", "Format_Time([SYS_TIME], 'HH:MM')", "13:45"},
     {"number in text", "'N. ' & Format_Numeric([QTD] * 2.5,'00000') & '.'", "N. 00025."},
