@@ -56,16 +56,17 @@ public:
         const qsizetype start = mask.indexOf(printsZero ? u'9' : u'#');
         if (start > 2)
             prefix = mask.sliced(1, start - 2).toString();
-        const qsizetype point = mask.indexOf(u'.'), comma = mask.indexOf(u',');
+        const QStringView pattern = mask.sliced(qMax<qsizetype>(0, start)); // "Cr." is no decimal point
+        const qsizetype point = pattern.indexOf(u'.'), comma = pattern.indexOf(u',');
         const bool both = point >= 0 && comma >= 0;
         const qsizetype later = qMax(point, comma);
         if (both)
-            thousands = mask[qMin(point, comma)];
-        if (later >= 0 && !both && mask.size() - qMax<qsizetype>(0, start) == 5) {
-            thousands = mask[later]; // "9.999"
+            thousands = pattern[qMin(point, comma)];
+        if (later >= 0 && !both && pattern.size() == 5) {
+            thousands = pattern[later]; // "9.999"
         } else if (later >= 0) {
-            decimal = mask[later];
-            decimals = int(mask.size() - later - 1);
+            decimal = pattern[later];
+            decimals = int(pattern.size() - later - 1);
         }
     }
 
