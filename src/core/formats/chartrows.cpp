@@ -57,7 +57,9 @@ QList<ChartRow> chartRows(QStringView rows, QStringView types, int series, int c
             row.x = row.x.sliced(1, row.x.size() - 2);
         for (int i = 0; i < series; ++i) {
             ChartPoint point;
-            point.value = items.value(2 * i + 1).trimmed().toDouble();
+            const QStringView value = items.value(2 * i + 1).trimmed();
+            if (value.size() <= NumberSize && isNumber(value, true)) // "inf" and 1e999 have no place on an axis
+                point.value = value.toDouble();
             point.color = intOr(items.value(2 * i + 2), -1);
             row.points += point;
         }

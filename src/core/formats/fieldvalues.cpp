@@ -164,7 +164,7 @@ QString NormalizeDecimalText(QStringView text, int length, int decimals)
 QString NormaliseNumericText(QStringView text, int size)
 {
     TextBuffer number;
-    addSigned(number, text, size);
+    addSigned(number, firstOf(text, size), size);
     return QString(number.data(), number.size());
 }
 
@@ -173,7 +173,7 @@ QString NormaliseFloatText(QStringView text, int size, int decimals, bool padWit
     if (text.isEmpty())
         return {};
     TextBuffer number;
-    addSigned(number, text, size);
+    addSigned(number, firstOf(text, size), size);
     return withDecimals(QStringView(number.data(), number.size()), size, decimals, padWithNines ? u'9' : u'0');
 }
 

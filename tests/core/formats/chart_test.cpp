@@ -107,7 +107,7 @@ private slots:
     void rowsToDraw()
     {
         const auto rows =
-            chartRows(u"\"Jan\"; 1000.5 ;255\r\nFev;x\r\n\"Mar\";3", u"String,Float", 2, 2, QDate(2024, 3, 5));
+            chartRows(u"\"Jan\"; 1000.5 ;255\r\nFev;inf\r\n\"Mar\";3", u"String,Float", 2, 2, QDate(2024, 3, 5));
         QCOMPARE(rows.size(), 2);
         QCOMPARE(rows[0].x, "Jan");
         QCOMPARE(rows[0].points[0].value, 1000.5);
