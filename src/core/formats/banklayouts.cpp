@@ -91,9 +91,10 @@ QString santanderNumber(const Values &v)
 
 QString caixaFree(const Values &v)
 {
+    // Codes of seven digits begin here, and have no check digit.
+    const QString code = v[0] < u"1100000" ? v[0].sliced(1) + modulo11Digit(v[0], TenIsZero) : v[0];
     const QStringView number = v[1];
-    const QString free = v[0] % modulo11Digit(v[0], TenIsZero) % number.sliced(2, 3) % number[0] % number.sliced(5, 3) %
-                         number[1] % number.sliced(8);
+    const QString free = code % number.sliced(2, 3) % number[0] % number.sliced(5, 3) % number[1] % number.sliced(8);
     return free + modulo11Digit(free, TenIsZero);
 }
 QString caixaNumber(const Values &v)
@@ -115,7 +116,7 @@ constexpr BankLayout Banks[] = {
      santanderNumber},
     {u"104 - Caixa Econômica Federal",
      u"104",
-     {{{u"Código do Beneficiário", u'N', 6}, {u"Nosso Número", u'N', 17, 0, true}}},
+     {{{u"Código do Beneficiário", u'N', 7}, {u"Nosso Número", u'N', 17, 0, true}}},
      caixaFree,
      caixaNumber},
     {u"237 - Bradesco",

@@ -82,6 +82,9 @@ private slots:
         row("Bradesco, 0", "237 - Bradesco", Number, {"19", "6"}, "19/00000000006-0");
         row("Santander, number", "033 - Santander", Number, {"566612457800"}, "566612457800-2");
         row("Caixa, number", "104 - Caixa Econômica Federal", Number, {"14000000000000019"}, "14000000000000019-7");
+        row("Caixa, code of seven digits", "104 - Caixa Econômica Federal", Line,
+            {"1100001", "14000000000000019", "22022025", "100.00"},
+            "10491.10008 01000.100048 00000.001966 8 10000000010000");
         row("Banco do Brasil has no digit", "001 - Banco do Brasil", Number, {"1238798", "168"}, "12387980000000168");
         row("bank code", "341 - Itaú", Code, {}, "341-7");
         row("bank code with digit 0", "104 - Caixa Econômica Federal", Code, {}, "104-0");
