@@ -4,6 +4,7 @@
 #include "platform/numberformat.h"
 
 #include <cmath>
+#include <utility>
 
 namespace {
 
@@ -21,21 +22,23 @@ double roundStep(double least)
 
 ChartScale::ChartScale(const ChartSettings &settings, const QList<ChartRow> &rows, int mostSteps)
 {
-    double least = 0, most = 0; // columns start at zero
-    bool columns = false, first = true;
+    double least = 0, most = 0; // columns start at zero, lines anywhere
+    bool isOpen = true;
     for (int i = 0; i < settings.seriesCount; ++i)
-        columns = columns || settings.series[size_t(i)].type == ChartSeries::Bar;
+        isOpen = isOpen && settings.series[size_t(i)].type != ChartSeries::Bar;
     for (const ChartRow &row : rows) {
-        double up = 0, down = 0;
+        double up = 0, down = 0; // the ends of its stacked columns
         for (int i = 0; i < row.points.size(); ++i) {
-            const double value = row.points[i].value;
-            const bool isStacked = settings.stacked && settings.series[size_t(i)].type == ChartSeries::Bar;
-            (value < 0 ? down : up) = isStacked ? (value < 0 ? down : up) + value : value;
-            if (first && !columns)
-                least = most = value;
-            first = false;
-            least = qMin(least, qMin(down, value));
-            most = qMax(most, qMax(up, value));
+            double end = row.points[i].value;
+            if (settings.stacked && settings.series[size_t(i)].type == ChartSeries::Bar) {
+                double &stack = end < 0 ? down : up;
+                stack += end;
+                end = stack;
+            }
+            if (std::exchange(isOpen, false))
+                least = most = end;
+            least = qMin(least, end);
+            most = qMax(most, end);
         }
     }
     const ChartAxis &axis = settings.y;

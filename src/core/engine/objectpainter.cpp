@@ -331,11 +331,12 @@ void ObjectPainter::drawBarcode(const ObjectLayout &object, QRect box, const Fie
         } else if (code.TypeName == QLatin1String("Pdf417")) {
             code.Data = ExpandFieldList(value->lines, data.layout().fieldSlots, values);
             code.Options = record.varLabel;
+            code.FromBottomRight = scale.isTurned;
         } else {
             code.Data = value->formatted;
         }
     }
-    if (scale.isTurned && !isMatrix && !code.TypeName.startsWith(u"Bolha")) {
+    if (scale.isTurned && !isMatrix && !code.FromBottomRight && !code.TypeName.startsWith(u"Bolha")) {
         // Bars start at the corner of their object, which lies opposite on the sheet, and are as long as their value.
         const int length = BarcodeSymbolSize(render, code.TypeName, code.Data, code.Rotation, code.Options, 0).width();
         if (code.Rotation % 180 == 0)
@@ -353,14 +354,11 @@ void ObjectPainter::drawChart(const ObjectLayout &object, const QRect &box, int 
     setPlace(chart, box);
     chart.Visible = object.record.visible;
     chart.Rotation = scale.rotation(object.record.rotation);
-    chart.ChartWidth = object.record.width;
-    chart.ChartHeight = object.record.height;
     chart.Settings = object.chart;
     // The ends and steps of the value axis may come from fields of the record.
     for (QString *limit : {&chart.Settings.y.maximum, &chart.Settings.y.minimum, &chart.Settings.y.increment})
-        if (limit->startsWith(u'['))
-            if (const FieldValue *found =
-                    data.field(record, data.layout().slotOf(QStringView(*limit).sliced(1).chopped(1))))
+        if (const QStringView name = chartField(*limit); !name.isEmpty())
+            if (const FieldValue *found = data.field(record, data.layout().slotOf(name)))
                 *limit = found->value;
     chart.Values = value ? value->lines.trimmed() : QString();
     chart.Today = scale.view.runStart.date();

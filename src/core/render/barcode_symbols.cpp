@@ -162,12 +162,14 @@ QSize drawPdf417(RenderState &state, const TobCodBar &bar, Canvas &canvas)
         reportBarcode(state, bar, symbol.error().text);
         return size;
     }
+    const int left = bar.Left + (bar.FromBottomRight ? bar.Width - size.width() : 0);
+    const int top = bar.Top + (bar.FromBottomRight ? bar.Height - size.height() : 0);
     if (bar.Visible != 'T')
-        canvas.fill(QRect(bar.Left, bar.Top, size.width() + scaled(1, state.RenderDpiX),
-                          size.height() + scaled(1, state.RenderDpiY)),
-                    White);
-    drawModules(*symbol, bar.Rotation, {bar.Left, size.width(), modules.width(), module.width()},
-                {bar.Top, size.height(), modules.height(), module.height()}, canvas);
+        canvas.fill(
+            QRect(left, top, size.width() + scaled(1, state.RenderDpiX), size.height() + scaled(1, state.RenderDpiY)),
+            White);
+    drawModules(*symbol, bar.Rotation, {left, size.width(), modules.width(), module.width()},
+                {top, size.height(), modules.height(), module.height()}, canvas);
     return size;
 }
 

@@ -11,8 +11,8 @@ namespace {
 TobGraphic plainChart(const QString &rows, int series)
 {
     TobGraphic chart;
-    chart.Width = chart.ChartWidth = 400;
-    chart.Height = chart.ChartHeight = 300;
+    chart.Width = 400;
+    chart.Height = 300;
     chart.Settings.valueTypes = "String,Float";
     chart.Settings.rows = 20;
     chart.Settings.seriesCount = series;
@@ -60,6 +60,12 @@ private slots:
         const QRect below = columns(chart, first)[0], above = columns(chart, second)[0];
         QCOMPARE(below.x(), above.x());
         QVERIFY(qAbs(above.y() + above.height() - below.y()) <= 1);
+
+        // A line among them stands for itself, and takes no height from them.
+        chart = plainChart("\"a\";1000;-1;10;-1;500;255", 3);
+        chart.Settings.stacked = true;
+        chart.Settings.series[1].type = ChartSeries::Line;
+        QVERIFY(qAbs(columns(chart, first)[0].height() - 2 * columns(chart, 255)[0].height()) <= 2);
     }
 
     void fixedScale()

@@ -75,11 +75,20 @@ private slots:
         QCOMPARE(canvas.fills[0].box.topLeft(), QPoint(20 + 76 - 8, 40 - 75 - 12));
     }
 
-    // Also the sides of a box, and a barcode that is shorter than its object.
+    // Also the sides of a box, and barcodes that are shorter than their objects.
+    void turnedBoxAndBarcode_data()
+    {
+        QTest::addColumn<QString>("type");
+        QTest::newRow("bars") << "I25";
+        QTest::newRow("a symbol that shrinks to its value") << "Pdf417";
+    }
+
     void turnedBoxAndBarcode()
     {
-        const QString page = "project T\npage P\n%1field C BarCode 4\n    TYPECODBAR = I25\n"
-                             "BarCode 10,20 300x30 C\nBox 10,100 100x50\n    LINECOLOR4 = 255\n";
+        QFETCH(QString, type);
+        const QString page = "project T\npage P\n%1field C BarCode 4\n    TYPECODBAR = " + type +
+                             "\nBarCode 10,20 300x30 C\n    VARLABEL = 24120101031\n"
+                             "Box 10,100 100x50\n    LINECOLOR4 = 255\n";
         TestDocument upright(page.arg(""), pageOf({"1234"})),
             turned(page.arg("    ROTATION = 180\n"), pageOf({"1234"}));
         RecordingCanvas first(Dpi), second(Dpi);

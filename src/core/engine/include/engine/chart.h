@@ -10,7 +10,6 @@ struct TobGraphic
     char Visible = 'S';
     int Rotation = 0;
     int Left = 0, Top = 0, Width = 0, Height = 0; // in dots of the canvas
-    int ChartWidth = 0, ChartHeight = 0;          // as it is stored, in 1/96 inch: font sizes and margins follow it
     ChartSettings Settings;
     QString Values; // the chart's rows; "DESIGN" shows the sample rows of the settings
     QDate Today;
