@@ -31,7 +31,7 @@ QString indexBeside(const QString &dataFile)
     if (viewer.isEmpty() || !sameText(viewer, programName()) || end < 0)
         return {};
     const QString index = dataFile.first(end) + QLatin1String(".idx");
-    return QFileInfo::exists(index) ? index : QString();
+    return QFileInfo::exists(index) && QFileInfo::exists(dataFile) ? index : QString();
 }
 
 bool readsOldSymbols()
@@ -135,6 +135,7 @@ bool DocumentRun::LoadDataFile(bool askValidation)
         WriteRunLog(run.StepLogLevel, QString::fromLatin1(text), run.JobNumber, QString::fromLatin1(creationText));
     };
     pages = {};
+    pictures.forget();
     step("P12A INICIO CARREGA DADOS", "P12A - INICIO DA CARGA DADOS - OK");
     QString reason;
     if (const Conversion done = RunConversion(reason); done != Conversion::Done) {

@@ -228,7 +228,8 @@ Result<> PageData::plainLines(QByteArrayView block)
     const auto finish = [&] {
         if (overprint >= 0) {
             const QString first = text.left(overprint);
-            lines += first == QStringView(text).mid(overprint) ? QLatin1String("{/B}") + first : first;
+            lines +=
+                !first.isEmpty() && first == QStringView(text).mid(overprint) ? QLatin1String("{/B}") + first : first;
         } else {
             lines += ExpandTabs(text);
         }

@@ -42,6 +42,12 @@ Picture PictureFiles::get(const QString &path)
     return picture;
 }
 
+void PictureFiles::forget()
+{
+    const QMutexLocker lock(&store->guard);
+    store->recent.clear();
+}
+
 Result<Picture> LoadImage(const QString &path, bool useFallback)
 {
     auto picture = QFileInfo(path).isFile()

@@ -37,6 +37,7 @@ public:
     PictureFiles();
     ~PictureFiles();
     Picture get(const QString &path); // null when it can't be read
+    void forget();                    // before files are read again that may have changed
 
 private:
     struct Store;
