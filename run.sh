@@ -13,6 +13,6 @@ lvrun=$here/build/release/bin/lvrun
 cd "$here"
 command=(PRINT -Pbuild/samples/invoice.lvr -Dsamples/invoice/data.txt "-WLumivarta PDF" -Fbuild/samples/invoice.pdf)
 echo "Printing"
-"$lvrun" "${command[@]}" || { tail -n 4 build/release/bin/lvrun.log; exit 1; }
+"$lvrun" "${command[@]}"
 echo "The invoices are in $here/build/samples/invoice.pdf"
 echo "made by: run.sh $(printf '%q ' "${command[@]}")"

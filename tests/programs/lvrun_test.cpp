@@ -175,6 +175,8 @@ void LvrunTest::protectedPdf_data()
                            << "abc123";
     QTest::newRow("digits that are no resolution") << "150"
                                                    << "150";
+    QTest::newRow("a bracket inside") << "a[b"
+                                      << "a[b";
     QTest::newRow("from a field") << "[SENHA]"
                                   << "segredo1";
     QTest::newRow("a field that isn't there") << "[OUTRO]"
@@ -331,8 +333,8 @@ void LvrunTest::fullDisk()
 {
     writeData(QStringList(2000, "Ana"));
     QVERIFY(replaceFile(at("saida.pdf"), "old"));
-    const Outcome run =
-        lvrun({"EXPORT", "-Pnota.lvr", "-Ddados.txt", "-X3", "-Tsaida.pdf"}, "trap '' XFSZ; ulimit -f 100;");
+    const Outcome run = lvrun({"EXPORT", "-Pnota.lvr", "-Ddados.txt", "-X3", "-Tsaida.pdf", "-Gsaida.log"},
+                              "trap '' XFSZ; ulimit -f 100;");
     QCOMPARE(run.status, 1);
     QVERIFY2(run.log.contains("Erro na exportacao"), qPrintable(run.log));
     QCOMPARE(*readFile(at("saida.pdf")), QByteArray("old"));

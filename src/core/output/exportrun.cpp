@@ -118,7 +118,8 @@ Result<PdfOptions> Export::pdfOptions(int firstPage) const
             return Error{
                 QStringLiteral("O campo %1 não informa a senha do arquivo PDF (página %2)").arg(field).arg(firstPage)};
     } else if (!std::all_of(password.begin(), password.end(), [](QChar c) {
-                   return (c >= u'0' && c <= u'9') || (c >= u'A' && c <= u'Z') || (c >= u'a' && c <= u'z');
+                   return (c >= u'0' && c <= u'9') || (c >= u'A' && c <= u'Z') || (c >= u'a' && c <= u'z') ||
+                          c == u'[' || c == u']';
                })) {
         return Error{QStringLiteral("A senha do arquivo PDF só pode ter letras e algarismos")};
     }
@@ -215,6 +216,8 @@ void Export::write(OutputFile &file, int threads, bool isMainThread)
         return isMainThread && !finished.empty() ? showProgress(job.JobTarget, finished.back() + 1) : !cancelled;
     };
     file.written = run.ExportType == PdfExport ? writePdf(file, threads, progress) : WriteDataExport(file, progress);
+    if (!file.written && !cancelled) // nothing came of it that could be accounted for
+        return;
     const QMutexLocker lock(&statistics);
     WriteJobStatistics(run, document.layout().project.description, job, cancelled);
 }

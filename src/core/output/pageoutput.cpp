@@ -71,6 +71,13 @@ PdfSource PageOutput::source(const std::vector<int> &pages, const std::vector<Sh
     return source;
 }
 
+bool PageOutput::isMissing(int page)
+{
+    const QMutexLocker lock(&guard);
+    const auto found = troubles.find(page);
+    return found != troubles.end() && found->second.isMissing;
+}
+
 RunResult PageOutput::report()
 {
     RunResult result = RunResult::Complete;
@@ -94,7 +101,7 @@ Result<> mayReplace(const RunParameters &run, const QString &workFolder, const Q
     const QString folder = QDir::toNativeSeparators(target.absolutePath()), file = QDir::toNativeSeparators(path);
     if (sameText(target.absolutePath(), QFileInfo(workFolder).absoluteFilePath()))
         return Error{QStringLiteral("Diretório %1 está protegido para gravação - Exportação cancelada").arg(folder)};
-    for (const QString &used : {run.DataFile, run.DataFileName})
+    for (const QString &used : {run.DataFile, run.DataFileName, run.ProjectFile})
         if (!used.isEmpty() && (sameText(path, used) || (target.exists() && target == QFileInfo(used))))
             return Error{
                 (run.isInteractive()

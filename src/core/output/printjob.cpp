@@ -97,6 +97,7 @@ std::optional<PrintSettings> openPrinter(DocumentRun &document, ProjectSession &
     auto settings = confirmedPrintSettings(host, document.layout().project, document.pageCount(), system);
     if (!settings) {
         step(u"P15A DADOS PRINTER ERRO", u"P15A - DADOS PRINTER - ERRO");
+        logEnd(run);
         return settings;
     }
     step(u"P15A DADOS PRINTER OK", u"P15A - FIM DA MONTAGEM DOS PARÂMETROS DE IMPRESSÃO - OK");
@@ -117,8 +118,11 @@ std::optional<PrintSettings> openPrinter(DocumentRun &document, ProjectSession &
         step(u"P15H VWFILE OK", u"P15H - SET FILE PRINTER OUTPUT - OK");
     } else {
         step(u"P15H VWFILE ERROR", u"P15H - SET FILE PRINTER OUTPUT - ERRO");
-        return failed(QStringLiteral("Erro de Abertura do Arquivo de Saida de Impressão: ") + free.error().text,
-                      QStringLiteral("Erro de Abertura do Arquivo de Saida de Impressao: ") + free.error().text);
+        failed(QStringLiteral("Erro de Abertura do Arquivo de Saida de Impressão: ") + free.error().text,
+               QStringLiteral("Erro de Abertura do Arquivo de Saida de Impressao"));
+        if (!run.isInteractive()) // a line of the log has no room for both
+            WriteErrorLog(run.ProjectFile, free.error().text);
+        return std::nullopt;
     }
     step(u"P15I OK", u"P15I - SET TECHNOLOGY PRINTER - OK");
     return settings;
@@ -141,18 +145,21 @@ Result<> beginJob(TPrinter &printer, Host &host, bool hasJobs)
     }
 }
 
-void logPages(const RunParameters &run, std::span<const int> pages)
+void logPages(const RunParameters &run, PageOutput &output, std::span<const int> pages)
 {
     if (run.StepLogLevel < 0)
         return;
     QStringList texts, creationTexts;
     for (const int page : pages) {
         const QString number = QString::number(page + 1);
-        texts += {QStringLiteral("P15I INICIANDO PAGINA %1 OK").arg(number),
-                  QStringLiteral("P15J DESENHANDO PAGINA INT %1 OK").arg(number),
-                  QStringLiteral("P15J DESENHANDO PAGINA %1 OK").arg(number)};
-        const QString drawn = QStringLiteral("P15J - DESENHANDO PAGINA %1 - OK").arg(number);
-        creationTexts += {QStringLiteral("P15I - INICIANDO PAGINA %1 - OK").arg(number), drawn, drawn};
+        const bool isMissing = output.isMissing(page);
+        texts +=
+            {QStringLiteral("P15I INICIANDO PAGINA %1 OK").arg(number),
+             QStringLiteral("P15J DESENHANDO PAGINA INT %1 ").arg(number) + QLatin1String(isMissing ? "ERROR" : "OK"),
+             QStringLiteral("P15J DESENHANDO PAGINA %1 OK").arg(number)};
+        const QString drawn = QStringLiteral("P15J - DESENHANDO PAGINA %1 - ").arg(number);
+        creationTexts += {QStringLiteral("P15I - INICIANDO PAGINA %1 - OK").arg(number),
+                          drawn + QLatin1String(isMissing ? "ERRO" : "OK"), drawn + QLatin1String("OK")};
     }
     WriteRunLog(run.StepLogLevel, texts, run.JobNumber, creationTexts);
 }
@@ -214,7 +221,7 @@ RunResult printDocument(DocumentRun &document, ProjectSession &session, PrintSys
     bool cancelled = false;
     const auto progress = [&](std::span<const int> finished) {
         job.JobPagesDone += int(finished.size());
-        logPages(run, finished);
+        logPages(run, output, finished);
         if (run.isInteractive() && !finished.empty())
             host.showProgress({.caption = QStringLiteral("Imprimindo Arquivo de Dados ..."),
                                .title = QStringLiteral("Página: %1").arg(finished.back() + 1),
@@ -252,7 +259,8 @@ RunResult printDocument(DocumentRun &document, ProjectSession &session, PrintSys
         if (auto released = printer.ReleaseJobs(); !released)
             result = failed(released.error().text);
     }
-    WriteJobStatistics(run, project.description, job, cancelled);
+    if (result == RunResult::Complete || cancelled) // else nothing came of it that could be accounted for
+        WriteJobStatistics(run, project.description, job, cancelled);
     result = worse(result, output.report());
     logEnd(run);
     return result;

@@ -93,7 +93,7 @@ bool choosePages(Host &host, PrintSettings &settings, int documentPages)
         settings.firstPage = settings.lastPage = run.DocCurrentPage;
     }
     const int first = settings.firstPage, last = settings.lastPage;
-    const bool crossed = first > last, isSingle = run.JobPages != 0 && first == last;
+    const bool crossed = first > last, isSingle = first == last;
     const bool excluded = isSingle ? !(first % 2 == 0 ? settings.even : settings.odd) : !settings.even && !settings.odd;
     if (first < 1 || last < 1 || (!crossed && excluded)) {
         tell(host, QStringLiteral("Nenhuma página foi selecionada para Impressão"),

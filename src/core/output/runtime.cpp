@@ -73,7 +73,7 @@ QString notYet(const RunRequest &request, const QStringList &words)
         return QStringLiteral("PRINT, EXPORT ou CONFIG não informado: visualização");
     if (request.RunMode == 0)
         return QStringLiteral("PREVIEW: visualização");
-    if (request.StepModeRequested)
+    if (request.StepModeRequested && request.RunMode != 3)
         return QStringLiteral("manual = S: execução passo a passo");
     if (request.RunMode != 2)
         return {};
@@ -324,7 +324,8 @@ RunResult Runtime::work()
 
     DocumentRun document(*session);
     if (!document.StartRun()) {
-        if (!stopRequested)
+        // Without a data file nothing was begun: an earlier output stays.
+        if (!stopRequested && run.TimeDataStart.isValid())
             failureOutput();
         return RunResult::Incomplete;
     }

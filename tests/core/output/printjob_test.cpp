@@ -141,6 +141,8 @@ void PrintJobTest::refusedJobs()
     system.refusal = "Sem toner";
     QCOMPARE(print(system, [](RunParameters &) {}), RunResult::Incomplete);
     QCOMPARE(LastErrorMessage(), QString("Erro de Impressao: Sem toner"));
+    QCOMPARE(print(system, [](RunParameters &run) { run.PrintFileName = run.ProjectFile; }), RunResult::Incomplete);
+    QVERIFY2(LastErrorMessage().contains("esta sendo utilizado"), qPrintable(LastErrorMessage()));
 }
 
 QTEST_MAIN(PrintJobTest)

@@ -1,5 +1,7 @@
 #include "output/printsettings.h"
+#include "platform/paths.h"
 
+#include <QTemporaryDir>
 #include <QtTest>
 
 class PrintSettingsTest : public QObject
@@ -7,6 +9,7 @@ class PrintSettingsTest : public QObject
     Q_OBJECT
 private slots:
     void ownSizeAcross();
+    void onlyPageLeftOut();
 };
 
 // A project across keeps its paper as it lies, a printer wants the sheet upright.
@@ -29,6 +32,18 @@ void PrintSettingsTest::ownSizeAcross()
     QCOMPARE(settings->mode.customTenths, QSize(1000, 2000));
     const PrinterGeometry geometry = printerGeometry(settings->printer, settings->mode);
     QCOMPARE(QSize(geometry.sheet.widthTenths, geometry.sheet.heightTenths), QSize(2000, 1000));
+}
+
+// Nothing would be printed, and the run would count as done.
+void PrintSettingsTest::onlyPageLeftOut()
+{
+    const QTemporaryDir home; // of the log
+    setProgramFolder(home.path());
+    RecordingPrintSystem system({PrinterDescription()});
+    Host host;
+    host.run.ShowMessages = 0;
+    host.run.PrintOdd = 1;
+    QVERIFY(!confirmedPrintSettings(host, {}, 1, system));
 }
 
 QTEST_GUILESS_MAIN(PrintSettingsTest)

@@ -36,7 +36,8 @@ public:
     // One sheet for each layout page of the project. The lists stay until the PDF is written.
     PdfSource source(const std::vector<int> &pages, const std::vector<SheetView> &sheets, Progress progress);
 
-    RunResult report(); // writes the log: an entry for each page that failed, or for several in a row
+    bool isMissing(int page); // of the pages finished so far
+    RunResult report();       // writes the log: an entry for each page that failed, or for several in a row
 
 private:
     struct Trouble
@@ -62,7 +63,8 @@ private:
     QSet<QString> texts; // each kept once: all pages may have the same trouble
 };
 
-// Whether a run may write this file: its folder is there, and it is neither the run's own data nor in its work folder.
+// Whether a run may write this file: its folder is there, and it is neither the run's own data or project nor in its
+// work folder.
 Result<> mayReplace(const RunParameters &run, const QString &workFolder, const QString &path);
 
 // The pages of a range that a parity choice leaves, counted from 0. First and last count from 1.
