@@ -11,6 +11,7 @@
 
 #include <QDir>
 #include <QFileInfo>
+#include <QRegularExpression>
 
 namespace {
 
@@ -49,6 +50,21 @@ QString wrapText(const QString &text, int width, const QString &fontName, int fo
     label.FontSize = fontSize;
     label.Bold = bold ? 'S' : 'N';
     return WrapLabelText(label);
+}
+
+// A result is "<error3>", "<position>" and the message. The log keeps one line, and nobody counts characters to find a
+// place in a script.
+QString conversionFailure(const QString &result, const QString &scriptFile)
+{
+    static const QRegularExpression form(QStringLiteral("^(<error\\d+>)\\s*<(-?\\d+)>(.*)$"),
+                                         QRegularExpression::DotMatchesEverythingOption);
+    const auto parts = form.match(result);
+    if (!parts.hasMatch())
+        return result.simplified();
+    const auto script = readScriptFile(scriptFile);
+    const int line = script ? script->lineAt(intOr(parts.capturedView(2), 0)) : 0;
+    return (line > 0 ? QStringLiteral("script.sct, linha %1: ").arg(line) : QString()) +
+           QStringLiteral("%1 <%2> %3").arg(parts.captured(3).simplified(), parts.captured(2), parts.captured(1));
 }
 
 } // namespace
@@ -144,9 +160,7 @@ bool DocumentRun::LoadDataFile(bool askValidation)
                                             ? QStringLiteral("Erro de execução do Script de conversão de dados")
                                             : QStringLiteral("Processamento interrompido pelo operador"));
         if (done == Conversion::Failed && !run.isInteractive()) {
-            // "<error2>", "<place>" and the message, a line each: the log keeps one.
-            const QStringList lines = linesOf(reason);
-            WriteErrorLog(run.ProjectFile, QStringList(lines.rbegin(), lines.rend()).join(u' ').simplified());
+            WriteErrorLog(run.ProjectFile, conversionFailure(reason, scriptFile()));
         }
         return false;
     }

@@ -32,7 +32,9 @@ Result<ScriptFile> readScriptFile(const QString &path)
                     {"EXTPAR", &file.extPar},
                     {"SCRIPT", &file.script}};
     QStringList *current = nullptr;
+    int number = 0;
     for (const QString &line : *lines) {
+        ++number;
         bool marker = false;
         for (const auto &section : sections) {
             const QLatin1StringView name(section.name);
@@ -44,8 +46,20 @@ Result<ScriptFile> readScriptFile(const QString &path)
         }
         if (!marker && current)
             current->append(line);
+        if (!marker && current == &file.script)
+            file.scriptLines += number;
     }
     return file;
+}
+
+int ScriptFile::lineAt(int position) const
+{
+    for (qsizetype i = 0; position > 0 && i < script.size(); ++i) {
+        position -= int(script[i].size()) + 2; // the line's end counts
+        if (position <= 0)
+            return scriptLines[i];
+    }
+    return 0;
 }
 
 static constexpr struct

@@ -128,7 +128,9 @@ private slots:
                                << ""
                                << "O Arquivo de Dados nao tem paginas";
         QTest::newRow("missing") << "" << QString() << "Arquivo de Dados nao foi localizado";
-        QTest::newRow("script fails") << Script.arg("TEXTO", "Abort('fim')") << Ready << "fim <1> <error3>";
+        // The line is the one that an editor shows; a message of several lines keeps their order.
+        QTest::newRow("script fails") << Script.arg("TEXTO", "n := 1;\nAbort('fim' + NL + 'de linha')") << Ready
+                                      << "script.sct, linha 10: fim de linha <10> <error3>";
     }
 
     void faults()

@@ -13,6 +13,9 @@ struct ScriptFile
     QStringList sql;
     QStringList extPar;
     QStringList script;
+    QList<int> scriptLines; // their numbers in the file, from 1
+
+    int lineAt(int position) const; // the file's line that holds a position of the script, from 1; 0 when none does
 };
 
 // As every reader of these files has always done, the last line of the file is left out.
