@@ -47,6 +47,13 @@ zip_t *openZip(const QString &path, int flags, int &code)
 
 QString reason(int code)
 {
+    static const std::pair<int, const char16_t *> reasons[] = {
+        {ZIP_ER_NOENT, u"o arquivo não existe"}, {ZIP_ER_NOZIP, u"não é um arquivo do Lumivarta, ou está incompleto"},
+        {ZIP_ER_INCONS, u"está danificado"},     {ZIP_ER_CRC, u"está danificado"},
+        {ZIP_ER_OPEN, u"sem permissão"},         {ZIP_ER_TMPOPEN, u"sem permissão, ou a pasta não existe"}};
+    for (const auto &[known, text] : reasons)
+        if (code == known)
+            return QString::fromUtf16(text);
     zip_error_t error;
     zip_error_init_with_code(&error, code);
     const QString text = QString::fromUtf8(zip_error_strerror(&error));
@@ -163,7 +170,7 @@ Result<> Archive::write(const QString &path, const std::vector<ArchiveEntry> &en
         }
     }
     if (zip_close(zip) != 0) {
-        const QString why = QString::fromUtf8(zip_strerror(zip));
+        const QString why = reason(zip_error_code_zip(zip_get_error(zip)));
         zip_discard(zip);
         return failed(why);
     }

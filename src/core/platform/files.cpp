@@ -19,19 +19,29 @@
 
 namespace {
 
+// The system's reason in the users' language.
+QString reasonOf(const QString &why, const char16_t *missing)
+{
+    const std::pair<int, const char16_t *> reasons[] = {{ENOSPC, u"Disco cheio"},   {EFBIG, u"Arquivo muito grande"},
+                                                        {EACCES, u"Sem permissão"}, {EROFS, u"Disco protegido"},
+                                                        {EISDIR, u"É uma pasta"},   {ENOENT, missing}};
+    for (const auto &[code, text] : reasons)
+        if (why == qt_error_string(code))
+            return QString::fromUtf16(text);
+    return why;
+}
+
 // The reason comes first: the error log cuts what is long.
 Error cannotWrite(const QString &path, const QString &why)
 {
-    static const std::pair<int, const char16_t *> reasons[] = {{ENOSPC, u"Disco cheio"},
-                                                               {EFBIG, u"Arquivo muito grande"},
-                                                               {EACCES, u"Sem permissão"},
-                                                               {EROFS, u"Disco protegido"},
-                                                               {ENOENT, u"A pasta não existe"}};
-    QString reason = why;
-    for (const auto &[code, text] : reasons)
-        if (why == qt_error_string(code))
-            reason = QString::fromUtf16(text);
-    return {QStringLiteral("%1: não foi possível gravar o arquivo %2").arg(reason, QDir::toNativeSeparators(path))};
+    return {QStringLiteral("%1: não foi possível gravar o arquivo %2")
+                .arg(reasonOf(why, u"A pasta não existe"), QDir::toNativeSeparators(path))};
+}
+
+Error cannotRead(const QString &path, const QString &why)
+{
+    return {QStringLiteral("%1: não foi possível ler o arquivo %2")
+                .arg(reasonOf(why, u"O arquivo não existe"), QDir::toNativeSeparators(path))};
 }
 
 std::filesystem::path nativePath(const QString &path)
@@ -105,8 +115,10 @@ Result<> replaceWith(const QString &path, Readable readable, const std::function
         return write(file);
 #endif
     QSaveFile file(path);
-    if (!file.open(QIODevice::WriteOnly))
-        return cannotWrite(path, file.errorString());
+    if (!file.open(QIODevice::WriteOnly)) {
+        const bool isProtected = file.error() == QFileDevice::WriteError && QFileInfo(path).isFile();
+        return cannotWrite(path, isProtected ? qt_error_string(EACCES) : file.errorString());
+    }
     return write(file);
 }
 
@@ -116,12 +128,10 @@ Result<QByteArray> readFile(const QString &path)
 {
     QFile file(path);
     if (!file.open(QIODevice::ReadOnly))
-        return Error{QStringLiteral("Não foi possível ler o arquivo %1: %2")
-                         .arg(QDir::toNativeSeparators(path), file.errorString())};
+        return cannotRead(path, file.errorString());
     QByteArray content = file.readAll();
     if (file.error() != QFile::NoError)
-        return Error{QStringLiteral("Não foi possível ler o arquivo %1: %2")
-                         .arg(QDir::toNativeSeparators(path), file.errorString())};
+        return cannotRead(path, file.errorString());
     return content;
 }
 

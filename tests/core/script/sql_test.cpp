@@ -149,7 +149,8 @@ private slots:
         const auto row = [](const char *name, const char *commands, const char *script, const QString &result) {
             QTest::newRow(name) << QString(commands) << QString(script) << result;
         };
-        row("an unknown connection", "@DATABASE=NADA", "", "<error4>|<0>|Erro de Conexão//NADA não foi localizado.");
+        row("an unknown connection", "@DATABASE=NADA", "",
+            "<error4>|<0>|Erro de Conexão//NADA não foi localizado em conexoes.ini, na pasta dos programas.");
         row("no connection", "@DATABASE=", "", "<error4>|<0>|String de conexão não foi informada");
         row("a missing parameter", "@COMMAND=select * from pedido where cliente = :cli", "",
             "<error4>|<0>|Variável Externa CLI não foi definida");

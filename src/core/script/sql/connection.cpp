@@ -152,7 +152,7 @@ Result<SqlTarget> SqlTarget::from(const QString &user, const QString &password, 
     } else {
         const auto settings = sectionNamed(name);
         if (!settings)
-            return connectionError(name + " não foi localizado.");
+            return connectionError(name + " não foi localizado em conexoes.ini, na pasta dos programas.");
         driver = driverNamed(upper(valueNamed(*settings, u"DRIVER")));
         if (!driver)
             return connectionError(name + ": o driver da conexão não é conhecido.");
