@@ -232,6 +232,10 @@ QSize DrawBarcode(RenderState &state, RenderMode mode, const TobCodBar &bar, Can
         return box;
     }
     switch (type.symbology) {
+    case Symbology::Unknown:
+        reportBarcode(state, bar, QStringLiteral("este tipo não existe"));
+        drawLinear(state, type, bar, box, canvas); // its white background
+        return box;
     case Symbology::Bubbles:
         drawBubbleCode(state, type, bar, canvas);
         return box;

@@ -180,6 +180,10 @@ private slots:
                                                         << "789601220"
                                                         << ""
                                                         << "dígitos a menos" << true;
+        QTest::newRow("an unknown type") << "Code93"
+                                         << "123"
+                                         << ""
+                                         << "não existe" << true;
         QTest::newRow("more than a PDF417 grid holds") << "Pdf417" << QString(60, 'x') << "0304010103"
                                                        << "mais linhas" << false;
         QTest::newRow("more than a QR Code holds") << "QrCode" << QString(3000, 'x') << ""
