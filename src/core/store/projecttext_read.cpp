@@ -116,6 +116,8 @@ public:
             else
                 readObject(item);
         }
+        if (content.pages.empty())
+            throw Wrong{1, QStringLiteral("o projeto não tem página (page NOME)")};
         for (PageContent &page : content.pages)
             page.page.x = pageGeometry(page.page, content.project);
         return std::move(content);
@@ -227,6 +229,10 @@ private:
     {
         PageRecord record = defaults.page(content.project);
         setName(record, item, plainValue(item.subject));
+        if (std::ranges::any_of(content.pages, [&](const PageContent &other) {
+                return sameText(other.page.description, record.description);
+            }))
+            throw Wrong{item.line, QStringLiteral("já há uma página %1").arg(record.description)};
         // Twice: the cells share what the margins leave, and may be set as well.
         for (int round = 0; round < 2; ++round) {
             for (const Setting &setting : item.settings) {
@@ -264,6 +270,9 @@ private:
             throw Wrong{item.line, QStringLiteral("tipo de campo %1 desconhecido").arg(type)};
         FieldRecord record = defaults.field(owner.page.code, *known);
         setName(record, item, name);
+        if (std::ranges::any_of(owner.fields,
+                                [&](const FieldRecord &other) { return sameText(other.description, name); }))
+            throw Wrong{item.line, QStringLiteral("a página já tem o campo %1").arg(name)};
         if (!rest.isEmpty()) { // 40, 12.2 or 40x3
             record.size = number(item.line, rest.section(QRegularExpression(QStringLiteral("[.x]")), 0, 0));
             if (rest.contains(u'.'))

@@ -80,6 +80,12 @@ void ProjectTextTest::saysWhereItIsWrong_data()
                                    << "linha 2: DESCRIPTION";
     QTest::newRow("no page") << "project A\nfield B"
                              << "linha 2";
+    QTest::newRow("nothing to print") << "project A"
+                                      << "não tem página";
+    QTest::newRow("page twice") << "page A\npage B\npage a"
+                                << "linha 3: já há uma página";
+    QTest::newRow("field twice") << "page A\nfield NOME\nfield Nome"
+                                 << "linha 3: a página já tem o campo";
     QTest::newRow("picture outside") << "project A\npage B\nImage 1,1 2x2 ../x.bmp"
                                      << "linha 3";
 }
