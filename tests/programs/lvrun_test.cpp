@@ -28,6 +28,7 @@ private slots:
     void protectedPdf_data();
     void protectedPdf();
     void otherWaysToAsk();
+    void convertedData();
     void dataFileByFtp();
     void logs();
     void refusals_data();
@@ -230,6 +231,22 @@ void LvrunTest::otherWaysToAsk()
             ->startsWith("TIPO_PROJETO=F\r\nPAGE=NOTA,N,1,1\r\nFIELD=NOTA,CLIENTE,STRING,30,1,0\r\nVALUE=Maria\r\n"));
 }
 
+// The sample makes three slips a sheet out of a text file, in the order in which the cut stacks lie on each other.
+void LvrunTest::convertedData()
+{
+    const auto packed = packProjectText(SOURCE_FOLDER "/samples/booklet", at("carne.lvr"));
+    QVERIFY2(packed, packed ? "" : qPrintable(packed.error().text));
+    const QStringList asked{"EXPORT", "-Pcarne.lvr", "-D" SOURCE_FOLDER "/samples/booklet/data.txt", "-X3",
+                            "-Tsaida.pdf"};
+    const Outcome run = lvrun(asked + QStringList{"-AAVISO=Feriado na sexta"});
+    QVERIFY2(run.status == 0 && run.log.isEmpty(), qPrintable(run.log));
+    QCOMPARE(pagesOf(at("saida.pdf")), 5);
+    const QString first = textOf(at("saida.pdf"), 1), last = textOf(at("saida.pdf"), 5);
+    QVERIFY2(first.contains("Parcela 1/3 - Caio Muñoz Ferreira - 1º ano A"), qPrintable(first));
+    QCOMPARE(first.count("Feriado na sexta"), 3);
+    QCOMPARE(last.count("Feriado na sexta"), 2); // of 14 slips
+}
+
 void LvrunTest::dataFileByFtp()
 {
     // It notes its command, then brings the file or says what is wrong.
@@ -294,7 +311,7 @@ void LvrunTest::refusals_data()
         arguments[i] = argument;
         return arguments;
     };
-    row("no archive", changed(1, "-Pfalta.lvr"), "Arquivo de Projeto nao foi localizado");
+    row("no archive", changed(1, "-Pfalta.lvr"), "/falta.lvr: Arquivo de Projeto nao foi localizado");
     row("not an archive", changed(1, "-Pdados.txt"), "Arquivo de Projeto invalido");
     row("damaged archive", changed(1, "-Pruim.lvr"), "Arquivo de Projeto Inconsistente");
     row("no data file", changed(2, "-Dfalta.txt"), "falta.txt nao foi localizado");
@@ -307,6 +324,7 @@ void LvrunTest::refusals_data()
     row("a work folder elsewhere", right + QStringList{"-Q../x"}, "-Q../x");
     row("preview", changed(0, "PREVIEW"), "PREVIEW");
     row("no command", right.mid(1), "visualização");
+    row("a blank behind the letter", {"EXPORT", "-P", "nota.lvr"}, "-Pprojeto.lvr, sem espaco");
     row("pictures", changed(3, "-X1"), "-X1");
     row("mail", changed(4, "-TMAILTO:host:ana|senha|N:25"), "-TMAILTO:");
     row("unknown printer", {"PRINT", "-Pnota.lvr", "-Ddados.txt", "-WNenhuma"},

@@ -34,8 +34,9 @@ enum class Reading {
 
 struct Parameter
 {
-    const char *option; // of the command line
-    const char *key;    // of the command file
+    const char *option;      // of the command line
+    const char *key;         // of the command file
+    const char16_t *meaning; // for the help; nothing for what only windows use
     std::variant<Number, Text> member;
     Reading reading;
     int highest = 0;       // of a Choice or Digit
@@ -43,39 +44,45 @@ struct Parameter
 };
 
 const Parameter parameters[] = {
-    {"-P", nullptr, &RunRequest::ProjectFile, Reading::File},
-    {"-D", "datafile", &RunRequest::DataFile, Reading::DataFile},
-    {"-S", "searchfile", &RunRequest::SearchDataFile, Reading::Yes},
-    {"-V", "validate", &RunRequest::ValidateValues, Reading::Yes},
-    {"-G", "log", &RunRequest::LogFileName, Reading::File},
-    {"-Q", nullptr, &RunRequest::InstanceFolderSuffix, Reading::Plain},
-    {"-W", "printer", &RunRequest::PrinterName, Reading::Printer},
-    {"-F", "fileprint", &RunRequest::PrintFileName, Reading::File},
-    {"-B", "objects", &RunRequest::ObjectsMode, Reading::Digit, 2},
-    {"-$B1", "bin1", &RunRequest::Bin1, Reading::Integer},
-    {"-$B2", "bin2", &RunRequest::Bin2, Reading::Integer},
-    {"-$IT", "intercala", &RunRequest::Interleave, Reading::Integer},
-    {"-$IQ", "qtdintercala", &RunRequest::InterleaveCount, Reading::Integer},
-    {"-$BO", "boneca", &RunRequest::BonecaBin, Reading::Plain},
-    {"-$DU", "duplex", &RunRequest::Duplex, Reading::Duplex},
-    {"-N", "copies", &RunRequest::Copies, Reading::Integer},
-    {"-E", "even", &RunRequest::PrintEven, Reading::Yes},
-    {"-O", "odd", &RunRequest::PrintOdd, Reading::Yes},
-    {"-SP", "splitpage", &RunRequest::SplitPages, Reading::Integer},
-    {"-I", "beginpage", &RunRequest::FirstPage, Reading::Integer},
-    {"-J", "endpage", &RunRequest::LastPage, Reading::Integer},
-    {"-ZX", "offsetx", &RunRequest::OffsetX, Reading::Integer},
-    {"-ZY", "offsety", &RunRequest::OffsetY, Reading::Integer},
-    {"-X", "exporttype", &RunRequest::ExportType, Reading::Digit, 5},
-    {"-T", "exportlocation", &RunRequest::ExportLocation, Reading::Location},
-    {"-R", "resolution", &RunRequest::ExportResolution, Reading::Resolution},
-    {"-L", "palette", &RunRequest::ExportPalette, Reading::Choice, 1},
-    {"-Y", "silence", &RunRequest::ShowMessages, Reading::Yes},
-    {"-K", "killfile", &RunRequest::KeepDataFile, Reading::Yes},
-    {"-U", "sqluser", &RunRequest::SqlUser, Reading::Plain, 0, true},
-    {"-H", "sqlpassword", &RunRequest::SqlPassword, Reading::Plain, 0, true},
-    {"-M", "sqldatabase", &RunRequest::SqlDatabase, Reading::Plain, 0, true},
-    {"-@", nullptr, &RunRequest::DoneFile, Reading::File},
+    {"-P", nullptr, u"projeto (.lvr)", &RunRequest::ProjectFile, Reading::File},
+    {"-D", "datafile", u"arquivo de dados; %DEFAULT% usa os dados de exemplo do projeto", &RunRequest::DataFile,
+     Reading::DataFile},
+    {"-S", "searchfile", nullptr, &RunRequest::SearchDataFile, Reading::Yes},
+    {"-V", "validate", u"S confere cada valor antes da primeira página", &RunRequest::ValidateValues, Reading::Yes},
+    {"-G", "log", u"arquivo que recebe uma linha sobre cada execução", &RunRequest::LogFileName, Reading::File},
+    {"-Q", nullptr, u"pasta de trabalho própria; as etapas vão para lvrun_N.log", &RunRequest::InstanceFolderSuffix,
+     Reading::Plain},
+    {"-W", "printer", u"impressora; DEFAULT é a do sistema", &RunRequest::PrinterName, Reading::Printer},
+    {"-F", "fileprint", u"imprime neste arquivo (sem ele, a Lumivarta PDF grava na pasta PDF)",
+     &RunRequest::PrintFileName, Reading::File},
+    {"-B", "objects", u"0 tudo, 1 só os dados, 2 só o formulário", &RunRequest::ObjectsMode, Reading::Digit, 2},
+    {"-$B1", "bin1", u"bandeja", &RunRequest::Bin1, Reading::Integer},
+    {"-$B2", "bin2", u"segunda bandeja", &RunRequest::Bin2, Reading::Integer},
+    {"-$IT", "intercala", u"0 alterna as duas bandejas", &RunRequest::Interleave, Reading::Integer},
+    {"-$IQ", "qtdintercala", u"folhas de cada bandeja por vez", &RunRequest::InterleaveCount, Reading::Integer},
+    {"-$BO", "boneca", u"bandeja de cada página e via: CAPA.1=2,NOTA.2=1", &RunRequest::BonecaBin, Reading::Plain},
+    {"-$DU", "duplex", u"0 só frente; frente e verso pela borda 1 longa, 2 curta", &RunRequest::Duplex,
+     Reading::Duplex},
+    {"-N", "copies", u"cópias", &RunRequest::Copies, Reading::Integer},
+    {"-E", "even", u"N deixa fora as páginas pares", &RunRequest::PrintEven, Reading::Yes},
+    {"-O", "odd", u"N deixa fora as páginas ímpares", &RunRequest::PrintOdd, Reading::Yes},
+    {"-SP", "splitpage", u"exporta um arquivo a cada tantas páginas", &RunRequest::SplitPages, Reading::Integer},
+    {"-I", "beginpage", u"primeira página", &RunRequest::FirstPage, Reading::Integer},
+    {"-J", "endpage", u"última página", &RunRequest::LastPage, Reading::Integer},
+    {"-ZX", "offsetx", u"desloca a impressão para a direita, em décimos de milímetro", &RunRequest::OffsetX,
+     Reading::Integer},
+    {"-ZY", "offsety", u"desloca para baixo", &RunRequest::OffsetY, Reading::Integer},
+    {"-X", "exporttype", u"0 exporta os dados, 3 exporta PDF", &RunRequest::ExportType, Reading::Digit, 5},
+    {"-T", "exportlocation", u"arquivo exportado", &RunRequest::ExportLocation, Reading::Location},
+    {"-R", "resolution", u"senha do PDF, ou [CAMPO] que a contém", &RunRequest::ExportResolution, Reading::Resolution},
+    {"-L", "palette", nullptr, &RunRequest::ExportPalette, Reading::Choice, 1},
+    {"-Y", "silence", nullptr, &RunRequest::ShowMessages, Reading::Yes},
+    {"-K", "killfile", u"S apaga o arquivo de dados depois que tudo saiu certo", &RunRequest::KeepDataFile,
+     Reading::Yes},
+    {"-U", "sqluser", u"usuário do banco de dados", &RunRequest::SqlUser, Reading::Plain, 0, true},
+    {"-H", "sqlpassword", u"senha do banco de dados", &RunRequest::SqlPassword, Reading::Plain, 0, true},
+    {"-M", "sqldatabase", u"conexão, de conexoes.ini", &RunRequest::SqlDatabase, Reading::Plain, 0, true},
+    {"-@", nullptr, u"arquivo que é apagado quando a execução termina", &RunRequest::DoneFile, Reading::File},
 };
 
 struct Command
@@ -304,6 +311,25 @@ Result<QStringList> withDataFileCommand(QStringList arguments)
     const bool namesData = std::ranges::any_of(
         words, [](const QString &word) { return word.startsWith(QLatin1String("-D"), Qt::CaseInsensitive); });
     return namesData ? words : words + QStringList{QLatin1String("-d") + path};
+}
+
+QString commandLineHelp()
+{
+    QString text =
+        QStringLiteral("lvrun PRINT -Pprojeto.lvr -Ddados.txt -WImpressora\n"
+                       "lvrun EXPORT -Pprojeto.lvr -Ddados.txt -X3 -Tsaida.pdf\n"
+                       "lvrun CONFIG -Pprojeto.lvr       descreve páginas e campos em projeto.con\n\n"
+                       "O valor segue a letra sem espaço; se ele mesmo tem espaços: \"-TMinha pasta/a.pdf\"\n"
+                       "As palavras da segunda coluna valem em um arquivo de comandos: copies = 2\n\n");
+    const auto add = [&text](const char *option, const char *key, const QString &meaning) {
+        text += QStringLiteral("%1 %2 %3\n").arg(QLatin1String(option), -4).arg(QLatin1String(key), -14).arg(meaning);
+    };
+    for (const Parameter &parameter : parameters)
+        if (parameter.meaning)
+            add(parameter.option, parameter.key, QString::fromUtf16(parameter.meaning));
+    add("-A", "script", QStringLiteral("parâmetros do script de conversão: NOME=valor,NOME=valor"));
+    add("-C", "", QStringLiteral("arquivo de comandos, apagado depois de lido; S é o projeto.cnf ao lado do projeto"));
+    return text;
 }
 
 QString loggedArguments(const QStringList &arguments)

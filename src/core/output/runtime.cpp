@@ -99,7 +99,7 @@ bool Runtime::hasProject()
 {
     const QString &name = request.ProjectFile;
     if (name.isEmpty())
-        return refuse(QStringLiteral("Arquivo de Projeto nao foi informado (-P)"));
+        return refuse(QStringLiteral("Arquivo de Projeto nao foi informado: -Pprojeto.lvr, sem espaco"));
     if (!QFileInfo(name).isFile())
         return refuse(QStringLiteral("Arquivo de Projeto nao foi localizado"));
     if (!sameText(QFileInfo(name).suffix(), u"lvr"))
@@ -206,6 +206,8 @@ bool Runtime::findDataFile()
         run.DataFile = local;
     } else if (!run.DataFile.isEmpty() && !QFileInfo(run.DataFile).isFile()) {
         return refuse(QStringLiteral("Arquivo de Dados %1 nao foi localizado").arg(run.DataFile));
+    } else if (!run.DataFile.isEmpty() && !QFileInfo(run.DataFile).isReadable()) {
+        return refuse(QStringLiteral("Arquivo de Dados %1: sem permissao de leitura").arg(run.DataFile));
     }
     logStep(run, u"P1G6 TRUE", u"");
     logStep(run, u"P1G7 TRUE", u"P1G7 - ABERTURA DO FORMULÁRIO - OK");

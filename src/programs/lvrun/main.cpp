@@ -1,3 +1,4 @@
+#include "output/runrequest.h"
 #include "output/runtime.h"
 #include "platform/log.h"
 #include "platform/paths.h"
@@ -28,9 +29,15 @@ int main(int count, char **arguments)
     setProgramName(QStringLiteral("lvrun.exe"));
     for (const int signal : {SIGINT, SIGTERM})
         std::signal(signal, [](int) { stopRequested = true; });
-    const RunResult result = runUnattended(QCoreApplication::arguments().mid(1));
-    // The log cuts its lines; here the reason stands whole.
+    const QStringList words = QCoreApplication::arguments().mid(1);
+    if (words.isEmpty() || words == QStringList{QStringLiteral("--help")}) {
+        std::printf("%s", qPrintable(commandLineHelp()));
+        return words.isEmpty() ? int(RunResult::Incomplete) : 0;
+    }
+    const RunResult result = runUnattended(words);
+    // The log cuts its lines; here the reason stands whole, behind the file that it belongs to.
     if (result != RunResult::Complete)
-        std::fprintf(stderr, "%s\n", qPrintable(LastErrorMessage()));
+        std::fprintf(stderr, "%s: %s\n", qPrintable(LastErrorHeader().section(QStringLiteral(": <"), 0, 0)),
+                     qPrintable(LastErrorMessage()));
     return int(result);
 }

@@ -31,5 +31,8 @@ struct RunRequest : RunParameters
 // behind "@COMMAND@", come before the other arguments, which win.
 Result<QStringList> withDataFileCommand(QStringList arguments);
 
+// What can be asked for on a command line, and the same in a command file.
+QString commandLineHelp();
+
 // The arguments for a log, without passwords.
 QString loggedArguments(const QStringList &arguments);
