@@ -15,7 +15,7 @@ namespace {
 class SharedFile
 {
 public:
-    static constexpr int Patience = 2000; // ms for another program to finish its post
+    static constexpr int Patience = 10000; // ms for others to finish their posts: a busy disk takes its time
     static QString lockPath(const QString &path) { return path + QLatin1String(".lock"); }
 
     SharedFile(const QString &path, Table &table) : path(path), table(table), seen(state()) {}
