@@ -115,13 +115,12 @@ Result<PdfOptions> Export::pdfOptions(int firstPage) const
         const QString field = password.sliced(1).chopped(1);
         password = (*page)->captured(field);
         if (password.isEmpty())
-            return Error{
-                QStringLiteral("O campo %1 não informa a senha do arquivo PDF (página %2)").arg(field).arg(firstPage)};
+            return Error{QStringLiteral("Página %1 sem senha no campo %2").arg(firstPage).arg(field)};
     } else if (!std::all_of(password.begin(), password.end(), [](QChar c) {
                    return (c >= u'0' && c <= u'9') || (c >= u'A' && c <= u'Z') || (c >= u'a' && c <= u'z') ||
                           c == u'[' || c == u']';
                })) {
-        return Error{QStringLiteral("A senha do arquivo PDF só pode ter letras e algarismos")};
+        return Error{QStringLiteral("Senha só com letras e algarismos")};
     }
     options.encrypt = true;
     options.ownerPassword = options.userPassword = toAnsi(password);

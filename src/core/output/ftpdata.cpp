@@ -29,7 +29,10 @@ QString FetchDataFileByFtp(const QString &address, const QString &localFile)
         return failed;
     QFile::remove(localFile);
     // Callers know "GET", the first line of the command, as the answer of a program that isn't there.
-    if (const auto ended = runProgram(findProgram(QStringLiteral("lv_ftp.exe")), {command}, programFolder()); !ended)
+    const QString program = findProgram(QStringLiteral("lv_ftp.exe"));
+    if (program.isEmpty())
+        WriteErrorLog(programName(), QStringLiteral("O programa lv_ftp não foi localizado"));
+    else if (const auto ended = runProgram(program, {command}, programFolder()); !ended)
         WriteErrorLog(programName(), ended.error().text);
     if (QFile::exists(localFile))
         return QStringLiteral("OK");
