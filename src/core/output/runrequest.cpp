@@ -55,7 +55,7 @@ const Parameter parameters[] = {
     {"-W", "printer", u"impressora; DEFAULT é a do sistema", &RunRequest::PrinterName, Reading::Printer},
     {"-F", "fileprint", u"imprime neste arquivo (sem ele, a Lumivarta PDF grava na pasta PDF)",
      &RunRequest::PrintFileName, Reading::File},
-    {"-B", "objects", u"0 tudo, 1 só os dados, 2 só o formulário", &RunRequest::ObjectsMode, Reading::Digit, 2},
+    {"-B", "objects", u"1 imprime só os dados, sobre formulários prontos", &RunRequest::ObjectsMode, Reading::Digit, 2},
     {"-$B1", "bin1", u"bandeja", &RunRequest::Bin1, Reading::Integer},
     {"-$B2", "bin2", u"segunda bandeja", &RunRequest::Bin2, Reading::Integer},
     {"-$IT", "intercala", u"0 alterna as duas bandejas", &RunRequest::Interleave, Reading::Integer},
