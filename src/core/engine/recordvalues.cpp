@@ -1,5 +1,7 @@
 #include "recordvalues.h"
 
+#include "platform/dates.h"
+
 bool RecordValues::fieldValue(int slot, QStringView &value) const
 {
     const FieldValue *found = data.field(record, slot);
@@ -16,16 +18,13 @@ QStringView RecordValues::fieldLines(int slot) const
 
 double RecordValues::systemValue(SystemValue which) const
 {
-    static const QDate dayZero(1899, 12, 30);
-    const double days = double(dayZero.daysTo(runStart.date()));
-    const double time = runStart.time().msecsSinceStartOfDay() / 86400000.0;
     switch (which) {
     case SystemValue::Date:
-        return days;
+        return serialOf(runStart.date());
     case SystemValue::DateTime:
-        return days + time;
+        return serialOf(runStart);
     case SystemValue::Time:
-        return time;
+        return serialOf(runStart.time());
     case SystemValue::PageNumber:
         return page;
     case SystemValue::PageMax:

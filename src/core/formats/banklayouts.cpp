@@ -1,6 +1,7 @@
 #include "formats/bankslips.h"
 #include "formats/fieldvalues.h"
 #include "formats/slipdigits.h"
+#include "platform/dates.h"
 
 #include <QStringBuilder>
 
@@ -195,7 +196,7 @@ std::optional<QString> factorOf(QStringView due)
     if (due.isEmpty())
         return dueDateFactor({});
     const std::optional<double> serial = DateTextToSerial(FieldType::Date, due);
-    const QDate date = QDate(1899, 12, 30).addDays(qint64(serial.value_or(0)));
+    const QDate date = DayZero.addDays(qint64(serial.value_or(0)));
     return date < QDate(1997, 10, 7) ? std::nullopt : std::optional(dueDateFactor(date));
 }
 

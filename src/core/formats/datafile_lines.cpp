@@ -1,9 +1,8 @@
 #include "formats/datafile_lines.h"
 
+#include "platform/dates.h"
 #include "platform/numberformat.h"
 #include "platform/text.h"
-
-#include <QDate>
 
 #include <algorithm>
 #include <charconv>
@@ -99,7 +98,7 @@ static void appendFixed(QByteArray &lines, double value, int decimals)
 static void appendDate(QByteArray &lines, qint64 days)
 {
     int year = 0, month = 0, day = 0;
-    QDate(1899, 12, 30).addDays(days).getDate(&year, &month, &day);
+    DayZero.addDays(days).getDate(&year, &month, &day);
     appendDigits(lines, day * 1000000 + month * 10000 + year, 8);
 }
 

@@ -1,10 +1,10 @@
 #include "expressionprogram.h"
 #include "formats/fieldvalues.h"
+#include "platform/dates.h"
 #include "platform/numberformat.h"
 #include "platform/rounding.h"
 #include "platform/text.h"
 
-#include <QDate>
 #include <QStringBuilder>
 
 #include <charconv>
@@ -358,7 +358,7 @@ private:
         const qint64 days = scaleFloor(time, 1, DayMilliseconds);
         const int seconds = int((time - days * DayMilliseconds) / 1000);
         int year = 0, month = 0, day = 0;
-        QDate(1899, 12, 30).addDays(days).getDate(&year, &month, &day);
+        DayZero.addDays(days).getDate(&year, &month, &day);
         if (year < 1 || year > 9999)
             return {};
         int at = 0;

@@ -1,5 +1,6 @@
 #include "formats/fieldvalues.h"
 
+#include "platform/dates.h"
 #include "platform/text.h"
 #include "textbuffer.h"
 
@@ -187,7 +188,7 @@ std::optional<double> DateTextToSerial(FieldType type, QStringView text)
         const QDate date(numberAt(text, 4, 4), numberAt(text, 2, 2), numberAt(text, 0, 2));
         if (!date.isValid())
             return {};
-        serial = double(QDate(1899, 12, 30).daysTo(date));
+        serial = serialOf(date);
     }
     if (withTime) {
         const QStringView time = text.last(6);

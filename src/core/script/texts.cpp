@@ -1,10 +1,9 @@
 #include "script/texts.h"
 
+#include "platform/dates.h"
 #include "platform/numberformat.h"
 #include "platform/rounding.h"
 #include "platform/text.h"
-
-#include <QDateTime>
 
 #include <array>
 #include <cmath>
@@ -257,10 +256,7 @@ CalendarTime calendarTime(double serial)
 
 double currentTime()
 {
-    const QDateTime now = QDateTime::currentDateTime();
-    const QDate date = now.date();
-    return daySerial(date.year(), date.month(), date.day()) +
-           now.time().msecsSinceStartOfDay() / double(MillisecondsOfDay);
+    return serialOf(QDateTime::currentDateTime());
 }
 
 // ---- Writing

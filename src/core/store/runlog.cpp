@@ -1,5 +1,6 @@
 #include "store/runlog.h"
 
+#include "platform/dates.h"
 #include "platform/files.h"
 #include "platform/numberformat.h"
 #include "platform/paths.h"
@@ -41,11 +42,6 @@ bool holdsSwitch(const QString &argument, const QString &name)
 {
     const qsizetype at = argument.indexOf(name, 0, Qt::CaseInsensitive);
     return at == 0 || (at > 0 && !argument.contains(u'/') && !argument.contains(u'\\'));
-}
-
-double daysSince1899(const QDateTime &time)
-{
-    return double(QDate(1899, 12, 30).daysTo(time.date())) + time.time().msecsSinceStartOfDay() / 86400000.0;
 }
 
 } // namespace
@@ -93,7 +89,7 @@ bool WriteRunLog(int runLogNumber, const QStringList &texts, int creationLogNumb
 {
     if (runLogNumber == -1 || !QFileInfo::exists(runLogFile(runLogNumber)))
         return true;
-    const QString time = fixedNumber(daysSince1899(QDateTime::currentDateTime()), 6);
+    const QString time = fixedNumber(serialOf(QDateTime::currentDateTime()), 6);
     QString lines;
     for (const QString &text : texts)
         lines += QStringLiteral("%1 <%2>\r\n").arg(text.trimmed(), time);

@@ -1,5 +1,6 @@
 #include "controls/dateedit.h"
 
+#include "platform/dates.h"
 #include "platform/messages.h"
 #include "platform/rounding.h"
 #include "platform/text.h"
@@ -8,8 +9,6 @@
 #include <QTimer>
 
 #include <algorithm>
-
-static const QDate dayZero(1899, 12, 30);
 
 TDateEdit::TDateEdit(QWidget *owner) : QLineEdit(owner)
 {
@@ -82,7 +81,7 @@ static bool daysOf(const QString &text, QChar separator, const QDate &today, dou
     const int year = intOr(parts.value(2), 0) + (parts.value(2).size() == 2 ? today.year() / 100 * 100 : 0);
     const QDate date(year, intOr(parts.value(1), 0), intOr(parts.value(0), 0));
     if (date.isValid() && year > 0)
-        days = double(dayZero.daysTo(date));
+        days = serialOf(date);
     return date.isValid() && year > 0;
 }
 
@@ -103,7 +102,7 @@ void TDateEdit::SetDateValue(double days)
     if (days == dateValue)
         return;
     dateValue = days;
-    const QDate date = dayZero.addDays(qint64(days));
+    const QDate date = DayZero.addDays(qint64(days));
     const QString year = lastDigits(QString::number(date.year()), century ? 4 : 2);
     dateText = days <= 0 ? QString() : twoDigits(date.day()) + separator + twoDigits(date.month()) + separator + year;
     ApplyMask();

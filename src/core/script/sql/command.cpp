@@ -1,11 +1,11 @@
 #include "sql/command.h"
 
+#include "platform/dates.h"
 #include "platform/log.h"
 #include "script/scriptfile.h"
 #include "sql/scanner.h"
 #include "sql/values.h"
 
-#include <QDateTime>
 #include <QSqlError>
 #include <QSqlField>
 #include <QSqlRecord>
@@ -156,7 +156,7 @@ QVariant externalValue(const ExternalParameter &parameter)
     if (parameter.type != u"DATE")
         return {};
     const double days = std::floor(parameter.number());
-    const QDate date = QDate(1899, 12, 30).addDays(qint64(days));
+    const QDate date = DayZero.addDays(qint64(days));
     const int time = int((parameter.number() - days) * 86400000);
     return time == 0 ? QVariant(date) : QVariant(QDateTime(date, QTime::fromMSecsSinceStartOfDay(time)));
 }

@@ -1,5 +1,6 @@
 #include "script/sqlsession.h"
 
+#include "platform/dates.h"
 #include "platform/paths.h"
 #include "platform/text.h"
 #include "script/scriptfile.h"
@@ -276,11 +277,11 @@ Result<std::unique_ptr<SqlRows>> SqlSession::TestDetailCommand(const QString &Sq
         case SqlType::Float:
             return QVariant(0.0);
         case SqlType::Date:
-            return QVariant(QDate(1899, 12, 30));
+            return QVariant(DayZero);
         case SqlType::Time:
             return QVariant(QTime(0, 0));
         case SqlType::DateTime:
-            return QVariant(QDateTime(QDate(1899, 12, 30), QTime(0, 0)));
+            return QVariant(QDateTime(DayZero, QTime(0, 0)));
         default:
             return QVariant();
         }

@@ -1,11 +1,9 @@
 #include "sql/values.h"
 
+#include "platform/dates.h"
 #include "platform/numberformat.h"
 #include "platform/rounding.h"
 #include "platform/text.h"
-#include "script/texts.h"
-
-#include <QDateTime>
 
 #include <cmath>
 
@@ -73,18 +71,8 @@ ScriptValue emptySqlValue(SqlType type)
 
 namespace {
 
-double serialOf(const QDate &date)
-{
-    return date.isValid() ? daySerial(date.year(), date.month(), date.day()) : 0;
-}
-
-double serialOf(const QTime &time)
-{
-    return time.isValid() ? time.msecsSinceStartOfDay() / 86400000.0 : 0;
-}
-
 // Some databases give dates as text.
-double serialOf(const QString &text)
+double serialOfText(const QString &text)
 {
     const QString plain = text.trimmed();
     const qsizetype split = plain.indexOf(u' ') >= 0 ? plain.indexOf(u' ') : plain.indexOf(u'T');
@@ -107,15 +95,15 @@ double numberOf(const QVariant &value, bool moment)
     case QMetaType::QTime:
         return serialOf(value.toTime());
     case QMetaType::QDateTime:
-        return serialOf(value.toDateTime().date()) + serialOf(value.toDateTime().time());
+        return serialOf(value.toDateTime());
     case QMetaType::QString: {
         const QString text = value.toString();
         const bool decimalComma = text.lastIndexOf(u',') > text.lastIndexOf(u'.');
         double number = 0;
-        if (parseNumber(text, number, decimalComma ? NumberFormat::brazilian() : NumberFormat::program()) &&
+        if (parseNumber(text, number, decimalComma ? NumberFormat::brazilian() : NumberFormat()) &&
             !(moment && text.size() == 8))
             return number;
-        return moment ? serialOf(text) : 0;
+        return moment ? serialOfText(text) : 0;
     }
     default:
         return value.toDouble();
