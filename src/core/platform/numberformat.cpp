@@ -45,16 +45,6 @@ void roundTo(Decimal &number, int count)
 
 } // namespace
 
-NumberFormat NumberFormat::program()
-{
-    return {};
-}
-
-NumberFormat NumberFormat::brazilian()
-{
-    return {u',', u'.', u'/', u':', QStringLiteral("d/m/y")};
-}
-
 QString generalNumber(double value)
 {
     if (!std::isfinite(value))

@@ -42,27 +42,6 @@ QString ExpandTabs(const QString &text)
     return expanded;
 }
 
-bool SameInt(int a, int b)
-{
-    return a == b;
-}
-
-bool SnapPrintResolution(int &resX, int &resY, int, int, double extentA, double extentB, int pixelsWide, int pixelsHigh)
-{
-    const double larger = std::fmax(extentA, extentB), smaller = std::fmin(extentA, extentB);
-    const bool wide = pixelsWide > pixelsHigh;
-    const auto snapped = [](int pixels, double extent) {
-        const int dpi = extent > 0 ? int(roundHalfEven(pixels / extent)) : 0;
-        for (const int usual : {300, 600, 1200})
-            if (dpi >= usual * 9 / 10 && dpi <= usual * 11 / 10)
-                return usual;
-        return dpi;
-    };
-    resX = snapped(pixelsWide, wide ? larger : smaller);
-    resY = snapped(pixelsHigh, wide ? smaller : larger);
-    return true;
-}
-
 int ColorGroupOf(int color)
 {
     static const QList<QList<int>> palettes = {

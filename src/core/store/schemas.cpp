@@ -49,20 +49,6 @@ std::vector<ColumnDefinition> undoColumns()
     return columns;
 }
 
-std::vector<ColumnDefinition> fieldsAuxColumns()
-{
-    using namespace FIELDS;
-    const auto fields = definitions<FieldRecord>();
-    std::vector<ColumnDefinition> columns{definition(FIELDSAUX::CODRECORD)};
-    for (const Column column :
-         {CODFIELD,  FIELDSORDER, DESCRIPTION, TYPEFIELD,    FIELDVALUE,   EDITMASK,   RESULTMASK,
-          FIELDSIZE, FIELDLINES,  DECIMALS,    CODIMAGELIST, CODIMAGEITEM, TYPECODBAR, FIELDVALUETEXT,
-          ISENTRY,   SUMARY,      INSTRUCOES,  OBRIGATORIO,  RANGEMIN,     RANGEMAX,   AUX1,
-          AUX2,      AUX3,        COMBO,       CONSISTFUNC})
-        columns.push_back(*std::ranges::find(fields, QLatin1String(column.name), &ColumnDefinition::name));
-    return columns;
-}
-
 IndexDefinition index(const char *name, const char *columns)
 {
     return {QLatin1String(name), QString::fromLatin1(columns).split(u';')};
@@ -99,13 +85,6 @@ std::span<const Schema> projectSchemas()
 const Schema &schemaOf(ProjectTable table)
 {
     return projectSchemas()[size_t(table)];
-}
-
-const Schema &fieldsAuxSchema()
-{
-    static const Schema schema{
-        QStringLiteral("FieldsAux"), fieldsAuxColumns(), 2, {index("IE1FIELDSAUX", "CODRECORD;FIELDSORDER")}};
-    return schema;
 }
 
 bool isTableFile(const QString &fileName)

@@ -7,7 +7,7 @@
 #include <QFocusEvent>
 #include <QKeyEvent>
 
-TNumEdit::TNumEdit(QWidget *owner) : QLineEdit(owner), format(NumberFormat::program())
+TNumEdit::TNumEdit(QWidget *owner) : QLineEdit(owner)
 {
     setAlignment(Qt::AlignRight);
     setText(fixedText(false));

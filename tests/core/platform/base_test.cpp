@@ -139,12 +139,6 @@ void BaseTest::smallServices()
     QCOMPARE(ColorGroupOf(13107200), 2);
     QCOMPARE(ColorGroupOf(1), 0);
     QCOMPARE(Mod10CheckDigit("1234"), QStringLiteral("0"));
-    int x = 0, y = 0;
-    SnapPrintResolution(x, y, 0, 0, 11.69, 8.27, 2400, 3400);
-    QCOMPARE(x, 300); // 290 dots an inch
-    QCOMPARE(y, 300);
-    SnapPrintResolution(x, y, 0, 0, 8.0, 11.0, 4800, 6600);
-    QCOMPARE(x, 600);
 }
 
 QTEST_APPLESS_MAIN(BaseTest)

@@ -32,7 +32,6 @@ public:
     int count() const { return int(entries.size()); }
     const TFileIndex &operator[](int page) const { return entries[size_t(page)]; } // from 0
     QString key(int page) const; // the values of the key field, each followed by "@"
-    bool hasKeys() const { return !keys.isEmpty(); }
     const DrawCommandState &commandsBefore(int page) const { return states[entries[size_t(page)].Commands]; }
 
     std::vector<TFileIndex> entries;

@@ -69,7 +69,6 @@ public:
     void setTextStyle(const TextStyle &value) { textStyle = value; }
     void setMode(DrawMode value) { mode = value; }
     const Pen &currentPen() const { return pen; }
-    const Brush &currentBrush() const { return brush; }
     const TextStyle &currentTextStyle() const { return textStyle; }
 
     virtual void line(QPoint from, QPoint to) = 0;

@@ -3,17 +3,13 @@
 #include <QDateTime>
 #include <QString>
 
-// Number and date formats are values handed to whoever formats; the process locale is never touched.
+// A number format is a value handed to whoever formats; the process locale is never touched.
 struct NumberFormat
 {
     QChar decimal = u'.';
     QChar thousands = u',';
-    QChar dateSeparator = u'/';
-    QChar timeSeparator = u':';
-    QString shortDate = QStringLiteral("m/d/y"); // order of day, month and year
 
-    static NumberFormat program();   // the formats above, which the programs fix at start
-    static NumberFormat brazilian(); // "," decimal, "." thousands, d/m/y
+    static NumberFormat brazilian() { return {u',', u'.'}; }
 };
 
 // The shortest general form with up to 15 significant digits, "." as decimal separator.

@@ -29,7 +29,6 @@ public:
     bool isMonochrome() const;
     Picture turned(int degrees) const; // quarter turns, exact to the pixel
 
-    const void *identity() const { return content.get(); }
     QByteArray fingerprint() const; // the same for equal pictures, from whatever files they came
 
 private:

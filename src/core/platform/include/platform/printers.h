@@ -94,10 +94,10 @@ inline constexpr char PdfPrinterName[] = "Lumivarta PDF";
 //     tray = 7; Automática                         code; name
 Result<PrinterDescription> readPrinterDescription(const QString &path);
 
-// The papers that every printer has which says nothing of its own, and the code of a size; 0 when there is none.
+// The papers that every printer has which says nothing of its own.
 const std::vector<PaperDescription> &standardPapers();
 
-// Keeps every job as a line of text with its document, for tests.
+// Keeps every job with its document, for tests.
 class RecordingPrintSystem : public PrintSystem
 {
 public:

@@ -7,9 +7,6 @@
 QString StripStyleTags(const QString &text);
 QString CutTextUnlessTagged(const QString &text, int maxLength);
 QString ExpandTabs(const QString &text);
-bool SameInt(int a, int b);
-bool SnapPrintResolution(int &resX, int &resY, int currentResX, int currentResY, double extentA, double extentB,
-                         int pixelsWide, int pixelsHigh);
 int ColorGroupOf(int color); // 0 to 4
 QString CalcCrc16Hex(const QString &text);
 QString Mod10CheckDigit(const QString &digits); // empty when a character is no digit

@@ -91,11 +91,6 @@ inline constexpr Column CODIMAGELIST{"CODIMAGELIST"}, CODIMAGEITEM{"CODIMAGEITEM
     STRETCH{"STRETCH"};
 }
 
-// Has the columns of Fields and the number of the record.
-namespace FIELDSAUX {
-inline constexpr Column CODRECORD{"CODRECORD"};
-}
-
 // Reference tables of the TABLES folder.
 namespace PDRIVERS {
 inline constexpr Column DRIVERNAME{"DRIVERNAME"}, CODPAPERS{"CODPAPERS"}, PAPERNAMES{"PAPERNAMES"},

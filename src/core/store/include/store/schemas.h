@@ -10,7 +10,6 @@ inline constexpr int ProjectTableCount = 8;
 
 const Schema &schemaOf(ProjectTable table);
 std::span<const Schema> projectSchemas();
-const Schema &fieldsAuxSchema(); // the fields of one run, one row for each record and field
 
 // "Page.db", "Page.XG0" ...: a file of one of the project's tables.
 bool isTableFile(const QString &fileName);
