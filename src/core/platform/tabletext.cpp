@@ -6,7 +6,6 @@
 
 #include <QDate>
 #include <QFileInfo>
-#include <QMap>
 #include <QRegularExpression>
 
 #include <algorithm>
@@ -42,21 +41,6 @@ QString withoutQuotes(QStringView written)
         from = found.capturedStart() + 1;
     }
     return text;
-}
-
-QString withQuotes(const QString &text, bool inCells)
-{
-    QString written;
-    for (qsizetype i = 0; i < text.size(); ++i) {
-        const QChar c = text[i];
-        const bool looksNumbered = c == u'\\' && i + 1 < text.size() && text[i + 1] == u'x';
-        if (c.unicode() < 0x20 || looksNumbered || (inCells && c == u'|'))
-            written += QStringLiteral("\\x%1").arg(int(ansiByte(c)), 2, 16, QLatin1Char('0'));
-        else
-            written += c;
-    }
-    const bool ambiguous = written != written.trimmed() || written.startsWith(u'"') || written.startsWith(u'#');
-    return ambiguous ? u'"' + written + u'"' : written;
 }
 
 class TextReader
@@ -247,177 +231,9 @@ private:
     QString problem;
 };
 
-class TextWriter
-{
-public:
-    TextWriter(const Table &table, const QString &path)
-        : table(table), columns(table.schema().columns), path(path), rowCount(table.rowCount())
-    {
-    }
-
-    Result<> write()
-    {
-        chooseCells();
-        chooseDefaults();
-        writeHead();
-        for (int row = 0; row < rowCount; ++row)
-            if (auto written = writeRow(row); !written)
-                return written;
-        return replaceFile(path, text.toUtf8());
-    }
-
-private:
-    QString written(int row, size_t column, bool inCells) const
-    {
-        const QVariant value = table.cell(row, int(column));
-        if (columns[column].type == ColumnType::Number && value.isValid())
-            return QString::number(value.toDouble(), 'g', QLocale::FloatingPointShortest);
-        if (columns[column].type == ColumnType::Date)
-            return value.toDate().toString(Qt::ISODate);
-        return withQuotes(value.toString(), inCells);
-    }
-
-    // The key, and what else fits into a line.
-    void chooseCells()
-    {
-        int width = 0;
-        for (size_t i = 0; i < columns.size(); ++i) {
-            if (columns[i].type == ColumnType::Memo || columns[i].type == ColumnType::Graphic)
-                continue;
-            qsizetype longest = columns[i].name.size();
-            for (int row = 0; row < rowCount; ++row)
-                longest = std::max(longest, written(row, i, true).size());
-            if (int(i) >= table.schema().keyColumns && width + longest > 110)
-                continue;
-            width += int(longest) + 3;
-            cells.push_back({i, longest});
-        }
-    }
-
-    bool isCell(size_t column) const
-    {
-        return std::any_of(cells.begin(), cells.end(), [&](const Cell &cell) { return cell.column == column; });
-    }
-
-    // What most rows have need not be said in each.
-    void chooseDefaults()
-    {
-        defaults.resize(columns.size());
-        for (size_t i = 0; i < columns.size(); ++i) {
-            if (isCell(i) || columns[i].type == ColumnType::Memo || columns[i].type == ColumnType::Graphic)
-                continue;
-            QMap<QString, int> uses;
-            for (int row = 0; row < rowCount; ++row)
-                ++uses[written(row, i, false)];
-            for (auto use = uses.begin(); use != uses.end(); ++use)
-                if (use.value() * 2 > rowCount && rowCount > 1)
-                    defaults[i] = use.key();
-        }
-    }
-
-    void writeHead()
-    {
-        qsizetype longest = 0;
-        for (const ColumnDefinition &column : columns)
-            longest = std::max(longest, column.name.size());
-        text = QStringLiteral("columns\n");
-        for (size_t i = 0; i < columns.size(); ++i) {
-            const ColumnDefinition &column = columns[i];
-            const auto *type = std::find_if(std::begin(TypeNames), std::end(TypeNames),
-                                            [&](const auto &known) { return known.second == column.type; });
-            text += QLatin1String("    ") + column.name.leftJustified(longest + 2) + QLatin1String(type->first);
-            if (hasSize(column.type) && column.size > 0)
-                text += u' ' + QString::number(column.size);
-            if (int(i) < table.schema().keyColumns)
-                text += QLatin1String("  key");
-            if (!defaults[i].isEmpty())
-                text += QLatin1String("  = ") + defaults[i];
-            text += u'\n';
-        }
-        for (const IndexDefinition &index : table.schema().indexes)
-            text += QStringLiteral("index %1 = %2\n").arg(index.name, index.columns.join(u';'));
-        text += QLatin1String("\nrows\n");
-        writeCells([&](size_t column) { return columns[column].name; });
-    }
-
-    template <class Value> void writeCells(Value value)
-    {
-        QString line;
-        for (const Cell &cell : cells)
-            line += value(cell.column).leftJustified(cell.width) + QLatin1String(" | ");
-        line.chop(3);
-        if (line.isEmpty() || line[0].isSpace())
-            line.replace(0, 2, QStringLiteral("\"\""));
-        while (line.back().isSpace())
-            line.chop(1);
-        text += line + u'\n';
-    }
-
-    Result<> writeRow(int row)
-    {
-        writeCells([&](size_t column) { return written(row, column, true); });
-        for (size_t i = 0; i < columns.size(); ++i) {
-            if (isCell(i))
-                continue;
-            const QString start = QLatin1String("    ") + columns[i].name + QLatin1String(" =");
-            const QVariant value = table.cell(row, int(i));
-            if (columns[i].type == ColumnType::Graphic && value.isValid()) {
-                const QString picture = QStringLiteral("%1.%2.%3%4")
-                                            .arg(QFileInfo(path).completeBaseName(), columns[i].name)
-                                            .arg(row + 1)
-                                            .arg(endingOf(value.toByteArray()));
-                if (auto saved = replaceFile(QFileInfo(path).path() + u'/' + picture, value.toByteArray()); !saved)
-                    return saved;
-                addDetail(start, picture);
-            } else if (columns[i].type == ColumnType::Memo && value.isValid()) {
-                QStringList lines = value.toString().split(QStringLiteral("\r\n"));
-                addDetail(start, withQuotes(lines.takeFirst(), false));
-                for (const QString &line : lines)
-                    addDetail(QStringLiteral("    |"), withQuotes(line, false));
-            } else if (const QString cell = written(row, i, false); cell != defaults[qsizetype(i)]) {
-                addDetail(start, cell);
-            }
-        }
-        return {};
-    }
-
-    void addDetail(const QString &start, const QString &value)
-    {
-        text += (value.isEmpty() ? start : start + u' ' + value) + u'\n';
-    }
-
-    static QLatin1String endingOf(const QByteArray &picture)
-    {
-        constexpr std::pair<const char *, const char *> endings[] = {
-            {"BM", ".bmp"}, {"GIF8", ".gif"}, {"\xFF\xD8", ".jpg"}, {"\x89PNG", ".png"}};
-        for (const auto &[start, ending] : endings)
-            if (picture.startsWith(start))
-                return QLatin1String(ending);
-        return QLatin1String(".bin");
-    }
-
-    struct Cell
-    {
-        size_t column;
-        qsizetype width;
-    };
-    const Table &table;
-    const std::vector<ColumnDefinition> &columns;
-    const QString path;
-    const int rowCount;
-    std::vector<Cell> cells;
-    QStringList defaults;
-    QString text;
-};
-
 } // namespace
 
 Result<TablePointer> readTableText(const QString &path)
 {
     return TextReader(path).read();
-}
-
-Result<> writeTableText(const Table &table, const QString &path)
-{
-    return TextWriter(table, path).write();
 }

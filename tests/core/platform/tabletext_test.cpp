@@ -11,9 +11,9 @@ class TableTextTest : public QObject
     Q_OBJECT
 private slots:
     void readsWhatPeopleWrite();
+    void everyType();
     void saysWhereTheFaultIs_data();
     void saysWhereTheFaultIs();
-    void keepsEveryValue();
 
 private:
     QString write(const QByteArray &text)
@@ -92,44 +92,27 @@ void TableTextTest::saysWhereTheFaultIs()
     QVERIFY2(read.error().text.contains(place), qPrintable(read.error().text));
 }
 
-void TableTextTest::keepsEveryValue()
+void TableTextTest::everyType()
 {
-    Schema schema{QStringLiteral("All"), {}, 1, {{QStringLiteral("I"), {QStringLiteral("C0"), QStringLiteral("C1")}}}};
-    const ColumnType types[] = {ColumnType::Text, ColumnType::Long,    ColumnType::Short, ColumnType::Number,
-                                ColumnType::Date, ColumnType::Logical, ColumnType::Memo,  ColumnType::Graphic};
-    for (int i = 0; i < 8; ++i)
-        schema.columns.push_back({QStringLiteral("C%1").arg(i), types[i], i == 0 ? 30 : i > 5 ? 10 : 0});
-    for (int i = 8; i < 30; ++i) // more than a line holds
-        schema.columns.push_back({QStringLiteral("TEXT%1").arg(i), ColumnType::Text, 30});
-    Table table(schema);
-    const QStringList texts = {QStringLiteral("#a | \\x41"), QStringLiteral("  blanks  "), QString(),
-                               QStringLiteral("\"quoted\""), QStringLiteral("C:\\x"),      QStringLiteral("a = b\t|")};
-    for (const QString &text : texts) {
-        QVariantList row = {text,
-                            -5,
-                            0,
-                            0.1,
-                            QDate(1899, 12, 30),
-                            false,
-                            QString(text + QLatin1String("\r\n\r\n") + text),
-                            QByteArray("BM\0\r\n", 5)};
-        for (int i = 8; i < 30; ++i)
-            row += i % 3 ? QVariant(text) : i % 2 ? QVariant() : QVariant(QStringLiteral("often"));
-        QVERIFY(table.appendRow(row));
-    }
-    QVariantList empty(30);
-    empty[0] = QStringLiteral("z");
-    QVERIFY(table.appendRow(empty));
-
-    const QString path = folder.filePath(QStringLiteral("All.table"));
-    QVERIFY(writeTableText(table, path));
-    const auto read = readTableText(path);
+    QVERIFY(replaceFile(folder.filePath(QStringLiteral("ponto.bmp")), "BM\r\n"));
+    const auto read = readTableText(write(R"(columns
+    NAME   text 30  key
+    PRICE  number
+    DAY    date
+    USED   logical
+    MARK   graphic
+rows
+NAME            | PRICE | DAY        | USED
+"  a\x7Cb\x09 " | -0.1  | 1899-12-30 | false
+    MARK = ponto.bmp
+)"));
     QVERIFY2(read, qPrintable(read ? QString() : read.error().text));
-    QCOMPARE((*read)->rowCount(), table.rowCount());
-    for (int row = 0; row < table.rowCount(); ++row)
-        for (int column = 0; column < 30; ++column)
-            QCOMPARE((*read)->cell(row, column), table.cell(row, column));
-    QCOMPARE((*read)->schema().indexes.size(), size_t(1));
+    const Table &table = **read;
+    QCOMPARE(table.cell(0, 0).toString(), QStringLiteral("  a|b\t "));
+    QCOMPARE(table.cell(0, 1).toDouble(), -0.1);
+    QCOMPARE(table.cell(0, 2).toDate(), QDate(1899, 12, 30));
+    QCOMPARE(table.cell(0, 3), QVariant(false));
+    QCOMPARE(table.cell(0, 4).toByteArray(), QByteArray("BM\r\n"));
 }
 
 QTEST_GUILESS_MAIN(TableTextTest)

@@ -25,4 +25,3 @@
 // written "". Quotes keep blanks at the ends of a text. \x7C is the character with this number: needed for "|" between
 // the cells of a line and for control characters.
 Result<TablePointer> readTableText(const QString &path);
-Result<> writeTableText(const Table &table, const QString &path);
