@@ -1,6 +1,7 @@
 #include "controls/form.h"
 
 #include "controls/numedit.h"
+#include "controls/textrule.h"
 #include "platform/messages.h"
 #include "platform/text.h"
 
@@ -16,19 +17,6 @@
 #include <QPushButton>
 #include <QRadioButton>
 #include <QSpinBox>
-#include <QValidator>
-
-namespace {
-
-// What no file of the system can hold is refused while it is typed, not lost later.
-class AnsiOnly : public QValidator
-{
-public:
-    using QValidator::QValidator;
-    State validate(QString &text, int &) const override { return fitsAnsi(text) ? Acceptable : Invalid; }
-};
-
-} // namespace
 
 std::function<void(const QString &)> Form::showHelp;
 
@@ -97,7 +85,7 @@ QLineEdit *Form::text(const QString &name, const QString &caption, QString &valu
 {
     auto *edit = new QLineEdit(value, this);
     edit->setMaxLength(longest);
-    edit->setValidator(new AnsiOnly(edit));
+    edit->setValidator(new TextRule(edit));
     onStore([edit, &value] { value = edit->text(); });
     field(name, caption, edit);
     return edit;

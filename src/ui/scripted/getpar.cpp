@@ -2,6 +2,7 @@
 
 #include "controls/dateedit.h"
 #include "controls/numedit.h"
+#include "controls/textrule.h"
 #include "platform/rounding.h"
 #include "platform/services.h"
 #include "platform/text.h"
@@ -13,27 +14,10 @@
 #include <QLabel>
 #include <QPushButton>
 #include <QScrollArea>
-#include <QValidator>
 
 namespace {
 
 constexpr int NarrowEditor = 121;
-
-// Refuses what no file of the system can hold, and turns what is typed into capitals where that is asked.
-class TextRule : public QValidator
-{
-public:
-    TextRule(bool capitals, QObject *owner) : QValidator(owner), capitals(capitals) {}
-    State validate(QString &text, int &) const override
-    {
-        if (capitals)
-            text = upper(text);
-        return fitsAnsi(text) ? Acceptable : Invalid;
-    }
-
-private:
-    bool capitals;
-};
 
 bool wantsCapitals(const ExternalParameter &parameter)
 {
@@ -73,7 +57,7 @@ Tfrmgetpar::Tfrmgetpar(const ParameterRequest &asked, QWidget *owner)
                 list->setEditable(!list->isEditable());
                 if (list->isEditable()) {
                     list->setCompleter(nullptr); // what is typed counts, not an item that begins like it
-                    list->setValidator(new TextRule(false, list->lineEdit()));
+                    list->setValidator(new TextRule(list->lineEdit()));
                 }
                 toggle->setText(list->isEditable() ? QStringLiteral("C") : QStringLiteral("T"));
                 list->setFocus();
@@ -111,7 +95,7 @@ Tfrmgetpar::Editor Tfrmgetpar::textEditor(const ExternalParameter &parameter)
 {
     const bool capitals = wantsCapitals(parameter);
     auto *edit = new QLineEdit(capitals ? upper(parameter.value) : parameter.value);
-    edit->setValidator(new TextRule(capitals, edit));
+    edit->setValidator(new TextRule(edit, capitals));
     return {edit, [edit] { return edit->text(); }};
 }
 

@@ -5,8 +5,6 @@
 
 #include <optional>
 
-class QGridLayout;
-
 // Asks for the parameters of a conversion script that are marked so, with an editor for each by its type.
 class Tfrmgetpar : public Form
 {
