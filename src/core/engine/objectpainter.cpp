@@ -181,6 +181,7 @@ void ObjectPainter::drawBubbles(const ObjectLayout &object, const QRect &box, co
     setPlace(code, box);
     code.Visible = record.visible;
     code.Rotation = scale.rotation(record.rotation);
+    code.UpsideDown = scale.isTurned;
     code.TypeName = record.formatBorder == 4 ? QStringLiteral("BolhaCode6cpi") : QStringLiteral("BolhaCode8cpi");
     code.BarColor = record.fontBorderColor;
     code.TextColor = record.fontColor;
@@ -309,6 +310,7 @@ void ObjectPainter::drawBarcode(const ObjectLayout &object, QRect box, const Fie
     TobCodBar code;
     code.Visible = record.visible;
     code.Rotation = scale.rotation(record.rotation);
+    code.UpsideDown = scale.isTurned;
     code.Options = QStringLiteral("2412010103");
     const bool isMatrix =
         record.type == ObjectKind::BarCode && (record.barcodeType == u"QrCode" || record.barcodeType == u"DataMatrix");
@@ -331,12 +333,11 @@ void ObjectPainter::drawBarcode(const ObjectLayout &object, QRect box, const Fie
         } else if (code.TypeName == QLatin1String("Pdf417")) {
             code.Data = ExpandFieldList(value->lines, data.layout().fieldSlots, values);
             code.Options = record.varLabel;
-            code.FromBottomRight = scale.isTurned;
         } else {
             code.Data = value->formatted;
         }
     }
-    if (scale.isTurned && !isMatrix && !code.FromBottomRight && !code.TypeName.startsWith(u"Bolha")) {
+    if (scale.isTurned && !isMatrix && code.TypeName != u"Pdf417" && !code.TypeName.startsWith(u"Bolha")) {
         // Bars start at the corner of their object, which lies opposite on the sheet, and are as long as their value.
         const int length = BarcodeSymbolSize(render, code.TypeName, code.Data, code.Rotation, code.Options, 0).width();
         if (code.Rotation % 180 == 0)

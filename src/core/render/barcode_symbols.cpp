@@ -162,8 +162,8 @@ QSize drawPdf417(RenderState &state, const TobCodBar &bar, Canvas &canvas)
         reportBarcode(state, bar, symbol.error().text);
         return size;
     }
-    const int left = bar.Left + (bar.FromBottomRight ? bar.Width - size.width() : 0);
-    const int top = bar.Top + (bar.FromBottomRight ? bar.Height - size.height() : 0);
+    const int left = bar.Left + (bar.UpsideDown ? bar.Width - size.width() : 0);
+    const int top = bar.Top + (bar.UpsideDown ? bar.Height - size.height() : 0);
     if (bar.Visible != 'T')
         canvas.fill(
             QRect(left, top, size.width() + scaled(1, state.RenderDpiX), size.height() + scaled(1, state.RenderDpiY)),

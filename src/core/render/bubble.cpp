@@ -16,7 +16,8 @@ constexpr BubbleSizes sixPerInch{12, {12, 10, 8}, 7}, eightPerInch{10, {10, 8, 6
 
 } // namespace
 
-// A circle for each character, filled where the datum says "1"; the others show a letter, upright at any rotation.
+// A circle for each character, filled where the datum says "1"; the others show a letter, upright on the page at any
+// rotation.
 void drawBubbleCode(RenderState &state, const BarcodeType &type, const TobCodBar &bar, Canvas &canvas)
 {
     const int dpiX = state.RenderDpiX, dpiY = state.RenderDpiY, pitch = bubblePitch(type);
@@ -33,6 +34,7 @@ void drawBubbleCode(RenderState &state, const BarcodeType &type, const TobCodBar
 
     TobLabel letter;
     letter.Width = letter.Height = scaled(filled, dpiY);
+    letter.Rotation = bar.UpsideDown ? 180 : 0;
     letter.Alignment = letter.VAlignment = 3;
     letter.FontName = QStringLiteral("Arial");
     letter.FontColor = letter.BorderColor = bar.TextColor;

@@ -16,9 +16,9 @@ struct TobCodBar
     // PDF417: rows, columns, error-correction level, module width and height, two digits each, and 1 to shrink the
     // grid to the datum. QR Code: "1" appends a check value.
     QString Options;
-    // PDF417 on a page that is printed upside down: what is smaller or larger than its object begins at the other
-    // corner.
-    bool FromBottomRight = false;
+    // The page is printed turned by 180 degrees: a PDF417 symbol begins at the opposite corner of its object, and the
+    // letters of bubbles turn with the page.
+    bool UpsideDown = false;
 
     // Bubble codes only: the other symbologies are black.
     int BarColor = Black;  // of the outlines
