@@ -23,6 +23,11 @@ struct Part
     std::vector<int> pages;
 };
 
+// The filter that print services put in front of a printer takes a document apart in a time that grows with the square
+// of its pages: 100,000 in one job would keep the first sheet waiting for a quarter of an hour. The number is even, so
+// that sheets with two sides stay whole. Sets of copies need all their pages in one job.
+constexpr size_t LongestJob = 10000;
+
 std::vector<Part> partsOf(const std::vector<int> &pages, const DocumentRun &document, const PrintSettings &settings,
                           bool asOne)
 {
@@ -41,7 +46,8 @@ std::vector<Part> partsOf(const std::vector<int> &pages, const DocumentRun &docu
         mode.paper = layout.x.paperSize;
         mode.landscape = layout.x.orientation == 2 || layout.x.orientation == 4;
         ++printed;
-        if (parts.empty() || (!asOne && !(parts.back().mode == mode)))
+        const bool isFull = !parts.empty() && mode.copies == 1 && parts.back().pages.size() == LongestJob;
+        if (parts.empty() || (!asOne && (isFull || !(parts.back().mode == mode))))
             parts.push_back({mode, {}});
         parts.back().pages.push_back(page);
     }

@@ -109,6 +109,16 @@ void PrintJobTest::jobs_data()
             run.LastPage = 5;
         },
         {"2x3 A4 tray 7 duplex 2"});
+    const QString data = home.filePath("muitos.txt");
+    QVERIFY(replaceFile(data, QByteArray("@BEGIN_PAGE RECIBO\r\nAna\r\n@END_PAGE\r\n").repeated(10002)));
+    row("a long run", [=](RunParameters &run) { run.DataFile = run.DataFileName = data; },
+        {"10000x1 A5 tray 7", "2x1 A5 tray 7"});
+    row("long sets",
+        [=](RunParameters &run) {
+            run.DataFile = run.DataFileName = data;
+            run.Copies = 2;
+        },
+        {"10002x2 A5 tray 7"});
     row("odd pages", [](RunParameters &run) { run.PrintEven = 1; },
         {"1x1 A4 tray 7", "1x1 A4 across tray 2", "1x1 A4 tray 2", "1x1 A5 tray 2"});
 }
