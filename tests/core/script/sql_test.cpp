@@ -104,11 +104,15 @@ private slots:
                                  "@DETAIL1=select nome from nada where pedido = :SQL.NUM\nOUTRO=String";
         QCOMPARE(base.run(commands, "WHILE ReadSQL <> EOF DO BEGIN s := IntToStr(SQL.NUM); WHILE ReadDETAIL <> EOF DO "
                                     "s := s + DETAIL.NOME; ResetDETAIL; ReadDETAIL; WriteLn(s + DETAIL.NOME + "
-                                    "IntToStr(ReadDETAIL1)) END"),
+                                    "IntToStr(ReadDETAIL2)) END"),
                  "<ok>|");
         QCOMPARE(base.output(), "1xyx-1\n2-1\n3zz-1\n");
         QCOMPARE(base.errorLog().count("DETAIL1"), 1); // once, not for each row
         QVERIFY(base.errorLog().contains("no such table: nada"));
+
+        // Documents without their items are no success.
+        const QString result = base.run(commands, "WHILE ReadSQL <> EOF DO WHILE ReadDETAIL1 <> EOF DO WriteLn('x')");
+        QVERIFY2(result.startsWith("<error3>") && result.contains("no such table: nada"), qPrintable(result));
     }
 
     // SQLite knows the type of an expression only when it has a value.
@@ -137,6 +141,7 @@ private slots:
                  "<ok>|");
         QCOMPARE(base.output(), "Ana\n30\n12.5\n29022024\nx y z\n@LVIMG_00001.BMP\n");
         QCOMPARE(*readFile(base.file("LVIMG_00001.BMP")), QByteArray("BM\0", 3));
+        QVERIFY(base.errorLog().contains("select nada")); // why that value is empty
         QCOMPARE(base.run("@COMMAND=select 1", "Exit"), "<ok>");
         QVERIFY(!QFile::exists(base.file("LVIMG_00001.BMP")));
     }

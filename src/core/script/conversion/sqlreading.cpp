@@ -44,6 +44,9 @@ int SqlRun::readRow(int number)
     Reader &reader = readers[size_t(number)];
     SqlRows *const rows = number == 0 ? session.mainRows() : session.detailRows(number - 1);
     bool more = false;
+    // Without an end here every document would come out without its items, and the run as a success.
+    if (!reader.failure.isEmpty())
+        fail(reader.failure);
     if (rows) {
         if (!reader.bound)
             bindColumns(reader, *rows);
@@ -89,9 +92,10 @@ void SqlRun::prepareDetails()
         if (reader.command.isEmpty())
             continue;
         const auto prepared = session.PrepareDetail(i - 1, reader.command.join(u"\r\n"), ExtParams);
-        // The documents come out without these rows; once is enough to tell why.
-        if (!prepared && !std::exchange(reader.failed, true))
-            AppendErrorLog(prepared.error().text);
+        reader.failure = prepared ? QString() : prepared.error().text;
+        // A script that never asks for these rows goes on; once is enough to tell why they are missing.
+        if (!prepared && !std::exchange(reader.logged, true))
+            AppendErrorLog(reader.failure);
     }
 }
 
@@ -113,6 +117,8 @@ std::unique_ptr<SqlRows> SqlRun::openQuery(const QString &command)
     if (command.trimmed().isEmpty())
         return nullptr;
     auto rows = session.open(command.trimmed());
+    if (!rows && !std::exchange(failedQueryLogged, true)) // the script gets an empty value
+        AppendErrorLog(rows.error().text + QLatin1String("\r\n") + command.trimmed());
     return rows ? *std::move(rows) : nullptr;
 }
 

@@ -43,8 +43,9 @@ private:
         std::vector<Target> targets;
         std::vector<TDataItem *> variables; // all that begin with the prefix
         double counter = 0;
-        bool bound = false;  // targets and variables are known
-        bool failed = false; // and that was logged
+        bool bound = false; // targets and variables are known
+        QString failure;    // why the rows of the current main row can't be had
+        bool logged = false;
     };
 
     void readSqlSection();
@@ -56,5 +57,6 @@ private:
     std::array<Reader, Readers> readers;
     QString user, password, connection;
     bool generated = false; // a DOZORUVOROR script
+    bool failedQueryLogged = false;
     SqlSession session;
 };
