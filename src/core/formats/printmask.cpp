@@ -42,17 +42,6 @@ MaskPointer maskFor(FieldType type, QStringView mask, QStringView barcodeType, i
     }
 }
 
-FieldType fieldTypeOf(QStringView word)
-{
-    static constexpr QStringView Words[] = {u"String",   u"Numeric",  u"Float",    u"Date",  u"Time",
-                                            u"DateTime", u"CheckBox", u"GroupBox", u"Image", u"FileImage",
-                                            u"Memo",     u"Graphic",  u"BarCode"};
-    for (int i = 0; i < int(std::size(Words)); ++i)
-        if (Words[i] == word)
-            return FieldType(i);
-    return FieldType::Other;
-}
-
 PrintMask::PrintMask(FieldType type, QStringView mask, QStringView barcodeType, int size)
     : rule(maskFor(type, mask, barcodeType, size))
 {

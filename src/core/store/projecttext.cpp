@@ -1,8 +1,9 @@
-#include "projecttext_p.h"
+#include "store/projecttext.h"
 
 #include "platform/files.h"
 #include "platform/paths.h"
 #include "platform/text.h"
+#include "textdefaults.h"
 
 #include <QDir>
 #include <QFileInfo>

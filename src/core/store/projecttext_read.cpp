@@ -1,4 +1,4 @@
-#include "projecttext_p.h"
+#include "store/projecttext.h"
 
 #include "platform/files.h"
 #include "platform/paths.h"
@@ -6,6 +6,7 @@
 #include "platform/text.h"
 #include "recordcolumns.h"
 #include "store/printer.h"
+#include "textdefaults.h"
 
 #include <QRegularExpression>
 
@@ -264,9 +265,10 @@ private:
         PageContent &owner = page(item);
         QString rest = item.subject;
         const QString name = takeWord(rest);
-        const QString type = rest.isEmpty() ? fieldTypes().front() : takeWord(rest);
-        const auto known = std::ranges::find_if(fieldTypes(), [&](const QString &one) { return sameText(one, type); });
-        if (known == fieldTypes().end())
+        const QString type = rest.isEmpty() ? fieldTypeWords().front() : takeWord(rest);
+        const auto known =
+            std::ranges::find_if(fieldTypeWords(), [&](const QString &one) { return sameText(one, type); });
+        if (known == fieldTypeWords().end())
             throw Wrong{item.line, QStringLiteral("tipo de campo %1 desconhecido").arg(type)};
         FieldRecord record = defaults.field(owner.page.code, *known);
         setName(record, item, name);

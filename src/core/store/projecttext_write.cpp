@@ -1,10 +1,11 @@
-#include "projecttext_p.h"
+#include "store/projecttext.h"
 
 #include "platform/files.h"
 #include "platform/text.h"
 #include "recordcolumns.h"
 #include "store/columns.h"
 #include "store/printer.h"
+#include "textdefaults.h"
 
 #include <QDir>
 
@@ -190,8 +191,8 @@ private:
 
     void writeField(const FieldRecord &field)
     {
-        const bool known = fieldTypes().contains(field.type);
-        FieldRecord basis = defaults.field(field.page, known ? field.type : fieldTypes().front());
+        const bool known = fieldTypeWords().contains(field.type);
+        FieldRecord basis = defaults.field(field.page, known ? field.type : fieldTypeWords().front());
         basis.description = field.description;
         QString size = QString::number(basis.size = field.size);
         if (field.decimals)

@@ -66,14 +66,6 @@ ObjectSubject subjectOf(int kind)
     return objectKindName(kind).isEmpty() ? ObjectSubject::None : subjects[kind - 1];
 }
 
-const QStringList &fieldTypes()
-{
-    static const QStringList types =
-        QStringLiteral("String Numeric Float Date Time DateTime CheckBox GroupBox Image FileImage Memo Graphic BarCode")
-            .split(u' ');
-    return types;
-}
-
 bool isLinesType(const QString &fieldType)
 {
     return sameText(fieldType, u"Memo") || sameText(fieldType, u"Graphic");

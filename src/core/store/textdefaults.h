@@ -1,6 +1,13 @@
 #pragma once
 
+#include "formats/fieldtype.h"
 #include "store/objectcounters.h"
+
+inline const QString ProjectTextFile = QStringLiteral("project.txt");
+// The character that shows a control character: U+240A for a line feed.
+inline constexpr char16_t ControlPictures = 0x2400;
+// A quote inside a quoted word.
+inline constexpr char16_t QuoteInWord = 0x2033;
 
 // The rows of a project text as they are before anything is said of them. The reader starts from them and the writer
 // leaves out what equals them, so a text says only what is special.
@@ -35,5 +42,4 @@ ObjectSubject subjectOf(int kind);
 QSize pictureSize(const QByteArray &picture);  // 0 x 0 when it can't be read
 int lineDirectionOf(const ObjectRecord &line); // by its box; a rising line has to be told
 
-const QStringList &fieldTypes();
 bool isLinesType(const QString &fieldType); // Memo and Graphic keep their sample in FIELDVALUETEXT

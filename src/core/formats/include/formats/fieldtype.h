@@ -1,6 +1,6 @@
 #pragma once
 
-#include <QStringView>
+#include <QStringList>
 
 // The types of a data field, by the words that the project keeps.
 enum class FieldType {
@@ -20,4 +20,5 @@ enum class FieldType {
     Other
 };
 
+const QStringList &fieldTypeWords(); // in the order above
 FieldType fieldTypeOf(QStringView word);
