@@ -158,11 +158,18 @@ void readResolution(RunRequest &request, const QString &value, bool fromFile)
         request.ExportResolution = int(choice);
 }
 
+// Commas part the parameters; what names none belongs to the value in front of it: "TEXTO=Pague em dia, evite juros".
 void addScriptParameters(RunRequest &request, const QString &value)
 {
-    for (const QString &piece : value.split(u','))
-        if (!piece.trimmed().isEmpty())
-            request.ScriptParameters += piece.trimmed() + QLatin1String("\r\n");
+    QStringList parameters;
+    for (const QString &piece : value.split(u',')) {
+        if (!parameters.isEmpty() && parameters.last().contains(u'=') && !piece.contains(u'='))
+            parameters.last() += u',' + piece;
+        else if (!piece.trimmed().isEmpty())
+            parameters += piece;
+    }
+    for (const QString &parameter : parameters)
+        request.ScriptParameters += parameter.trimmed() + QLatin1String("\r\n");
 }
 
 void read(RunRequest &request, const Parameter &parameter, const QString &value, bool fromFile)
