@@ -147,15 +147,12 @@ DocumentRun::Conversion DocumentRun::RunConversion(QString &reason)
 bool DocumentRun::LoadDataFile(bool askValidation)
 {
     RunParameters &run = host.run;
-    const auto step = [&run](const char *text, const char *creationText) {
-        WriteRunLog(run.StepLogLevel, QString::fromLatin1(text), run.JobNumber, QString::fromLatin1(creationText));
-    };
     pages = {};
     pictures.forget();
-    step("P12A INICIO CARREGA DADOS", "P12A - INICIO DA CARGA DADOS - OK");
+    logStep(run, u"P12A INICIO CARREGA DADOS", u"P12A - INICIO DA CARGA DADOS - OK");
     QString reason;
     if (const Conversion done = RunConversion(reason); done != Conversion::Done) {
-        step("P12B ERRO FCONVERT", "P12B - ERRO FCONVERT - ERRO");
+        logStep(run, u"P12B ERRO FCONVERT", u"P12B - ERRO FCONVERT - ERRO");
         host.report(MessageKind::Error, done == Conversion::Failed
                                             ? QStringLiteral("Erro de execução do Script de conversão de dados")
                                             : QStringLiteral("Processamento interrompido pelo operador"));
@@ -164,7 +161,7 @@ bool DocumentRun::LoadDataFile(bool askValidation)
         }
         return false;
     }
-    step("P12B FCONVERT OK", "P12B - FCONVERT - OK");
+    logStep(run, u"P12B FCONVERT OK", u"P12B - FCONVERT - OK");
     if (askValidation)
         run.ValidateData =
             run.isInteractive() &&
@@ -191,9 +188,6 @@ bool DocumentRun::LoadDataFile(bool askValidation)
 bool DocumentRun::StartRun()
 {
     RunParameters &run = host.run;
-    const auto step = [&run](const char *text, const char *creationText) {
-        WriteRunLog(run.StepLogLevel, QString::fromLatin1(text), run.JobNumber, QString::fromLatin1(creationText));
-    };
     const bool makesData = sourceType == SqlSource || sourceType == GeneratedSource;
     bool chosen = false;
     if (run.DataFileName.isEmpty() && !makesData) {
@@ -217,13 +211,13 @@ bool DocumentRun::StartRun()
         chosen = true;
     }
     run.TimeDataStart = QDateTime::currentDateTime();
-    step("P12 INICIO SCRIPT", "P12  - INICIO SCRIPT - OK");
+    logStep(run, u"P12 INICIO SCRIPT", u"P12  - INICIO SCRIPT - OK");
     const bool loaded = LoadDataFile(chosen);
     if (loaded)
-        step("P12C CARREGA DADOS OK", "P12C - CARGA DE DADOS - OK");
+        logStep(run, u"P12C CARREGA DADOS OK", u"P12C - CARGA DE DADOS - OK");
     else
-        step("P12C ERRO CARREGA DADOS", "P12C - ERRO CARGA DE DADOS - OK");
+        logStep(run, u"P12C ERRO CARREGA DADOS", u"P12C - ERRO CARGA DE DADOS - OK");
     run.TimeDataEnd = QDateTime::currentDateTime();
-    step("P13 FIM SCRIPT", "P13  - FIM SCRIPT - OK");
+    logStep(run, u"P13 FIM SCRIPT", u"P13  - FIM SCRIPT - OK");
     return loaded;
 }

@@ -5,7 +5,7 @@
 #include "platform/paths.h"
 #include "platform/services.h"
 #include "platform/text.h"
-#include "runsteps.h"
+#include "store/runlog.h"
 
 #include <QDir>
 #include <QFileInfo>

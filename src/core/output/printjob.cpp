@@ -8,7 +8,7 @@
 #include "platform/rounding.h"
 #include "platform/text.h"
 #include "render/renderers.h"
-#include "runsteps.h"
+#include "store/runlog.h"
 
 #include <QDeadlineTimer>
 #include <QFileInfo>

@@ -8,7 +8,7 @@
 #include "platform/log.h"
 #include "platform/paths.h"
 #include "platform/text.h"
-#include "runsteps.h"
+#include "store/runlog.h"
 
 #include <QDir>
 #include <QFileInfo>

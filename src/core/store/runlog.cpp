@@ -103,3 +103,20 @@ bool WriteRunLog(int runLogNumber, const QStringList &texts, int creationLogNumb
     (void)appendLocked(creationLog, toAnsi(lines), false, PatienceMs);
     return true;
 }
+
+void logStep(const RunParameters &run, const QString &text, const QString &creationText)
+{
+    if (run.StepLogLevel >= 0)
+        WriteRunLog(run.StepLogLevel, text, creationText.isEmpty() ? -1 : run.JobNumber, creationText);
+}
+
+void logStep(const RunParameters &run, const char16_t *text, const char16_t *creationText)
+{
+    logStep(run, QString::fromUtf16(text), QString::fromUtf16(creationText));
+}
+
+void logEnd(const RunParameters &run)
+{
+    const QString line = QStringLiteral("---------- Fim    (%1) ----------").arg(logTime(QDateTime::currentDateTime()));
+    logStep(run, line, line);
+}

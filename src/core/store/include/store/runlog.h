@@ -1,5 +1,7 @@
 #pragma once
 
+#include "host/runparameters.h"
+
 #include <QStringList>
 
 // What every program looks for in its command line before anything else.
@@ -19,3 +21,9 @@ ProgramSwitches startProgramLogs(const QStringList &arguments);
 bool WriteRunLog(int runLogNumber, const QString &text, int creationLogNumber, const QString &creationText);
 // Many lines at once, all with one time.
 bool WriteRunLog(int runLogNumber, const QStringList &texts, int creationLogNumber, const QStringList &creationTexts);
+
+// A step of a run in its two logs, which exist only when somebody asked for them. Without a second text it is in the
+// first alone.
+void logStep(const RunParameters &run, const QString &text, const QString &creationText);
+void logStep(const RunParameters &run, const char16_t *text, const char16_t *creationText);
+void logEnd(const RunParameters &run);
