@@ -72,7 +72,7 @@ void TNumEdit::Change()
     if (ParseText(text(), number))
         value = number;
     else
-        messages().fail(this, QStringLiteral("'%1' is not a valid floating point value").arg(text()));
+        messages().fail(this, QStringLiteral("'%1' não é um número válido").arg(text()));
 }
 
 void TNumEdit::focusInEvent(QFocusEvent *event)

@@ -101,7 +101,7 @@ private slots:
         Form<TNumEdit> form;
         form.enter();
         QTest::keyClicks(&form.edit, ",5");
-        QCOMPARE(said->said, QStringList("'.' is not a valid floating point value"));
+        QCOMPARE(said->said, QStringList("'.' não é um número válido"));
         QCOMPARE(form.edit.Value(), 0.5);
     }
 
