@@ -335,6 +335,8 @@ void ObjectPainter::drawBarcode(const ObjectLayout &object, QRect box, const Fie
             code.Options = record.varLabel;
         } else {
             code.Data = value->formatted;
+            if (code.Data.isEmpty()) // of a type that doesn't exist, which is told where it would be drawn
+                code.Data = value->value.trimmed();
         }
     }
     if (scale.isTurned && !isMatrix && code.TypeName != u"Pdf417" && !code.TypeName.startsWith(u"Bolha")) {

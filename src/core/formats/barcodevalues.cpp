@@ -134,6 +134,16 @@ bool IsValidBarCodeValue(QStringView value, QStringView barcodeType)
     return digits[rule->length - 1] == checkDigit(QStringView(digits).first(rule->length - 1), rule->oddWeight);
 }
 
+QString barcodeTypeNamed(const QString &name)
+{
+    const bool isLong = name.size() == 10 && name.startsWith(QLatin1String("Code128"), Qt::CaseInsensitive) &&
+                        name.endsWith(QLatin1String("_L"), Qt::CaseInsensitive);
+    for (const BarcodeRule &rule : Rules)
+        if (rule.name.compare(isLong ? name.left(8) : name, Qt::CaseInsensitive) == 0)
+            return rule.name.toString() + QLatin1String(isLong ? "_L" : "");
+    return {};
+}
+
 MaskPointer barcodeCompletion(QStringView barcodeType, int size)
 {
     return std::make_shared<BarcodeCompletion>(ruleOf(barcodeType), size);

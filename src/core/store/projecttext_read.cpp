@@ -1,5 +1,6 @@
 #include "store/projecttext.h"
 
+#include "formats/fieldvalues.h"
 #include "platform/files.h"
 #include "platform/paths.h"
 #include "platform/rounding.h"
@@ -287,6 +288,11 @@ private:
                 (isLinesType(record.type) ? record.valueText : record.value) = setting.value;
             else
                 set(record, setting);
+            if (sameText(setting.key, u"TYPECODBAR") && !setting.value.isEmpty()) {
+                record.barcodeType = barcodeTypeNamed(setting.value);
+                if (record.barcodeType.isEmpty())
+                    throw Wrong{setting.line, QStringLiteral("código de barras %1 desconhecido").arg(setting.value)};
+            }
         }
         const auto list = std::ranges::find(content.imageLists, record.imageList, &ImageListRecord::code);
         if (record.imageList && list != content.imageLists.end()) {

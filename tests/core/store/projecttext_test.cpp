@@ -86,6 +86,9 @@ void ProjectTextTest::saysWhereItIsWrong_data()
                                 << "linha 3: já há uma página";
     QTest::newRow("field twice") << "page A\nfield NOME\nfield Nome"
                                  << "linha 3: a página já tem o campo";
+    QTest::newRow("barcode type")
+        << "page A\nfield B BarCode 9\n TYPECODBAR = CODE128A_l\nfield C BarCode 9\n TYPECODBAR = Code93"
+        << "linha 5: código de barras Code93";
     QTest::newRow("picture outside") << "project A\npage B\nImage 1,1 2x2 ../x.bmp"
                                      << "linha 3";
 }

@@ -19,6 +19,9 @@ bool IsValidTimeText(QStringView text);
 // Characters and check digit that a barcode type wants; any value for a type that is not known.
 bool IsValidBarCodeValue(QStringView value, QStringView barcodeType);
 
+// A barcode type as projects store it, whatever its letter case; empty when there is no such type.
+QString barcodeTypeNamed(const QString &name);
+
 // What is wrong with a value of a data file, or an empty text. An Image value must be one of the names of its list.
 QString ValidateFieldValue(FieldType type, QStringView barcodeType, QStringView value,
                            const QStringList &imageItems = {});
