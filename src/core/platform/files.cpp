@@ -22,9 +22,11 @@ namespace {
 // The system's reason in the users' language.
 QString reasonOf(const QString &why, const char16_t *missing)
 {
-    const std::pair<int, const char16_t *> reasons[] = {{ENOSPC, u"Disco cheio"},   {EFBIG, u"Arquivo muito grande"},
-                                                        {EACCES, u"Sem permissão"}, {EROFS, u"Disco protegido"},
-                                                        {EISDIR, u"É uma pasta"},   {ENOENT, missing}};
+    const std::pair<int, const char16_t *> reasons[] = {
+        {ENOSPC, u"Disco cheio"},   {EFBIG, u"Arquivo muito grande"},
+        {EACCES, u"Sem permissão"}, {EROFS, u"Disco protegido"},
+        {EISDIR, u"É uma pasta"},   {ENAMETOOLONG, u"Nome longo demais"},
+        {ENOENT, missing}};
     for (const auto &[code, text] : reasons)
         if (why == qt_error_string(code))
             return QString::fromUtf16(text);
