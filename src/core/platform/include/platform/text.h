@@ -22,7 +22,7 @@ QChar upper(QChar character);
 QChar lower(QChar character);
 bool sameText(QStringView a, QStringView b); // letter case ignored
 
-QString withCrLf(QStringView text); // every line end (CR LF, LF, CR) becomes CR LF
+QString withCrLf(QStringView text);    // every line end (CR LF, LF, CR) becomes CR LF
 QStringList linesOf(QStringView text); // split at CR LF, LF or CR; a final line end opens no further line
 
 // Integer at the start of a form field or file item: blanks around it are allowed, anything else gives the fallback.
