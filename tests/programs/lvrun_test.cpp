@@ -211,11 +211,13 @@ void LvrunTest::otherWaysToAsk()
     QCOMPARE(pagesOf(at("saida.pdf")), 2);
     QVERIFY(QFile::exists(at("nota.cnf")));
 
-    QVERIFY(replaceFile(at("pedido.cnf"), *readFile(at("nota.cnf"))));
+    QVERIFY(replaceFile(at("pedido.cnf"), "\xEF\xBB\xBF" + *readFile(at("nota.cnf")))); // as editors write it
     QVERIFY(replaceFile(at("pronto"), ""));
     run = lvrun({"EXPORT", "-Pnota.lvr", "-Cpedido.cnf", "-@pronto"});
     QVERIFY2(run.status == 0, qPrintable(run.log));
     QVERIFY(!QFile::exists(at("pedido.cnf")) && !QFile::exists(at("pronto")));
+    run = lvrun({"EXPORT", "-Pnota.lvr", "-Ddados.txt", "-X3", "-Tsaida.pdf", "-Cpedido.cnf"});
+    QVERIFY2(run.status == 0 && run.log.contains("Sem arquivo de comandos"), qPrintable(run.log));
 
     // The data file itself says what to do with it.
     QVERIFY(QDir(home.path()).mkpath("uma pasta"));

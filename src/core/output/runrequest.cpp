@@ -213,7 +213,7 @@ void RunRequest::readArguments(const QStringList &arguments)
         if (argument.startsWith(QLatin1String("-C"), Qt::CaseInsensitive)) {
             ParamFile.clear();
             ParamFileMode = value == QLatin1String("S") ? 1 : value == QLatin1String("T") ? 2 : 0;
-            if (ParamFileMode == 0 && !value.isEmpty() && QFileInfo(absoluteName(value)).isFile()) {
+            if (ParamFileMode == 0 && !value.isEmpty()) {
                 ParamFileMode = 3;
                 ParamFile = absoluteName(value);
             }

@@ -112,12 +112,17 @@ bool Runtime::hasProject()
 bool Runtime::readCommandFile(const QStringList &words)
 {
     const QString file = request.commandFile();
-    if (request.ParamFileMode == 0 || !QFileInfo(file).isFile())
+    if (request.ParamFileMode == 0 || !QFileInfo(file).isFile()) {
+        if (request.ParamFileMode == 3) // the run goes on all the same, as programs that start it count on
+            WriteErrorLog(request.ProjectFile, QStringLiteral("Sem arquivo de comandos: %1").arg(file));
         return true;
+    }
     const auto text = readFile(file);
     if (!text)
         return refuse(text.error().text);
-    request.readCommandFile(fromAnsi(*text));
+    // Some editors write UTF-8 and say so at the start.
+    const QByteArray mark("\xEF\xBB\xBF");
+    request.readCommandFile(text->startsWith(mark) ? QString::fromUtf8(text->sliced(mark.size())) : fromAnsi(*text));
     if (!isPossible(words))
         return false;
     // Whoever wrote the file for this run waits until it has been read.
