@@ -28,6 +28,7 @@ private slots:
     void protectedPdf_data();
     void protectedPdf();
     void otherWaysToAsk();
+    void wrongEncoding();
     void convertedData();
     void dataFileByFtp();
     void logs();
@@ -231,6 +232,17 @@ void LvrunTest::otherWaysToAsk()
     QVERIFY(
         readFile(at("nota.con"))
             ->startsWith("TIPO_PROJETO=F\r\nPAGE=NOTA,N,1,1\r\nFIELD=NOTA,CLIENTE,STRING,30,1,0\r\nVALUE=Maria\r\n"));
+}
+
+void LvrunTest::wrongEncoding()
+{
+    const QByteArray ansi = *readFile(at("dados.txt"));
+    for (const QByteArray &data : {ansi, fromAnsi(ansi).toUtf8()}) {
+        QVERIFY(replaceFile(at("dados.txt"), data));
+        const Outcome run = lvrun({"EXPORT", "-Pnota.lvr", "-Ddados.txt", "-X3", "-Tsaida.pdf"});
+        QCOMPARE(run.status, 0);
+        QCOMPARE(run.log.contains("UTF-8"), data != ansi);
+    }
 }
 
 // The sample makes three slips a sheet out of a text file, in the order in which the cut stacks lie on each other.

@@ -13,6 +13,7 @@
 #include <QDir>
 #include <QFileInfo>
 #include <QScopeGuard>
+#include <QStringConverter>
 
 std::atomic<bool> stopRequested = false;
 
@@ -196,6 +197,18 @@ bool Runtime::openProject()
     return true;
 }
 
+// Text in Windows-1252 that has accents is hardly ever valid UTF-8.
+bool isUtf8(const QString &path)
+{
+    QFile file(path);
+    if (!file.open(QIODevice::ReadOnly))
+        return false;
+    const QByteArray start = file.read(1 << 16);
+    QStringDecoder decoder(QStringDecoder::Utf8, QStringDecoder::Flag::ConvertInitialBom);
+    const QString text = decoder(start);
+    return !decoder.hasError() && text.size() < start.size();
+}
+
 bool Runtime::findDataFile()
 {
     RunParameters &run = host.run;
@@ -214,6 +227,9 @@ bool Runtime::findDataFile()
     } else if (!run.DataFile.isEmpty() && !QFileInfo(run.DataFile).isReadable()) {
         return refuse(QStringLiteral("Arquivo de Dados %1: sem permissao de leitura").arg(run.DataFile));
     }
+    // A script may know what to do with it, so this is no refusal.
+    if (isUtf8(run.DataFile))
+        WriteErrorLog(request.ProjectFile, QStringLiteral("Dados em UTF-8, com acentos errados: grave-os em ANSI"));
     logStep(run, u"P1G6 TRUE", u"");
     logStep(run, u"P1G7 TRUE", u"P1G7 - ABERTURA DO FORMULÁRIO - OK");
     logStep(run, u"P1H TRUE", u"P1H  - INICIO CARGA BIBLIOTECA PDF - OK");

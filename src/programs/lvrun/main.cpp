@@ -35,8 +35,8 @@ int main(int count, char **arguments)
         return words.isEmpty() ? int(RunResult::Incomplete) : 0;
     }
     const RunResult result = runUnattended(words);
-    // The log cuts its lines; here the reason stands whole, behind the file that it belongs to.
-    if (result != RunResult::Complete)
+    // The log cuts its lines; here the reason, or a warning, stands whole, behind the file that it belongs to.
+    if (result != RunResult::Complete || !LastErrorMessage().isEmpty())
         std::fprintf(stderr, "%s: %s\n", qPrintable(LastErrorHeader().section(QStringLiteral(": <"), 0, 0)),
                      qPrintable(LastErrorMessage()));
     return int(result);
