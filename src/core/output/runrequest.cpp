@@ -113,7 +113,10 @@ QString readText(const QString &value, Reading reading)
     case Reading::File:
         return absoluteName(value);
     case Reading::Location:
-        return isAddress(value) ? value : absoluteName(value);
+        if (isAddress(value))
+            return value;
+        // A folder is no name for a file.
+        return value.endsWith(u'/') || value.endsWith(u'\\') ? QString() : absoluteName(value);
     case Reading::DataFile:
         return isAddress(value) || sameText(value, u"%DEFAULT%") ? value : absoluteName(value);
     case Reading::Printer:

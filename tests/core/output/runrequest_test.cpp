@@ -137,6 +137,7 @@ void RunRequestTest::reads_data()
     row("the file wins for the database", "-Uana|-Hx", "sqluser=eva|sqlpassword=|script=b",
         "ScriptParameters=b; SqlUser=eva SqlPassword=x");
     row("a later switch wins, parameters add up", "-N2|-Aa|-N3|-Ab", "script=c", "Copies=3 ScriptParameters=a;b;c;");
+    row("a folder is no file", "-Tpasta/", "exportlocation=pasta\\", "");
     row("a value with commas", "-AA=1,B=um,dois,C=3", "", "ScriptParameters=A=1;B=um,dois;C=3;");
     row("-SP is -S too", "-SP10", "", "SplitPages=10 SearchDataFile=1");
     row("what is no number", "-Nx|-X9|-X-1|-B7|-L10|-$DUx", "bin1=x|exporttype=-3|objects=12|palette=2", "");
