@@ -7,6 +7,7 @@
 #include "platform/files.h"
 #include "platform/log.h"
 #include "platform/paths.h"
+#include "platform/stop.h"
 #include "platform/text.h"
 #include "store/runlog.h"
 
@@ -15,14 +16,12 @@
 #include <QScopeGuard>
 #include <QStringConverter>
 
-std::atomic<bool> stopRequested = false;
-
 namespace {
 
 class RuntimeHost : public Host
 {
 public:
-    bool cancelRequested() override { return stopRequested; }
+    bool cancelRequested() override { return stopRequested(); }
 };
 
 class Runtime
@@ -348,7 +347,7 @@ RunResult Runtime::work()
     DocumentRun document(*session);
     if (!document.StartRun()) {
         // Without a data file nothing was begun: an earlier output stays.
-        if (!stopRequested && run.TimeDataStart.isValid())
+        if (!stopRequested() && run.TimeDataStart.isValid())
             failureOutput();
         return RunResult::Incomplete;
     }
@@ -361,7 +360,7 @@ RunResult Runtime::run(const QStringList &arguments)
     const bool ready = prepare(arguments);
     host.run = request;
     const RunResult result = ready ? work() : RunResult::Incomplete;
-    if (stopRequested && result == RunResult::Incomplete)
+    if (stopRequested() && result == RunResult::Incomplete)
         fail(QStringLiteral("Processamento interrompido pelo operador"));
     session.reset();
     // A data file is the run's to delete only when its documents have come out as designed: else it is needed again.

@@ -2,10 +2,10 @@
 #include "output/runtime.h"
 #include "platform/log.h"
 #include "platform/paths.h"
+#include "platform/stop.h"
 
 #include <QGuiApplication>
 
-#include <csignal>
 #include <cstdio>
 
 namespace {
@@ -27,8 +27,7 @@ int main(int count, char **arguments)
     QGuiApplication application(count, arguments);
     QCoreApplication::setApplicationName(QStringLiteral("Lumivarta RunTime"));
     setProgramName(QStringLiteral("lvrun.exe"));
-    for (const int signal : {SIGINT, SIGTERM})
-        std::signal(signal, [](int) { stopRequested = true; });
+    stopOnSignals();
     const QStringList words = QCoreApplication::arguments().mid(1);
     if (words.isEmpty() || words == QStringList{QStringLiteral("--help")}) {
         std::printf("%s", qPrintable(commandLineHelp()));

@@ -1,0 +1,39 @@
+#include "platform/stop.h"
+
+#include <atomic>
+#include <csignal>
+
+namespace {
+
+std::atomic<bool> requested = false;
+static_assert(std::atomic<bool>::is_always_lock_free); // else a signal handler must not touch it
+
+} // namespace
+
+bool stopRequested() noexcept
+{
+    return requested;
+}
+
+void requestStop() noexcept
+{
+    requested = true;
+}
+
+void forgetStop() noexcept
+{
+    requested = false;
+}
+
+void stopOnSignals()
+{
+    for (const int signal : {
+             SIGINT,
+             SIGTERM,
+#ifdef SIGHUP
+             SIGHUP,
+#endif
+         })
+        if (std::signal(signal, [](int) { requestStop(); }) == SIG_IGN)
+            std::signal(signal, SIG_IGN);
+}
