@@ -1,0 +1,130 @@
+#include "allforms.h"
+#include "window/look.h"
+
+#include <QAbstractButton>
+#include <QAbstractItemView>
+#include <QAbstractSpinBox>
+#include <QApplication>
+#include <QComboBox>
+#include <QGroupBox>
+#include <QLabel>
+#include <QLineEdit>
+#include <QMenu>
+#include <QPlainTextEdit>
+#include <QScrollBar>
+#include <QTabWidget>
+#include <QTest>
+#include <QToolButton>
+
+// Opens every window of the programs and looks for what its users would stumble over.
+class FormsTest : public QObject
+{
+    Q_OBJECT
+private slots:
+    void initTestCase() { prepareWindows(*qApp); }
+    void forms_data();
+    void forms();
+};
+
+namespace {
+
+// Parts that the toolkit puts into its own controls.
+bool isInnerPart(const QWidget *widget)
+{
+    for (const QWidget *above = widget->parentWidget(); above && !above->isWindow(); above = above->parentWidget())
+        if (qobject_cast<const QComboBox *>(above) || qobject_cast<const QAbstractSpinBox *>(above) ||
+            qobject_cast<const QAbstractItemView *>(above) || qobject_cast<const QLineEdit *>(above))
+            return true;
+    return widget->objectName().startsWith(u"qt_");
+}
+
+bool isControl(const QWidget *widget)
+{
+    return qobject_cast<const QAbstractButton *>(widget) || qobject_cast<const QComboBox *>(widget) ||
+           qobject_cast<const QAbstractSpinBox *>(widget) || qobject_cast<const QLineEdit *>(widget) ||
+           qobject_cast<const QPlainTextEdit *>(widget) || qobject_cast<const QAbstractItemView *>(widget);
+}
+
+QChar acceleratorOf(const QString &text)
+{
+    for (qsizetype i = 0; i + 1 < text.size(); ++i)
+        if (text[i] == u'&' && text[++i] != u'&')
+            return text[i].toUpper();
+    return {};
+}
+
+QString textOf(const QWidget *widget)
+{
+    if (const auto *button = qobject_cast<const QAbstractButton *>(widget))
+        return button->text();
+    if (const auto *label = qobject_cast<const QLabel *>(widget))
+        return label->text();
+    if (const auto *box = qobject_cast<const QGroupBox *>(widget))
+        return box->title();
+    return {};
+}
+
+// Labels, buttons and lists that are smaller than what they say.
+bool cutsText(const QWidget *widget)
+{
+    const auto *label = qobject_cast<const QLabel *>(widget);
+    const bool shows = (label && !label->wordWrap() && !label->text().isEmpty()) ||
+                       qobject_cast<const QAbstractButton *>(widget) || qobject_cast<const QComboBox *>(widget);
+    const QSize least = widget->minimumSizeHint().expandedTo(label ? label->sizeHint() : QSize());
+    return shows && (widget->width() < least.width() || widget->height() < least.height());
+}
+
+QStringList faultsOf(const QWidget &form)
+{
+    QStringList faults;
+    QHash<QString, int> names;
+    QHash<QChar, QString> accelerators;
+    for (const QWidget *widget : form.findChildren<QWidget *>()) {
+        if (!widget->isVisibleTo(&form) || isInnerPart(widget))
+            continue;
+        const QString said = QStringLiteral("%1 \"%2\"").arg(widget->objectName(), textOf(widget));
+        if (isControl(widget)) {
+            if (widget->objectName().isEmpty())
+                faults += "without a name: " + QString::fromLatin1(widget->metaObject()->className()) + said;
+            else if (++names[widget->objectName()] == 2)
+                faults += "two have the name " + widget->objectName();
+            const auto *button = qobject_cast<const QAbstractButton *>(widget);
+            const bool oneOfSeveral = button && button->autoExclusive() && !button->isChecked();
+            if (!(widget->focusPolicy() & Qt::TabFocus) && !oneOfSeveral && !qobject_cast<const QToolButton *>(widget))
+                faults += "not reached by Tab: " + said;
+        }
+        if (const QChar key = acceleratorOf(textOf(widget)); !key.isNull()) {
+            if (accelerators.contains(key))
+                faults += QStringLiteral("Alt+%1 means %2 and %3").arg(key).arg(accelerators[key], said);
+            accelerators[key] = said;
+        }
+        if (cutsText(widget))
+            faults += "cut: " + said;
+    }
+    const QSize screen(1366, 768 - 40);
+    if (form.width() > screen.width() || form.height() > screen.height())
+        faults += QStringLiteral("larger than a small screen: %1 x %2").arg(form.width()).arg(form.height());
+    return faults;
+}
+
+} // namespace
+
+void FormsTest::forms_data()
+{
+    QTest::addColumn<int>("place");
+    const QList<FormSample> forms = allForms();
+    for (qsizetype i = 0; i < forms.size(); ++i)
+        QTest::newRow(qPrintable(forms[i].name)) << int(i);
+}
+
+void FormsTest::forms()
+{
+    QFETCH(int, place);
+    const std::unique_ptr<QWidget> form(allForms()[place].make());
+    form->show();
+    QVERIFY(QTest::qWaitForWindowExposed(form.get()));
+    QCOMPARE(faultsOf(*form), QStringList());
+}
+
+QTEST_MAIN(FormsTest)
+#include "forms_test.moc"
