@@ -1,0 +1,81 @@
+#include "transfer/ftp.h"
+
+#include "curlsession.h"
+#include "platform/files.h"
+#include "platform/text.h"
+
+#include <QFile>
+#include <QRegularExpression>
+
+static size_t writeTo(char *data, size_t size, size_t count, void *device)
+{
+    const qint64 wanted = qint64(size * count);
+    return static_cast<QIODevice *>(device)->write(data, wanted) == wanted ? size_t(wanted) : 0;
+}
+
+static size_t readFrom(char *data, size_t size, size_t count, void *device)
+{
+    const qint64 got = static_cast<QIODevice *>(device)->read(data, qint64(size * count));
+    return got < 0 ? size_t(CURL_READFUNC_ABORT) : size_t(got);
+}
+
+static QByteArray addressOf(const CurlSession &session, const FtpTransfer &transfer)
+{
+    QByteArrayList steps;
+    QString path = transfer.remotePath;
+    if (path.startsWith(u'/')) {
+        steps += "%2F";
+        path.remove(0, 1);
+    }
+    for (const QString &step : path.split(u'/', Qt::SkipEmptyParts))
+        steps += session.escaped(step);
+    return "ftp://" + transfer.host.toUtf8() + ':' + QByteArray::number(transfer.port) + '/' + steps.join('/');
+}
+
+Result<> transferByFtp(const FtpTransfer &transfer, const TransferLimits &limits)
+{
+    CurlSession session(limits);
+    session.set(CURLOPT_URL, addressOf(session, transfer));
+    session.set(CURLOPT_PROTOCOLS_STR, "ftp");
+    session.set(CURLOPT_USERNAME, transfer.user);
+    session.set(CURLOPT_PASSWORD, transfer.password);
+    session.set(CURLOPT_TRANSFERTEXT, transfer.binary ? 0L : 1L);
+    if (transfer.upload) {
+        QFile file(transfer.localFile);
+        if (!file.open(QIODevice::ReadOnly))
+            return Error{QStringLiteral("O arquivo %1 não pode ser lido").arg(transfer.localFile)};
+        session.set(CURLOPT_UPLOAD, 1L);
+        session.set(CURLOPT_READFUNCTION, &readFrom);
+        session.set(CURLOPT_READDATA, static_cast<void *>(static_cast<QIODevice *>(&file)));
+        session.set(CURLOPT_INFILESIZE_LARGE, curl_off_t(file.size()));
+        return session.perform();
+    }
+    return replaceFile(transfer.localFile, [&session](QIODevice &file) {
+        session.set(CURLOPT_WRITEFUNCTION, &writeTo);
+        session.set(CURLOPT_WRITEDATA, static_cast<void *>(&file));
+        return session.perform();
+    });
+}
+
+Result<FtpCommand> parseFtpCommand(const QString &text)
+{
+    const QStringList lines = linesOf(text);
+    const auto line = [&lines](int number) { return lines.value(number - 1); };
+    FtpCommand command;
+    FtpTransfer &transfer = command.transfer;
+    const QString direction = upper(line(1)).trimmed();
+    transfer.upload = direction == u"PUT";
+    transfer.user = line(2);
+    transfer.password = line(3);
+    transfer.host = line(4).trimmed();
+    transfer.port = intOr(line(5), 0);
+    transfer.remotePath = line(6).trimmed();
+    transfer.localFile = line(7);
+    transfer.binary = upper(line(10)).trimmed() != u"A";
+    command.timeOut = qBound(20, intOr(line(9), 20), 3600);
+    const bool isHost = !transfer.host.isEmpty() && !transfer.host.contains(QRegularExpression("[/@?#\\s]"));
+    if ((direction != u"PUT" && direction != u"GET") || !isHost || transfer.port < 1 || transfer.port > 65535 ||
+        transfer.remotePath.isEmpty() || transfer.localFile.isEmpty())
+        return Error{QStringLiteral("Parâmetros para transferência FTP incorretos")};
+    return command;
+}

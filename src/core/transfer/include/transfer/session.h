@@ -1,0 +1,16 @@
+#pragma once
+
+#include <QString>
+
+#include <functional>
+
+// What every transfer respects: nobody waits for a server without an end, and whoever started it can stop it.
+struct TransferLimits
+{
+    int connectSeconds = 30;
+    int stallSeconds = 60;            // without a single byte in either direction
+    std::function<bool()> stopped{};  // asked about once a second and at every block
+};
+
+// Certificates of a server of one's own, beside those that the system trusts: a PEM file named in the settings.
+QString extraCertificates();

@@ -1,0 +1,23 @@
+#include "platform/files.h"
+#include "platform/text.h"
+#include "transfer/mail.h"
+
+#include <QCoreApplication>
+
+// lv_email <command file> [S|N]: sends the message that the file describes, and answers in its first line, "OK" or what
+// went wrong. The whole file is replaced, since it holds a password. Nothing is shown either way.
+int main(int count, char **arguments)
+{
+    QCoreApplication application(count, arguments);
+    const QString file = QCoreApplication::arguments().value(1);
+    const auto text = readFile(file);
+    if (!text) {
+        std::fprintf(stderr, "lv_email <arquivo de comando> [S|N]\n%s\n", qPrintable(text.error().text));
+        return 2;
+    }
+    const auto command = parseMailCommand(fromAnsi(*text));
+    const auto sent = command ? sendMail(command->account, command->message) : Result<>(command.error());
+    const QString answer = sent ? QStringLiteral("OK") : sent.error().text;
+    const auto told = replaceFile(file, toAnsi(answer + QStringLiteral("\r\n")), Readable::ByOwner);
+    return sent && told ? 0 : 1;
+}

@@ -1,0 +1,24 @@
+#include "platform/files.h"
+#include "platform/text.h"
+#include "transfer/ftp.h"
+
+#include <QCoreApplication>
+
+// lv_ftp <command file> [S|N]: one transfer as the file describes it. The answer is in its first line, "OK" or what went
+// wrong. The whole file is replaced, since it holds a password. Nothing is shown either way.
+int main(int count, char **arguments)
+{
+    QCoreApplication application(count, arguments);
+    const QString file = QCoreApplication::arguments().value(1);
+    const auto text = readFile(file);
+    if (!text) {
+        std::fprintf(stderr, "lv_ftp <arquivo de comando> [S|N]\n%s\n", qPrintable(text.error().text));
+        return 2;
+    }
+    const auto command = parseFtpCommand(fromAnsi(*text));
+    const auto done = command ? transferByFtp(command->transfer, {command->timeOut, command->timeOut, {}})
+                              : Result<>(command.error());
+    const QString answer = done ? QStringLiteral("OK") : done.error().text;
+    const auto told = replaceFile(file, toAnsi(answer + QStringLiteral("\r\n")), Readable::ByOwner);
+    return done && told ? 0 : 1;
+}

@@ -1,0 +1,78 @@
+#!/usr/bin/python3
+"""Mail and FTP servers of a test, on ports of their own. Prints "smtp=... tls=... ftp=..." when they are ready, and ends
+when its input ends. Arguments: the folder for what arrives, and "key and certificate" in one PEM file.
+
+Each mail becomes a file NNNN.eml. The server takes the login ana / s3|nha, refuses recipients that begin with
+"recusado", and goes away in the middle of a message to "sumido"."""
+import asyncio
+import itertools
+import logging
+import os
+import ssl
+import sys
+import threading
+
+from aiosmtpd.smtp import SMTP, AuthResult
+from pyftpdlib.authorizers import DummyAuthorizer
+from pyftpdlib.handlers import FTPHandler
+from pyftpdlib.servers import ThreadedFTPServer
+
+folder, certificate = sys.argv[1:3]
+numbers = itertools.count(1)
+
+
+class Mailbox:
+    async def handle_RCPT(self, server, session, envelope, address, options):
+        if address.startswith("recusado"):
+            return "550 No such mailbox"
+        envelope.rcpt_tos.append(address)
+        return "250 OK"
+
+    async def handle_DATA(self, server, session, envelope):
+        if envelope.rcpt_tos[0].startswith("sumido"):
+            server.transport.abort()
+            return "451 gone"
+        path = os.path.join(folder, "%04d" % next(numbers))
+        with open(path, "wb") as file:
+            login = session.auth_data.decode() if getattr(session, "auth_data", None) else ""
+            secure = "TLS" if session.ssl else "clear"
+            envelope_line = "X-Envelope: %s %s %s %s\r\n" % (envelope.mail_from, ",".join(envelope.rcpt_tos), login, secure)
+            file.write(envelope_line.encode() + envelope.content)
+        os.rename(path, path + ".eml")
+        return "250 OK"
+
+
+def authenticate(server, session, envelope, mechanism, data):
+    good = (data.login, data.password) == (b"ana", b"s3|nha")
+    return AuthResult(success=good, auth_data=data.login if good else None, handled=False)
+
+
+loop = asyncio.new_event_loop()
+
+
+def serve(**options):
+    def session():
+        return SMTP(Mailbox(), authenticator=authenticate, auth_require_tls=False, enable_SMTPUTF8=True, loop=loop,
+                    **options)
+
+    server = loop.run_until_complete(loop.create_server(session, "127.0.0.1", 0))
+    return server.sockets[0].getsockname()[1]
+
+
+context = ssl.create_default_context(ssl.Purpose.CLIENT_AUTH)
+context.load_cert_chain(certificate)
+smtp, tls = serve(), serve(tls_context=context)
+
+logging.basicConfig(level=logging.CRITICAL)
+authorizer = DummyAuthorizer()
+os.makedirs(os.path.join(folder, "ftp", "pasta com espaço"))
+authorizer.add_user("Ana", "S3nha:x", os.path.join(folder, "ftp"), perm="elradfmw")
+FTPHandler.authorizer = authorizer
+FTPHandler.encoding = "utf8"
+ftp = ThreadedFTPServer(("127.0.0.1", 0), FTPHandler)
+threading.Thread(target=ftp.serve_forever, daemon=True).start()
+
+print("smtp=%d tls=%d ftp=%d" % (smtp, tls, ftp.socket.getsockname()[1]), flush=True)
+threading.Thread(target=loop.run_forever, daemon=True).start()
+sys.stdin.read()
+os._exit(0)
