@@ -9,6 +9,7 @@
 
 void prepareWindows(QApplication &application)
 {
+    QApplication::setApplicationVersion(QStringLiteral(LUMIVARTA_VERSION));
     QApplication::setStyle(QStringLiteral("Fusion"));
     application.installTranslator(new ToolkitTexts(&application));
 
