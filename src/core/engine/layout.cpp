@@ -58,10 +58,18 @@ ObjectLayout objectLayout(ObjectRecord record, const PageLayout &page)
     case ObjectKind::ViaText:
     case ObjectKind::GroupBox:
         object.lines = linesOf(record.varLabel);
+        object.singleChoice = object.slot >= 0 && page.fields[size_t(object.slot)].record.aux2 != 0;
         break;
-    case ObjectKind::Graphic:
+    case ObjectKind::Graphic: {
         object.chart = ChartSettings::parse(record.varLabel);
+        const ChartAxis &y = object.chart.y;
+        const auto fieldOf = [&page](const QString &limit) {
+            const QStringView name = chartField(limit);
+            return name.isEmpty() ? -1 : page.slotOf(name);
+        };
+        object.chartLimits = {fieldOf(y.maximum), fieldOf(y.minimum), fieldOf(y.increment)};
         break;
+    }
     default:
         break;
     }

@@ -1,12 +1,10 @@
 #pragma once
 
-#include "engine/chart.h"
 #include "engine/pagepainter.h"
-#include "pagegeometry.h"
+#include "objectdrawing.h"
 #include "recordvalues.h"
-#include "render/barcode.h"
 
-// Draws the objects of one page: works out what each shows and hands its drawing record to its renderer.
+// Draws the objects of one page: works out what each shows of its record.
 class ObjectPainter
 {
 public:
@@ -22,14 +20,8 @@ public:
     PageOutcome &outcome;
 
 private:
-    QRect placeOf(const ObjectLayout &object, QPoint cell) const;
-    void drawText(const ObjectLayout &object, const QRect &box, const FieldValue *value);
-    void drawBubbles(const ObjectLayout &object, const QRect &box, const FieldValue *value);
-    void drawBox(const ObjectLayout &object, const QRect &box, const FieldValue *value);
-    void drawLine(const ObjectLayout &object, const QRect &box);
-    void drawPicture(const ObjectLayout &object, QPoint cell, Picture picture, QSize design, char stretch);
-    void drawImage(const ObjectLayout &object, QPoint cell, const FieldValue *value);
-    void drawBarcode(const ObjectLayout &object, QRect box, const FieldValue *value);
-    void drawChart(const ObjectLayout &object, const QRect &box, int record, const FieldValue *value);
+    bool contentOf(const ObjectLayout &object, int record, ObjectContent &content);
+    bool pictureOf(const ObjectLayout &object, const FieldValue *value, ObjectContent &content);
+    QString barcodeValue(const ObjectLayout &object, const FieldValue &value) const;
     void mark(const ObjectLayout &object, const QRect &box);
 };

@@ -42,6 +42,14 @@ Picture PictureFiles::get(const QString &path)
     return picture;
 }
 
+Picture PictureFiles::named(const QString &name, const QString &workFolder)
+{
+    if (name.startsWith(u'@'))
+        return isPlainFileName(QStringView(name).sliced(1)) ? get(storedPath(workFolder, name.mid(1))) : Picture();
+    const QString path = name.trimmed();
+    return path.isEmpty() ? Picture() : get(absoluteName(path));
+}
+
 void PictureFiles::forget()
 {
     const QMutexLocker lock(&store->guard);

@@ -46,7 +46,8 @@ QByteArray CurlSession::escaped(const QString &text) const
 
 size_t CurlSession::keepAnswer(char *data, size_t size, size_t count, void *session)
 {
-    if (const QByteArray line = QByteArray(data, qsizetype(size * count)).trimmed(); line.startsWith('4') || line.startsWith('5'))
+    if (const QByteArray line = QByteArray(data, qsizetype(size * count)).trimmed();
+        line.startsWith('4') || line.startsWith('5'))
         static_cast<CurlSession *>(session)->refusal = line.left(200);
     return size * count;
 }

@@ -62,7 +62,8 @@ QByteArray mailbox(const QString &name, const QString &address)
 
 bool isAddress(const QString &text)
 {
-    static const QRegularExpression form(QStringLiteral("^[^\\s<>@,;:\\\\\"\\x00-\\x1f]+@[^\\s<>@,;:\\\\\"\\x00-\\x1f]+$"));
+    static const QRegularExpression form(
+        QStringLiteral("^[^\\s<>@,;:\\\\\"\\x00-\\x1f]+@[^\\s<>@,;:\\\\\"\\x00-\\x1f]+$"));
     return form.match(text).hasMatch();
 }
 

@@ -4,8 +4,8 @@
 
 #include <QCoreApplication>
 
-// lv_ftp <command file> [S|N]: one transfer as the file describes it. The answer is in its first line, "OK" or what went
-// wrong. The whole file is replaced, since it holds a password. Nothing is shown either way.
+// lv_ftp <command file> [S|N]: one transfer as the file describes it. The answer is in its first line, "OK" or what
+// went wrong. The whole file is replaced, since it holds a password. Nothing is shown either way.
 int main(int count, char **arguments)
 {
     QCoreApplication application(count, arguments);

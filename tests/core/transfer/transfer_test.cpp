@@ -69,8 +69,13 @@ void TransferTest::cleanupTestCase()
 void TransferTest::init()
 {
     account = {"localhost", smtp, "ana", "s3|nha", "N"};
-    message = {"João da Silva", "joao@exemplo.com.br", "Conceição \"Zezé\"", "cliente@exemplo.com.br", "Fatura de março",
-               "Olá,\r\nsegue a fatura.", {}};
+    message = {"João da Silva",
+               "joao@exemplo.com.br",
+               "Conceição \"Zezé\"",
+               "cliente@exemplo.com.br",
+               "Fatura de março",
+               "Olá,\r\nsegue a fatura.",
+               {}};
     for (const QString &mail : QDir(home.path()).entryList({"*.eml"}))
         QFile::remove(at(mail));
 }
@@ -117,9 +122,9 @@ void TransferTest::htmlShowsItsPicture()
     message.text = "<html><body><img src=\"message.gif\"></body></html>";
     message.attachments = QStringList{at("message.gif"), at("doc.pdf")};
     QVERIFY(sendMail(account, message));
-    QCOMPARE(arrived().mid(4), QStringList({"text/html None None '<html><body><img src=\"cid:message.gif\"></body></html>'",
-                                            "image/gif None <message.gif> 'GIF89a'",
-                                            "application/pdf doc.pdf None '%PDF'"}));
+    QCOMPARE(arrived().mid(4),
+             QStringList({"text/html None None '<html><body><img src=\"cid:message.gif\"></body></html>'",
+                          "image/gif None <message.gif> 'GIF89a'", "application/pdf doc.pdf None '%PDF'"}));
 }
 
 void TransferTest::logins_data()
@@ -132,7 +137,8 @@ void TransferTest::logins_data()
     QTest::newRow("TLS is used when it is offered") << "S" << true << false << "ana TLS";
     QTest::newRow("TLS demanded of a server without it")
         << "T" << false << false << "O servidor não oferece conexão segura (TLS)";
-    QTest::newRow("TLS demands a valid certificate") << "T" << true << false << "O certificado do servidor não é válido";
+    QTest::newRow("TLS demands a valid certificate")
+        << "T" << true << false << "O certificado do servidor não é válido";
     QTest::newRow("a certificate of one's own") << "T1" << true << true << "ana TLS";
 }
 
@@ -162,12 +168,28 @@ void TransferTest::refusals_data()
     QTest::addColumn<QString>("attachment");
     QTest::addColumn<QString>("expected");
     const QString good = "cliente@exemplo.com.br";
-    QTest::newRow("recipient") << "recusado@exemplo.com.br" << "s3|nha" << "" << "550 No such mailbox";
-    QTest::newRow("password") << good << "errada" << "" << "Usuário ou senha não aceitos";
-    QTest::newRow("server that goes away") << "sumido@exemplo.com.br" << "s3|nha" << "" << "Erro de transferência";
-    QTest::newRow("no address") << "cliente" << "s3|nha" << "" << "não é válido";
-    QTest::newRow("two addresses at once") << "a@b.com>\r\nRCPT TO:<c@d.com" << "s3|nha" << "" << "não é válido";
-    QTest::newRow("file that is missing") << good << "s3|nha" << "falta.pdf" << "falta.pdf não pode ser lido";
+    QTest::newRow("recipient") << "recusado@exemplo.com.br"
+                               << "s3|nha"
+                               << ""
+                               << "550 No such mailbox";
+    QTest::newRow("password") << good << "errada"
+                              << ""
+                              << "Usuário ou senha não aceitos";
+    QTest::newRow("server that goes away") << "sumido@exemplo.com.br"
+                                           << "s3|nha"
+                                           << ""
+                                           << "Erro de transferência";
+    QTest::newRow("no address") << "cliente"
+                                << "s3|nha"
+                                << ""
+                                << "não é válido";
+    QTest::newRow("two addresses at once") << "a@b.com>\r\nRCPT TO:<c@d.com"
+                                           << "s3|nha"
+                                           << ""
+                                           << "não é válido";
+    QTest::newRow("file that is missing") << good << "s3|nha"
+                                          << "falta.pdf"
+                                          << "falta.pdf não pode ser lido";
 }
 
 void TransferTest::refusals()
@@ -207,8 +229,9 @@ void TransferTest::packedMessages()
     const QString text = "ana@exemplo.com\r\n\r\nfim";
     QCOMPARE(PackMessageText(text), "ana" + QString(QChar(0x81)) + "exemplo.com@@fim@");
     QCOMPARE(UnpackMessageText(PackMessageText(text)), text);
-    const auto command = parseMailCommand("smtp.exemplo.com\r\nana|s3|nha|t1\r\nx\r\nA\r\na@b\r\nB\r\nb@c\r\nS\r\nl1@l2@\r\n"
-                                          "c:\\a.pdf\r\nc:\\b.pdf\r\n");
+    const auto command =
+        parseMailCommand("smtp.exemplo.com\r\nana|s3|nha|t1\r\nx\r\nA\r\na@b\r\nB\r\nb@c\r\nS\r\nl1@l2@\r\n"
+                         "c:\\a.pdf\r\nc:\\b.pdf\r\n");
     QVERIFY(command);
     QCOMPARE(command->account.password, QStringLiteral("s3|nha"));
     QCOMPARE(command->account.mode, QStringLiteral("T1"));
@@ -243,7 +266,8 @@ void TransferTest::ftpFailures()
     transfer.password = "errada";
     const auto refused = transferByFtp(transfer);
     QVERIFY(!refused && refused.error().text.startsWith("Usuário ou senha"));
-    for (const char *bad : {"GET\r\nu\r\np\r\nh\r\n0\r\nf\r\nl\r\nN\r\n20\r\na", "PUT\r\nu\r\np\r\nh/x\r\n21\r\nf\r\nl", "", "DEL"})
+    for (const char *bad :
+         {"GET\r\nu\r\np\r\nh\r\n0\r\nf\r\nl\r\nN\r\n20\r\na", "PUT\r\nu\r\np\r\nh/x\r\n21\r\nf\r\nl", "", "DEL"})
         QVERIFY(!parseFtpCommand(bad));
 }
 

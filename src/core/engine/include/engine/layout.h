@@ -11,6 +11,8 @@
 
 #include <QHash>
 
+#include <array>
+
 // A project compiled once for a run: masks parsed, expressions compiled, pictures and fonts found. Nothing here
 // changes while pages are drawn, so any number of threads may read it.
 
@@ -35,8 +37,10 @@ struct ObjectLayout
     TextExpression expression;
     Condition condition;
     BankText bank;
-    QStringList lines;   // copies of a ViaText, options of a GroupBox
-    ChartSettings chart; // of a Graphic
+    QStringList lines;                          // copies of a ViaText, options of a GroupBox
+    bool singleChoice = false;                  // of a GroupBox
+    ChartSettings chart;                        // of a Graphic
+    std::array<int, 3> chartLimits{-1, -1, -1}; // the fields that the maximum, minimum and step of its values come from
 };
 
 struct PageLayout

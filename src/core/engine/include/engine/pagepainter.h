@@ -37,7 +37,9 @@ public:
     PictureFiles();
     ~PictureFiles();
     Picture get(const QString &path); // null when it can't be read
-    void forget();                    // before files are read again that may have changed
+    // As a data file names it: "@" and the name of a file in the project's work folder, or any path.
+    Picture named(const QString &name, const QString &workFolder);
+    void forget(); // before files are read again that may have changed
 
 private:
     struct Store;

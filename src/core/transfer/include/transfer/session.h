@@ -8,8 +8,8 @@
 struct TransferLimits
 {
     int connectSeconds = 30;
-    int stallSeconds = 60;            // without a single byte in either direction
-    std::function<bool()> stopped{};  // asked about once a second and at every block
+    int stallSeconds = 60;           // without a single byte in either direction
+    std::function<bool()> stopped{}; // asked about once a second and at every block
 };
 
 // Certificates of a server of one's own, beside those that the system trusts: a PEM file named in the settings.
