@@ -102,7 +102,7 @@ void ProjectSession::calculateColumns()
 {
     for (const auto &[column, member] : geometryColumns())
         Page.calculate(QLatin1String(column.name), [this, member](const Row &row) -> QVariant {
-            return pageGeometry(storedPageFrom(row), projectFrom(Project.row())).*member;
+            return pageFrom(row, projectFrom(Project.row())).x.*member;
         });
 
     // The name of an image list, or of one of its pictures.

@@ -39,5 +39,3 @@ std::span<const GeometryColumn> geometryColumns();
 
 void assign(Member member, const QVariant &cell);
 QVariant cellOf(Member member);
-
-PageRecord storedPageFrom(const Row &row); // without what is worked out

@@ -48,14 +48,6 @@ template <class Record> std::vector<Record> recordsOf(const TablePointer &table)
     return records;
 }
 
-template <class Record> QVariantList cellsFrom(Record record)
-{
-    QVariantList cells;
-    for (const auto &entry : columnsOf<Record>())
-        cells.append(cellOf(entry.member(record)));
-    return cells;
-}
-
 } // namespace
 
 ProjectRecord projectFrom(const Row &row)
@@ -78,42 +70,47 @@ ImageItemRecord imageItemFrom(const Row &row)
 {
     return recordFrom<ImageItemRecord>(row);
 }
-PageRecord storedPageFrom(const Row &row)
+PageRecord pageFrom(const Row &row)
 {
     return recordFrom<PageRecord>(row);
 }
-PageRecord pageFrom(const Row &row)
+PageRecord pageFrom(const Row &row, const ProjectRecord &project)
 {
-    PageRecord record = storedPageFrom(row);
-    for (const auto &[column, member] : geometryColumns())
-        record.x.*member = row.integer(column);
-    return record;
+    PageRecord page = pageFrom(row);
+    page.x = pageGeometry(page, project);
+    return page;
 }
 
-QVariantList cellsOf(const ProjectRecord &record)
+template <class Record> void setRow(Dataset &to, const Record &record)
 {
-    return cellsFrom(record);
+    const bool isNew = to.state() == Dataset::State::Insert;
+    Record wanted = record, stored;
+    for (const auto &entry : columnsOf<Record>()) {
+        const QVariant cell = cellOf(entry.member(wanted));
+        assign(entry.member(stored), to.value(entry.column));
+        if (isNew || cell != cellOf(entry.member(stored)))
+            to.set(entry.column, cell);
+    }
 }
-QVariantList cellsOf(const PageRecord &record)
+
+template <class Record> QVariantList cellsOf(const Record &record)
 {
-    return cellsFrom(record);
+    Record stored = record;
+    QVariantList cells;
+    for (const auto &entry : columnsOf<Record>())
+        cells.append(cellOf(entry.member(stored)));
+    return cells;
 }
-QVariantList cellsOf(const FieldRecord &record)
-{
-    return cellsFrom(record);
-}
-QVariantList cellsOf(const ObjectRecord &record)
-{
-    return cellsFrom(record);
-}
-QVariantList cellsOf(const ImageListRecord &record)
-{
-    return cellsFrom(record);
-}
-QVariantList cellsOf(const ImageItemRecord &record)
-{
-    return cellsFrom(record);
-}
+
+#define WRITABLE(Record)                                                                                               \
+    template void setRow(Dataset &, const Record &);                                                                   \
+    template QVariantList cellsOf(const Record &);
+WRITABLE(ProjectRecord)
+WRITABLE(PageRecord)
+WRITABLE(FieldRecord)
+WRITABLE(ObjectRecord)
+WRITABLE(ImageListRecord)
+WRITABLE(ImageItemRecord)
 
 PageGeometry pageGeometry(const PageRecord &page, const ProjectRecord &project)
 {

@@ -34,6 +34,7 @@ private slots:
     void refusedArchives_data();
     void refusedArchives();
     void workedOutColumns();
+    void rowsAndBack();
     void textAndBack();
 
 private:
@@ -318,7 +319,6 @@ void ProjectSessionTest::workedOutColumns()
     session.Page.set(PAGE::ROTATION, 90);
     QCOMPARE(session.Page.integer(PAGE::XWIDTH), 1123); // also while it is edited
     session.Page.cancel();
-    QCOMPARE(pageFrom(session.Page.row()).x, session.content().pages[0].page.x);
 
     QVERIFY(session.Fields.locate("DESCRIPTION", {"PAIS"}));
     QCOMPARE(session.Fields.text(FIELDS::descimagelist), "BANDEIRAS");
@@ -330,6 +330,37 @@ void ProjectSessionTest::workedOutColumns()
     QCOMPARE(session.ObjectsNames.text(OBJECTSNAMES::orderdesc), "Edit1 (Cliente)");
     QVERIFY(session.Page.next()); // the details follow
     QCOMPARE(session.Fields.text(FIELDS::DESCRIPTION), "NOME");
+}
+
+void ProjectSessionTest::rowsAndBack()
+{
+    Host host;
+    ProjectSession session(host);
+    VERIFY_DONE(openProjectText(session, Sample));
+    const ProjectContent content = session.content();
+    const PageRecord page = pageFrom(session.Page.row(), projectFrom(session.Project.row()));
+    QCOMPARE(page.x, content.pages[0].page.x);
+    QCOMPARE(cellsOf(page), cellsOf(content.pages[0].page));
+
+    // An old row has columns without a value, which stay so.
+    session.Objects.set(OBJECTS::FONTSIZE, QVariant());
+    VERIFY_DONE(session.Objects.post());
+    ObjectRecord object = objectFrom(session.Objects.row());
+    setRow(session.Objects, object);
+    QCOMPARE(session.Objects.state(), Dataset::State::Browse);
+    object.left += 5;
+    object.description = "Preço";
+    setRow(session.Objects, object);
+    VERIFY_DONE(session.Objects.post());
+    QVERIFY(session.Objects.isNull(OBJECTS::FONTSIZE));
+    QCOMPARE(cellsOf(objectFrom(session.Objects.row())), cellsOf(object));
+
+    // A copy needs a number of its own only.
+    QVERIFY(session.Objects.append());
+    object.code = 99;
+    setRow(session.Objects, object);
+    VERIFY_DONE(session.Objects.post());
+    QCOMPARE(cellsOf(objectFrom(session.Objects.row())), cellsOf(object));
 }
 
 void ProjectSessionTest::textAndBack()

@@ -10,9 +10,10 @@
 #include <optional>
 #include <vector>
 
+class Dataset;
 class Row;
 
-// The rows of a project as plain structs, read once: whoever draws many pages reads these and no columns by name.
+// The rows of a project as plain structs. Whoever draws many pages or edits reads these and no columns by name.
 // Lengths are dots of the 96-dpi page unless said otherwise. Flags are letters as they are stored: 'S' is yes, and an
 // empty column is 0. Colours are platform/canvas.h's. The defaults are those of a new row.
 
@@ -81,7 +82,7 @@ struct PageRecord
     char adjustLeft = 'N', adjustTop = 'N';
     int adjustLeftBy = 0, adjustTopBy = 0;
 
-    PageGeometry x; // the columns XWIDTH, XHEIGHT ...: worked out from the project's row
+    PageGeometry x; // the columns XWIDTH, XHEIGHT ...: worked out with the project's row, never stored
 
     int cells() const { return labelLines * labelColumns; }
 };
@@ -157,9 +158,7 @@ struct ObjectRecord
     char boxRoundLU = 'N', boxRoundRU = 'N', boxRoundRD = 'N', boxRoundLD = 'N';
     int brushColor = 0xFFFFFF, brushStyle = 1;
     int lineDirection = 0;
-    // The four sides of a box and its inner grid. A text keeps its character spacing in lines[2].height and its line
-    // spacing in lines[3].height.
-    std::array<LineRecord, 5> lines;
+    std::array<LineRecord, 5> lines; // the four sides of a box and its inner grid
     int boxColumns = 1, boxLines = 1;
     char border = 'N';
     int formatBorder = 0;
@@ -175,6 +174,15 @@ struct ObjectRecord
     char autoSize = 'N', stretch = 'N';
     char visible = 'S'; // 'N' hidden, 'P' hidden when printing
     QString visibleFunc, colorFunc, fontFunc, sizeFunc, styleFunc;
+
+    // A text has two sides at most; its spacing is stored as the height of the others.
+    int characterSpacing() const { return lines[2].height; }
+    int lineSpacing() const { return lines[3].height; }
+    void setSpacing(int ofCharacters, int ofLines)
+    {
+        lines[2].height = ofCharacters;
+        lines[3].height = ofLines;
+    }
 };
 
 struct ImageItemRecord
@@ -196,11 +204,16 @@ struct ImageListRecord
 };
 
 ProjectRecord projectFrom(const Row &row);
-PageRecord pageFrom(const Row &row); // with x when the dataset works it out
+PageRecord pageFrom(const Row &row); // without x
+PageRecord pageFrom(const Row &row, const ProjectRecord &project);
 FieldRecord fieldFrom(const Row &row);
 ObjectRecord objectFrom(const Row &row);
 ImageListRecord imageListFrom(const Row &row); // without its items
 ImageItemRecord imageItemFrom(const Row &row);
+
+// Into the row under the cursor, which is edited from then on; posting it is the caller's. A new row takes all values,
+// another one those that differ, so that a row nothing was changed in stays as it was.
+template <class Record> void setRow(Dataset &to, const Record &record);
 
 PageGeometry pageGeometry(const PageRecord &page, const ProjectRecord &project);
 
@@ -230,10 +243,4 @@ struct ProjectTables
 ProjectContent readProject(const ProjectTables &tables);
 Result<> fillTables(const ProjectTables &tables, const ProjectContent &project); // adds to empty ones
 
-// A row for Table::appendRow.
-QVariantList cellsOf(const ProjectRecord &record);
-QVariantList cellsOf(const PageRecord &record);
-QVariantList cellsOf(const FieldRecord &record);
-QVariantList cellsOf(const ObjectRecord &record);
-QVariantList cellsOf(const ImageListRecord &record);
-QVariantList cellsOf(const ImageItemRecord &record);
+template <class Record> QVariantList cellsOf(const Record &record); // a row for Table::appendRow
