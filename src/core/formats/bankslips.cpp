@@ -6,6 +6,8 @@
 
 #include <QStringBuilder>
 
+#include <algorithm>
+
 namespace {
 
 // The fixed columns of an item line.
@@ -53,7 +55,11 @@ std::optional<QString> fixedBankValue(const BankItem &item, QStringView typed)
     } else if (!value.isEmpty() && !IsValidDateText(value)) {
         return {};
     }
-    if (value.size() > item.size)
+    const bool isNumber = std::ranges::all_of(value, [&item](QChar c) {
+        return (c >= u'0' && c <= u'9') || (item.type == u'F' && (c == u'.' || c == u'-'));
+    });
+    // What doesn't fit into the columns of its line would lose digits when it is read.
+    if (!isNumber || value.size() > qMin(item.size, AssociationWidth))
         return {};
     return value;
 }

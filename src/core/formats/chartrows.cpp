@@ -1,9 +1,12 @@
 #include "formats/chartrows.h"
 
 #include "formats/fieldvalues.h"
+#include "platform/numberformat.h"
 #include "platform/text.h"
 
 #include <QStringBuilder>
+
+#include <algorithm>
 
 namespace {
 
@@ -86,4 +89,32 @@ QString NormaliseGraphRows(QStringView rows, QStringView types, int series, int 
         result += row;
     }
     return result.join(u"\r\n");
+}
+
+ChartRow editedChartRow(QStringView row, QStringView types, int series, QDate today)
+{
+    const QString whole = NormaliseGraphRows(row, types, series, 1, true, today);
+    ChartRow edited = chartRows(whole, types, series, 1, today).value(0);
+    if (types.split(u',').value(0) != u"String")
+        return edited;
+    // A text without quotes is no canonical value, but still what somebody wrote.
+    const QStringView text = row.split(u';').value(0).trimmed();
+    edited.x = text.contains(u'"') ? text.split(u'"').value(1).toString() : text.toString();
+    return edited;
+}
+
+QString storedChartRow(const ChartRow &row, QStringView types)
+{
+    QString x = row.x;
+    if (types.split(u',').value(0) == u"String")
+        x = u'"' % x.removeIf([](QChar c) { return !fitsChartRow(QStringView(&c, 1)); }) % u'"';
+    const int decimals = types.split(u',').value(1) == u"Numeric" ? 0 : 2;
+    for (const ChartPoint &point : row.points)
+        x += u';' % fixedNumber(point.value, decimals) % u';' % QString::number(point.color);
+    return x;
+}
+
+bool fitsChartRow(QStringView text)
+{
+    return std::ranges::none_of(text, [](QChar c) { return QStringView(u";\"\r\n").contains(c); });
 }

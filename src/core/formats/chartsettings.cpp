@@ -1,5 +1,6 @@
 #include "formats/chartsettings.h"
 
+#include "platform/numberformat.h"
 #include "platform/text.h"
 
 #include <QHash>
@@ -7,6 +8,7 @@
 
 namespace {
 
+constexpr int White = 16777215;
 constexpr QStringView Start = u"@CNFGRAPH@", Values = u"@VALUES@", LineBreak = u"@$";
 
 QString withoutCommas(QString text)
@@ -157,14 +159,14 @@ private:
     const QHash<QString, QString> &values;
 };
 
-class Writer
+class Writer // of lines, "KEY=value"
 {
 public:
-    explicit Writer(QString &text) : text(text) {}
+    explicit Writer(QStringList &text) : text(text) {}
 
     template <class Value> void operator()(const QString &key, const Value &value) const
     {
-        text += key % u'=' % written(value) % u"\r\n";
+        text += key % u'=' % written(value);
     }
     void lines(const QString &key, QString value) const
     {
@@ -180,7 +182,26 @@ private:
     static QString written(const ChartFont &value) { return value.text(); }
     static QString written(const ChartSeries &value) { return value.text(); }
 
-    QString &text;
+    QStringList &text;
+};
+
+QStringList settingLines(const ChartSettings &chart)
+{
+    QStringList lines;
+    eachKey(chart, Writer(lines));
+    return lines;
+}
+
+// Whole numbers become 1 and switches are off; texts stay.
+struct Emptier
+{
+    template <class Value> void operator()(const QString &, Value &) const {}
+    void operator()(const QString &, int &value) const { value = 1; }
+    void operator()(const QString &, bool &value) const { value = false; }
+    void operator()(const QString &, ChartFont &value) const { value = {}; }
+    void operator()(const QString &, ChartSeries &value) const { value = ChartSeries::parse({}); }
+    void lines(const QString &, QString &) const {}
+    void digit(const QString &, bool &value) const { value = false; }
 };
 
 } // namespace
@@ -269,9 +290,36 @@ ChartSettings::ChartSettings()
     y.labelMinimumSpace = 10;
 }
 
-ChartSettings ChartSettings::parse(QStringView text)
+const ChartSettings &ChartSettings::dialogStandIn()
 {
-    ChartSettings chart;
+    static const ChartSettings known = [] {
+        const ChartSettings fresh;
+        ChartSettings chart;
+        eachKey(chart, Emptier());
+        chart.barWidth = fresh.barWidth;
+        chart.barOffset = fresh.barOffset;
+        chart.left = chart.right = chart.top = chart.bottom = fresh.left;
+        for (ChartCaption *const caption : {&chart.title, &chart.footer}) {
+            caption->alignment = 0;
+            caption->backColor = White;
+        }
+        for (int *const color : {&chart.panelColor, &chart.gradientStart, &chart.gradientEnd, &chart.leftWall.color,
+                                 &chart.bottomWall.color, &chart.backWall.color, &chart.legendBackColor})
+            *color = White;
+        chart.depth = fresh.depth;
+        chart.zoom = fresh.zoom;
+        chart.pointsPerPage = 0;
+        chart.legendMargin = chart.legendColorWidth = fresh.legendMargin;
+        chart.legendShadow = fresh.legendShadow;
+        chart.x.labelSize = 0;
+        return chart;
+    }();
+    return known;
+}
+
+ChartSettings ChartSettings::parse(QStringView text, const ChartSettings &standIn)
+{
+    ChartSettings chart = standIn;
     QHash<QString, QString> values;
     const QStringList lines = linesOf(text);
     for (qsizetype i = 0; i < lines.size(); ++i) {
@@ -294,9 +342,38 @@ ChartSettings ChartSettings::parse(QStringView text)
 
 QString ChartSettings::text() const
 {
-    QString text = Start % u"\r\n";
-    eachKey(*this, Writer(text));
-    return text % Values % u"\r\n" % sampleRows;
+    return Start % u"\r\n" % settingLines(*this).join(QStringLiteral("\r\n")) % u"\r\n" % Values % u"\r\n" % sampleRows;
+}
+
+QString withChartChanges(QStringView text, const ChartSettings &before, const ChartSettings &after)
+{
+    QString result = text.toString();
+    const QStringList was = settingLines(before), now = settingLines(after);
+    for (qsizetype i = 0; i < now.size(); ++i) {
+        if (now[i] == was[i])
+            continue;
+        const QString key = u'\n' % now[i].first(now[i].indexOf(u'=') + 1);
+        const qsizetype at = result.indexOf(key) + 1; // the start mark stands before the first key
+        if (at == 0)
+            continue;
+        qsizetype end = at;
+        while (end < result.size() && result[end] != u'\r' && result[end] != u'\n')
+            ++end;
+        result.replace(at, end - at, now[i]);
+    }
+    return result;
+}
+
+QString shownChartValue(QStringView stored)
+{
+    return stored.startsWith(u'[') ? stored.toString()
+                                   : fixedNumber(chartValue(stored), 2, NumberFormat::brazilian(), true);
+}
+
+double chartValue(QStringView stored)
+{
+    double value = 0;
+    return parseNumber(stored, value) ? value : 0;
 }
 
 QStringView chartField(QStringView value)

@@ -51,23 +51,12 @@ private:
 class FloatMask : public MaskRule
 {
 public:
-    explicit FloatMask(QStringView mask) : printsZero(mask.contains(u'9'))
+    explicit FloatMask(QStringView mask)
+        : printsZero(mask.contains(u'9')), start(mask.indexOf(printsZero ? u'9' : u'#')),
+          pattern(mask.sliced(qMax<qsizetype>(0, start))) // "Cr." is no decimal point
     {
-        const qsizetype start = mask.indexOf(printsZero ? u'9' : u'#');
         if (start > 2)
             prefix = mask.sliced(1, start - 2).toString();
-        const QStringView pattern = mask.sliced(qMax<qsizetype>(0, start)); // "Cr." is no decimal point
-        const qsizetype point = pattern.indexOf(u'.'), comma = pattern.indexOf(u',');
-        const bool both = point >= 0 && comma >= 0;
-        const qsizetype later = qMax(point, comma);
-        if (both)
-            thousands = pattern[qMin(point, comma)];
-        if (later >= 0 && !both && pattern.size() == 5) {
-            thousands = pattern[later]; // "9.999"
-        } else if (later >= 0) {
-            decimal = pattern[later];
-            decimals = int(pattern.size() - later - 1);
-        }
     }
 
     void append(TextBuffer &to, QStringView value) const override
@@ -84,28 +73,43 @@ public:
         while (whole.startsWith(u'0'))
             whole = whole.sliced(1);
         for (qsizetype i = 0; i < whole.size(); ++i) {
-            if (i > 0 && (whole.size() - i) % 3 == 0 && !thousands.isNull())
-                to.append(thousands);
+            if (i > 0 && (whole.size() - i) % 3 == 0 && !pattern.thousands.isNull())
+                to.append(pattern.thousands);
             to.append(whole[i]);
         }
         if (whole.isEmpty())
             to.append(u'0');
-        if (decimals == 0)
+        if (pattern.decimals == 0)
             return;
-        to.append(decimal);
+        to.append(pattern.decimal);
         const QStringView part = point < 0 ? QStringView() : value.sliced(point + 1);
-        add(to, firstOf(part, decimals));
-        addRepeated(to, decimals - part.size(), u'0');
+        add(to, firstOf(part, pattern.decimals));
+        addRepeated(to, pattern.decimals - part.size(), u'0');
     }
 
 private:
     bool printsZero;
+    qsizetype start;
+    FloatPattern pattern;
     QString prefix;
-    QChar thousands, decimal;
-    int decimals = 0;
 };
 
 } // namespace
+
+FloatPattern::FloatPattern(QStringView pattern)
+{
+    const qsizetype point = pattern.indexOf(u'.'), comma = pattern.indexOf(u',');
+    const bool both = point >= 0 && comma >= 0;
+    const qsizetype later = qMax(point, comma);
+    if (both)
+        thousands = pattern[qMin(point, comma)];
+    if (later >= 0 && !both && pattern.size() == 5) {
+        thousands = pattern[later]; // "9.999"
+    } else if (later >= 0) {
+        decimal = pattern[later];
+        decimals = int(pattern.size() - later - 1);
+    }
+}
 
 int CountDigitPlaceholders(QStringView mask)
 {

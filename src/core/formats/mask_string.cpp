@@ -1,40 +1,25 @@
-#include "formats/printmask.h"
+#include "formats/maskparts.h"
 #include "maskrules.h"
 #include "platform/text.h"
 
 namespace {
 
-enum Case { AsIs, Upper, Lower };
-
-// "U,S,2,4": capitals, then characters 2 to 4. An item counts only when a comma closes it, the end being the rest.
+// "U,S,2,4": capitals, then characters 2 to 4.
 class SingleFieldMask : public MaskRule
 {
 public:
-    explicit SingleFieldMask(QStringView rest)
-    {
-        QStringView items[3];
-        int count = 0;
-        for (qsizetype comma; count < 3 && (comma = rest.indexOf(u',')) >= 0; ++count) {
-            items[count] = rest.first(comma);
-            rest = rest.sliced(comma + 1).trimmed();
-        }
-        letters = items[0] == u"U" ? Upper : items[0] == u"L" ? Lower : AsIs;
-        if (items[1] == u"S") {
-            first = count == 3 ? intOr(items[2], 1) : 1;
-            last = count == 3 ? intOr(rest, 32000) : 255;
-        }
-    }
+    explicit SingleFieldMask(QStringView mask) : parts(StringMaskParts::parse(mask)) {}
 
     void append(TextBuffer &to, QStringView value) const override
     {
-        const qsizetype from = qMax(first, 1) - 1, end = qMin<qsizetype>(last, value.size());
+        const qsizetype from = parts.cut ? qMax(parts.first, 1) - 1 : 0;
+        const qsizetype end = parts.cut ? qMin<qsizetype>(parts.last, value.size()) : value.size();
         for (qsizetype i = from; i < end; ++i)
-            to.append(letters == Upper ? upper(value[i]) : letters == Lower ? lower(value[i]) : value[i]);
+            to.append(parts.letters == u'U' ? upper(value[i]) : parts.letters == u'L' ? lower(value[i]) : value[i]);
     }
 
 private:
-    Case letters = AsIs;
-    int first = 1, last = std::numeric_limits<int>::max();
+    StringMaskParts parts;
 };
 
 // The fields of a value stand between "|", each in a column of its own.

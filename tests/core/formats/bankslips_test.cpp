@@ -1,4 +1,4 @@
-#include "formats/bankslips.h"
+#include "formats/banklist.h"
 
 #include "pagevalues.h"
 
@@ -141,7 +141,61 @@ private slots:
         QCOMPARE(fixedBankValue({"", u'D', 8}, u"31122009"), "31122009");
         QVERIFY(!fixedBankValue({"", u'F', 5, 2}, u"1234"));
         QVERIFY(!fixedBankValue({"", u'N', 2}, u"123"));
+        QVERIFY(!fixedBankValue({"", u'N', 5}, u"-5"));
+        QVERIFY(!fixedBankValue({"", u'F', 9, 2}, u"1234,5"));
+        QVERIFY(!fixedBankValue({"", u'N', 30}, u"1")); // its line has room for 25 digits
         QVERIFY(!fixedBankValue({"", u'D', 8}, u"31022009"));
+    }
+
+    void composedInADialog()
+    {
+        BankList list = *BankList::open({}, BankText::Text);
+        QCOMPARE(list.bank(), list.banks()[0]);
+        QCOMPARE(list.kind(), list.kinds()[0]);
+        QVERIFY(!list.hasAssociations());
+        QVERIFY(list.chooseBank("237 - Bradesco"));
+        QVERIFY(list.chooseKind(Number));
+        list.associate(0, "19");
+        list.associate(1, "[NUMERO]");
+        QCOMPARE(list.text(), object("237 - Bradesco", Number, {"19", "[NUMERO]"}) + "\r\n");
+        QCOMPARE(list.item(1).association, "[NUMERO]");
+
+        // Stored, and opened again.
+        const QString stored = list.text();
+        list = *BankList::open(stored, BankText::Text);
+        QCOMPARE(list.text(), stored);
+        QVERIFY(list.refresh());
+        QCOMPARE(list.text(), stored);
+        QString message;
+        QCOMPARE(list.missingField({"NUMERO"}, message), -1);
+        QCOMPARE(list.missingField({"OUTRO"}, message), 1);
+        QCOMPARE(message, "Campo de Dados NUMERO não foi Localizado");
+        list.associate(1, {});
+        QVERIFY(list.line(1).endsWith("*************************"));
+
+        // A bank that nobody knows any more gives way to the first one; an item that changed loses its value.
+        QCOMPARE(BankList::open(QString(stored).replace("237", "999"), BankText::Text)->bank(), list.banks()[0]);
+        list = *BankList::open(QString(stored).replace("N(02)", "N(09)"), BankText::Text);
+        QVERIFY(list.refresh());
+        QVERIFY(list.item(0).association.isEmpty());
+        QCOMPARE(list.item(1).association, "[NUMERO]");
+    }
+
+    void aLibraryThatFails()
+    {
+        struct Broken : BankLibrary
+        {
+            bool Monta_Bank(QStringList &list) const override { return bankSlips().Monta_Bank(list); }
+            bool Monta_Tipos_Text(QStringList &) const override { return false; }
+            bool Monta_Campos(QStringList &) const override { return false; }
+            bool Monta_Campos_Bar(QStringList &) const override { return false; }
+            bool Processa_TextBank(const QStringList &, QString &) const override { return false; }
+            bool Processa_BarCodeBank(const QStringList &, QString &) const override { return false; }
+        } const broken;
+        QCOMPARE(BankList::open({}, BankText::Text, broken).error().text,
+                 "lvbank.dll: Erro Fatal função monta_Tipos_Text");
+        QCOMPARE(BankList::open({}, BankText::BarCode, broken).error().text,
+                 "lvbank.dll: Erro Fatal função monta_campos_bar");
     }
 
     void fieldsGiveTheValues()

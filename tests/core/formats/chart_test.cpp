@@ -42,6 +42,37 @@ private slots:
         QCOMPARE(ChartSettings::parse(chart.text()).title.text, chart.title.text);
     }
 
+    // A dialog writes the lines of what was changed, and leaves every other byte alone.
+    void changesInPlace()
+    {
+        const QString stored = "@CNFGRAPH@\r\nOTHER=1\r\nGMLEFT=wide\r\nGMTOP=007\r\nESERIE1=a,1,255,N,N,1,S,0,Arial,"
+                               "8,,5,3,S,S,S,S,S,S\r\ngmright=5\r\nGTDESC=\r\nXTICKTAM=\r\n@VALUES@\r\n1;2\r\n";
+        const ChartSettings before = ChartSettings::parse(stored, ChartSettings::dialogStandIn());
+        QCOMPARE(before.left, 5);
+        QCOMPARE(before.x.tickLength, 1);
+        QCOMPARE(before.panelColor, 16777215);
+        QVERIFY(!before.title.visible);
+        QCOMPARE(withChartChanges(stored, before, before), stored);
+        ChartSettings after = before;
+        after.left = 6;
+        after.title.text = "Vendas\nde 2024";
+        after.title.visible = true; // has no line, and gets none
+        after.series[0].description = "a,b";
+        QCOMPARE(withChartChanges(stored, before, after), QString(stored)
+                                                              .replace("GMLEFT=wide", "GMLEFT=6")
+                                                              .replace("GTDESC=", "GTDESC=Vendas@$de 2024")
+                                                              .replace("=a,1,", "=ab,1,")
+                                                              .replace("S,S,S,S,S,S", "S,S,S,S,N,N"));
+    }
+
+    void scaleValues()
+    {
+        QCOMPARE(shownChartValue(u"1234.5"), "1.234,50");
+        QCOMPARE(shownChartValue(u"[Total]"), "[Total]");
+        QCOMPARE(shownChartValue(u"x"), "0,00");
+        QCOMPARE(chartValue(u"[Total]"), 0.0);
+    }
+
     void fonts()
     {
         const ChartFont red = ChartFont::parse(u"255,Courier New,12,BIU");
@@ -102,6 +133,46 @@ private slots:
         QFETCH(bool, pad);
         QFETCH(QString, rows);
         QTEST(NormaliseGraphRows(rows, types, series, count, pad, QDate(2024, 3, 5)), "result");
+    }
+
+    void editedRows_data()
+    {
+        QTest::addColumn<QString>("types");
+        QTest::addColumn<QString>("row");
+        QTest::addColumn<QString>("x");
+        QTest::addColumn<QString>("stored");
+        QTest::newRow("text") << "String,Float"
+                              << "\"Jan\";2.5;255"
+                              << "Jan"
+                              << "\"Jan\";2.50;255;0.00;-1";
+        QTest::newRow("text without quotes") << "String,Numeric"
+                                             << "Jan;2"
+                                             << "Jan"
+                                             << "\"Jan\";2;-1;0;-1";
+        QTest::newRow("number") << "Numeric,Numeric"
+                                << "x;12.5;red"
+                                << "0"
+                                << "0;0;-1;0;-1";
+        QTest::newRow("new row") << "Date,Float"
+                                 << ";0;-1;0;-1"
+                                 << "05032024"
+                                 << "05032024;0.00;-1;0.00;-1";
+    }
+    void editedRows()
+    {
+        QFETCH(QString, types);
+        QFETCH(QString, row);
+        const ChartRow edited = editedChartRow(row, types, 2, QDate(2024, 3, 5));
+        QTEST(edited.x, "x");
+        QTEST(storedChartRow(edited, types), "stored");
+    }
+
+    void textsThatWouldPartARow()
+    {
+        QCOMPARE(storedChartRow({"a;\"b\"", {{1, -1}}}, u"String,Numeric"), "\"ab\";1;-1");
+        QVERIFY(!fitsChartRow(u"a;b"));
+        QVERIFY(!fitsChartRow(u"\""));
+        QVERIFY(fitsChartRow(u"São Paulo, SP"));
     }
 
     void rowsToDraw()

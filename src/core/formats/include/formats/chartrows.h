@@ -25,3 +25,9 @@ QList<ChartRow> chartRows(QStringView rows, QStringView types, int series, int c
 // The canonical rows: types, count of values and number forms as the field wants them. With padRows missing rows are
 // added up to the count.
 QString NormaliseGraphRows(QStringView rows, QStringView types, int series, int count, bool padRows, QDate today);
+
+// One stored row for a dialog that edits it, with a point for each series; and back. What would part the values of a
+// row (";" and double quotes) is no part of a text.
+ChartRow editedChartRow(QStringView row, QStringView types, int series, QDate today);
+QString storedChartRow(const ChartRow &row, QStringView types);
+bool fitsChartRow(QStringView text); // whether it may be typed or pasted as the text of x

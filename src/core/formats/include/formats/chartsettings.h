@@ -139,9 +139,21 @@ struct ChartSettings
 
     ChartSettings(); // of a new chart
 
-    static ChartSettings parse(QStringView text);
-    QString text() const; // complete, in the order of the format
+    static ChartSettings parse(QStringView text) { return parse(text, ChartSettings()); }
+    static ChartSettings parse(QStringView text, const ChartSettings &standIn); // for what the text lacks
+    QString text() const;                                                       // complete, in the order of the format
+
+    // What the boxes of a dialog show for keys that are missing or hold no number.
+    static const ChartSettings &dialogStandIn();
 };
+
+// The stored text after a dialog changed its settings. Only the lines of changed values are written anew, all others
+// stay as they are; a key that the text lacks is not added.
+QString withChartChanges(QStringView text, const ChartSettings &before, const ChartSettings &after);
+
+// The ends and the step of a scale are stored by generalNumber(), and shown as "1.234,50"; a field is shown as it is.
+QString shownChartValue(QStringView stored);
+double chartValue(QStringView stored); // 0 for a field
 
 // The name in "[NAME]", and an empty text for a number.
 QStringView chartField(QStringView value);
