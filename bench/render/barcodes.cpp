@@ -17,7 +17,7 @@ double costOf(TobCodBar bar)
                             for (int i = 0; i < Columns * Rows; ++i) {
                                 bar.Left = 100 + i % Columns * 2300;
                                 bar.Top = 100 + i / Columns * 130;
-                                DrawBarcode(state, Draw, bar, canvas);
+                                DrawBarcode(state, bar, canvas);
                             }
                         }) /
            (Columns * Rows) * 1e6;

@@ -21,7 +21,7 @@ double costOf(TobLabel label, const QStringList &texts)
                                 label.Text = texts[i];
                                 label.Left = 100 + i % 2 * 2300;
                                 label.Top = 100 + i / 2 * 60;
-                                DrawLabel(state, Draw, label, canvas);
+                                DrawLabel(state, label, canvas);
                             }
                         }) /
            Texts * 1e6;

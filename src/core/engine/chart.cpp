@@ -157,15 +157,11 @@ void drawLegend(ChartArea &area, const ChartSettings &settings, const QList<Char
 
 } // namespace
 
-void DrawChart(RenderState &state, RenderMode mode, const TobGraphic &graphic, Canvas &canvas)
+void DrawChart(RenderState &state, const TobGraphic &graphic, Canvas &canvas)
 {
     if (!state.DesignMode && state.IsObjectHidden(graphic.Visible))
         return;
     const QRect place(graphic.Left, graphic.Top, graphic.Width, graphic.Height);
-    if (mode != Draw) {
-        canvas.fill(place.adjusted(0, 0, 1, 1), White);
-        return;
-    }
     if (place.isEmpty())
         return;
     const ChartSettings &settings = graphic.Settings;

@@ -79,7 +79,7 @@ QRect ObjectDrawing::draw(const ObjectLayout &object, const ObjectContent &conte
     case ObjectKind::ViaText:
     case ObjectKind::Iif:
         if (isBubbleText(record))
-            return {box.topLeft(), DrawBarcode(render, Draw, bubblesOf(object, box, content), canvas)};
+            return {box.topLeft(), DrawBarcode(render, bubblesOf(object, box, content), canvas)};
         return drawText(object, box, content);
     case ObjectKind::CheckBox:
     case ObjectKind::Memo:
@@ -119,7 +119,7 @@ QSize ObjectDrawing::storedSize(const ObjectLayout &object, const ObjectContent 
     const auto symbolSize = [&screen](const TobCodBar &code) {
         QImage unseen(1, 1, QImage::Format_RGB32);
         ImageCanvas aside(unseen, 96, 96);
-        return DrawBarcode(screen, Draw, code, aside);
+        return DrawBarcode(screen, code, aside);
     };
     switch (record.type) {
     case ObjectKind::Image:
@@ -204,11 +204,11 @@ QRect ObjectDrawing::drawText(const ObjectLayout &object, const QRect &box, cons
         }
     }
     if (record.type == ObjectKind::CheckBox)
-        DrawCheckBox(render, Draw, label, canvas);
+        DrawCheckBox(render, label, canvas);
     else if (label.FormatBorder != 0)
-        DrawWrappedLabel(render, Draw, label, canvas);
+        DrawWrappedLabel(render, label, canvas);
     else
-        DrawLabel(render, Draw, label, canvas);
+        DrawLabel(render, label, canvas);
     return {label.Left, label.Top, label.Width, label.Height};
 }
 
@@ -263,7 +263,7 @@ void ObjectDrawing::drawBox(const ObjectLayout &object, const QRect &box, const 
     shape.Columns = qMax(1, record.boxColumns);
     shape.Lines = qMax(1, record.boxLines);
     if (record.type == ObjectKind::Box) {
-        DrawBox(render, Draw, shape, canvas);
+        DrawBox(render, shape, canvas);
         return;
     }
     GroupOptions options;
@@ -271,7 +271,7 @@ void ObjectDrawing::drawBox(const ObjectLayout &object, const QRect &box, const 
     options.marks = content.text;
     options.singleChoice = object.singleChoice;
     options.columns = record.lineDirection == 0 ? 1 : record.lineDirection;
-    DrawGroupBox(render, Draw, shape, options, canvas);
+    DrawGroupBox(render, shape, options, canvas);
 }
 
 void ObjectDrawing::drawLine(const ObjectLayout &object, const QRect &box)
@@ -284,7 +284,7 @@ void ObjectDrawing::drawLine(const ObjectLayout &object, const QRect &box)
     line.Color = record.lines[0].color;
     line.Style = record.lines[0].style;
     line.Thickness = record.lines[0].height;
-    DrawLine(render, Draw, line, canvas);
+    DrawLine(render, line, canvas);
 }
 
 // What reaches beyond the page's first cell is cut, in every cell.
@@ -301,13 +301,13 @@ QRect ObjectDrawing::drawPicture(const ObjectLayout &object, QPoint cell, const 
     if (scale.isTurned)
         image.Picture = RotateBitmap(0, 180, image.Picture);
     if (scale.view.dpiY == 96) {
-        DrawImageFitted(render, Draw, image, scale.isTurned, canvas);
+        DrawImageFitted(render, image, scale.isTurned, canvas);
         return box;
     }
     const int beyondRight = scale.x(record.left) + scale.x(record.width) - (scale.left + scale.cell.width());
     const int beyondBottom = scale.y(record.top) + scale.y(record.height) - (scale.top + scale.cell.height());
     const QSize visible(box.width() - qMax(0, beyondRight), box.height() - qMax(0, beyondBottom));
-    DrawImage(render, Draw, image, visible, scale.isTurned, canvas);
+    DrawImage(render, image, visible, scale.isTurned, canvas);
     return box;
 }
 
@@ -351,7 +351,7 @@ QRect ObjectDrawing::drawBarcode(TobCodBar code)
         else
             code.Top += code.Height - length;
     }
-    const QSize size = DrawBarcode(render, Draw, code, canvas);
+    const QSize size = DrawBarcode(render, code, canvas);
     return {QPoint(code.Left, code.Top), size};
 }
 
@@ -368,5 +368,5 @@ void ObjectDrawing::drawChart(const ObjectLayout &object, const QRect &box, cons
             *limits[i] = content.chartLimits[i];
     chart.Values = content.text;
     chart.Today = scale.view.runStart.date();
-    DrawChart(render, Draw, chart, canvas);
+    DrawChart(render, chart, canvas);
 }

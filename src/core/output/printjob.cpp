@@ -187,7 +187,7 @@ PdfSource errorPage()
             label.Width = int(scaleCeil(750, canvas.dpiX(), 96));
             label.Height = int(scaleCeil(20, canvas.dpiY(), 96));
             label.Text = line;
-            DrawLabel(render, Draw, label, canvas);
+            DrawLabel(render, label, canvas);
             top += 20;
         }
         return {};

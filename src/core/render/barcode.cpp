@@ -139,9 +139,8 @@ void drawLinear(RenderState &state, const BarcodeType &type, const TobCodBar &ba
                                    : QRect(object.x(), object.y(), object.width(), background.height()),
                             bar.Rotation);
 
-    // A designer erases the object's box only; elsewhere a code must not lose its last bars.
-    const bool cut = state.DesignMode || type.symbology != Symbology::Interleaved;
-    const int last = frame.length + (cut ? 0 : InterleavedCut);
+    // A code must not lose its last bars.
+    const int last = frame.length + (type.symbology == Symbology::Interleaved ? InterleavedCut : 0);
 
     QVarLengthArray<QRect, 256> boxes;
     const auto add = [&](const Bars &bars, int from, int to) {
@@ -210,7 +209,7 @@ QSize BarcodeSymbolSize(const RenderState &state, const QString &typeName, const
     return {scaled(base.width(), rotation % 180 == 0 ? state.RenderDpiX : state.RenderDpiY), base.height()};
 }
 
-QSize DrawBarcode(RenderState &state, RenderMode mode, const TobCodBar &bar, Canvas &canvas)
+QSize DrawBarcode(RenderState &state, const TobCodBar &bar, Canvas &canvas)
 {
     if (isSkipped(state, bar.Visible))
         return {0, 0};
@@ -225,12 +224,6 @@ QSize DrawBarcode(RenderState &state, RenderMode mode, const TobCodBar &bar, Can
         box.setHeight(bar.Height);
     if (bar.Data.isEmpty())
         return box;
-    if (mode != Draw) {
-        const QSize drawn =
-            matrix ? QSize(scaled(box.width(), state.RenderDpiX), scaled(box.height(), state.RenderDpiY)) : box;
-        canvas.fill(QRect(bar.Left, bar.Top, drawn.width() + 1, drawn.height() + 1), White);
-        return box;
-    }
     switch (type.symbology) {
     case Symbology::Unknown:
         reportBarcode(state, bar, QStringLiteral("este tipo não existe"));

@@ -23,7 +23,7 @@ void drawDigits(RenderState &state, TobLabel &label, const QRect &box, const QSt
     label.Width = box.width();
     label.Height = box.height();
     label.Text = digits;
-    DrawLabel(state, Draw, label, canvas);
+    DrawLabel(state, label, canvas);
 }
 
 // The digits take the place of the bars' feet; the guard bars stay long. The first digit of an EAN-13 stands before
@@ -88,7 +88,7 @@ void DrawBankSlipBlocks(RenderState &state, const TobCodBar &bar, const TurnedFr
         box.Top = place.top();
         box.Width = place.width();
         box.Height = place.height();
-        DrawBox(state, Draw, box, canvas);
+        DrawBox(state, box, canvas);
         drawDigits(state, label, frame.box(dots(99 * block + inset), dots(2), dots(91), dots(14)),
                    bar.Data.mid(2 + 12 * block, 11) + QStringLiteral("  ") + bar.Data.mid(13 + 12 * block, 1), canvas);
     }

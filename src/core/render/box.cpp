@@ -23,7 +23,7 @@ struct BoxPlan
 // The thickness by which a box is divided; a little less than the pen that draws it.
 int sideDepth(const RenderState &state, const BoxSide &side)
 {
-    return int(scaleHalfEven(qint64(state.RenderDpiY) * side.Thickness, 1, 290));
+    return lineDots(side.Thickness, state.RenderDpiY);
 }
 
 bool hasFrame(const TobBox &box) // around its title
@@ -162,7 +162,7 @@ void drawSides(RenderState &state, const BoxPlan &plan, Canvas &canvas)
         if (!plan.round[corner])
             continue;
         const BoxSide &side = plan.sides[corner];
-        DrawArc(state, Draw,
+        DrawArc(state,
                 {'S', corners[corner].x(), corners[corner].y(), size, corner, side.Color, side.Style, side.Thickness},
                 canvas);
     }
@@ -183,7 +183,7 @@ void drawTitle(RenderState &state, const TobBox &box, const QRect &place, Canvas
     title.BorderColor = box.BorderColor;
     title.Border = box.Border;
     title.Text = box.Title;
-    DrawLabel(state, Draw, title, canvas);
+    DrawLabel(state, title, canvas);
 }
 
 QSize titleSize(const RenderState &state, const TobBox &box)
@@ -204,12 +204,10 @@ QSize titleSize(const RenderState &state, const TobBox &box)
 
 } // namespace
 
-void DrawBox(RenderState &state, RenderMode mode, const TobBox &box, Canvas &canvas)
+void DrawBox(RenderState &state, const TobBox &box, Canvas &canvas)
 {
     if (isSkipped(state, box.Visible))
         return;
-    if (mode != Draw)
-        return canvas.fill(wholeBox(box), White);
     const QSize title = titleSize(state, box);
     BoxPlan plan = planBox(state, box, title.height());
     const auto depth = [&](int side) { return sideDepth(state, plan.sides[side]); };

@@ -58,7 +58,7 @@ void drawBubbleCode(RenderState &state, const BarcodeType &type, const TobCodBar
                 letter.Left = place.x();
                 letter.Top = place.y() + (bar.Rotation < 180 ? lower : -lower);
                 letter.Text = bar.Caption[i];
-                DrawLabel(state, Draw, letter, canvas);
+                DrawLabel(state, letter, canvas);
             }
         }
         if (marked) {

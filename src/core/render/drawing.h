@@ -28,8 +28,8 @@ inline bool isSkipped(const RenderState &state, char visible)
     return !state.DesignMode && state.IsObjectHidden(visible);
 }
 
-// Objects are erased one dot beyond their right and bottom edge.
-template <class Record> QRect wholeBox(const Record &record)
+// The background of a text reaches one dot beyond its right and bottom edge.
+inline QRect wholeBox(const TobLabel &label)
 {
-    return {record.Left, record.Top, record.Width + 1, record.Height + 1};
+    return {label.Left, label.Top, label.Width + 1, label.Height + 1};
 }

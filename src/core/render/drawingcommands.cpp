@@ -150,7 +150,7 @@ void drawText(RenderState &state, DrawCommandState &command, const Placement &pl
     else if (place.alignment == 3)
         corner.rx() -= size.width() / 2;
     placement.put(label, corner, size);
-    DrawLabel(state, Draw, label, canvas);
+    DrawLabel(state, label, canvas);
 }
 
 struct Corners
@@ -181,7 +181,7 @@ void drawLine(RenderState &state, const Placement &placement, QStringView line, 
     placement.put(record, placement.at(c.x1, rising ? c.y2 : c.y1),
                   {record.Direction == 1 ? 1 : placement.width(c.x2 - c.x1),
                    record.Direction == 0 ? 1 : placement.height(rising ? c.y1 - c.y2 : c.y2 - c.y1)});
-    DrawLine(state, Draw, record, canvas);
+    DrawLine(state, record, canvas);
 }
 
 void drawBox(RenderState &state, const Placement &placement, QStringView line, bool filled, Canvas &canvas)
@@ -205,7 +205,7 @@ void drawBox(RenderState &state, const Placement &placement, QStringView line, b
     // The corners may be given in any order.
     placement.put(box, placement.at(qMin(c.x1, c.x2), qMin(c.y1, c.y2)),
                   {placement.width(qAbs(c.x2 - c.x1)), placement.height(qAbs(c.y2 - c.y1))});
-    DrawBox(state, Draw, box, canvas);
+    DrawBox(state, box, canvas);
 }
 
 } // namespace

@@ -59,16 +59,16 @@ constexpr std::array<QMargins, 4> captionMargins{{{1, 1, -5, 1}, {1, 1, 1, -5}, 
 
 } // namespace
 
-void DrawGroupBox(RenderState &state, RenderMode mode, const TobBox &box, const GroupOptions &options, Canvas &canvas,
+void DrawGroupBox(RenderState &state, const TobBox &box, const GroupOptions &options, Canvas &canvas,
                   QList<GroupOption> *geometry)
 {
     if (geometry)
         geometry->clear();
     if (isSkipped(state, box.Visible))
         return;
-    DrawBox(state, mode, box, canvas);
-    if (mode != Draw || std::all_of(options.captions.begin(), options.captions.end(),
-                                    [](const QString &text) { return isBlank(text); }))
+    DrawBox(state, box, canvas);
+    if (std::all_of(options.captions.begin(), options.captions.end(),
+                    [](const QString &text) { return isBlank(text); }))
         return;
 
     const TextFit fit(state, box);
@@ -102,7 +102,7 @@ void DrawGroupBox(RenderState &state, RenderMode mode, const TobBox &box, const 
         caption.Width = text.width();
         caption.Height = text.height();
         caption.Text = options.captions[i];
-        DrawLabel(state, Draw, caption, canvas);
+        DrawLabel(state, caption, canvas);
         if (geometry)
             geometry->append({i, place, text.marginsAdded(captionMargins[frame.degrees() / 90])});
     }

@@ -45,9 +45,11 @@ void drawCropped(const RenderState &state, const Picture &picture, const QRect &
     canvas.picture(place, picture, source);
 }
 
-void drawPicture(RenderState &state, const TobImage &image, QSize visible, bool fromBottomRight, Canvas &canvas)
+} // namespace
+
+void DrawImage(RenderState &state, const TobImage &image, QSize visible, bool fromBottomRight, Canvas &canvas)
 {
-    if (image.Picture.isNull())
+    if (isSkipped(state, image.Visible) || image.Picture.isNull())
         return;
     const TobImage own = settled(image, state.RenderDpiX, state.RenderDpiY, fromBottomRight);
     const QRect frame(own.Left, own.Top, own.Width, own.Height);
@@ -69,21 +71,9 @@ void drawPicture(RenderState &state, const TobImage &image, QSize visible, bool 
     canvas.setMode(DrawMode::Copy);
 }
 
-} // namespace
-
-void DrawImageFitted(RenderState &state, RenderMode mode, const TobImage &image, bool fromBottomRight, Canvas &canvas)
+void DrawImageFitted(RenderState &state, const TobImage &image, bool fromBottomRight, Canvas &canvas)
 {
-    DrawImage(state, mode, image, {image.Width, image.Height}, fromBottomRight, canvas);
-}
-
-void DrawImage(RenderState &state, RenderMode mode, const TobImage &image, QSize visible, bool fromBottomRight,
-               Canvas &canvas)
-{
-    if (isSkipped(state, image.Visible))
-        return;
-    if (mode != Draw)
-        return canvas.fill(wholeBox(image), White);
-    drawPicture(state, image, visible, fromBottomRight, canvas);
+    DrawImage(state, image, {image.Width, image.Height}, fromBottomRight, canvas);
 }
 
 Picture RotateBitmap(int fromAngle, int toAngle, const Picture &source)

@@ -65,13 +65,10 @@ void dropSurplusDots(const RenderState &state, const TobLabel &label, const Text
 
 } // namespace
 
-void DrawLabel(RenderState &state, RenderMode mode, const TobLabel &label, Canvas &canvas)
+void DrawLabel(RenderState &state, const TobLabel &label, Canvas &canvas)
 {
     if (isSkipped(state, label.Visible))
         return;
-    if (mode != Draw)
-        return canvas.fill(wholeBox(label), White);
-
     const TextFit fit(state, label);
     QStringView text = label.Text;
     QString changed;

@@ -4,14 +4,12 @@
 #include "labelbitmap.h"
 #include "labelline.h"
 
-void DrawCheckBox(RenderState &state, RenderMode mode, const TobLabel &label, Canvas &canvas)
+void DrawCheckBox(RenderState &state, const TobLabel &label, Canvas &canvas)
 {
     if (isSkipped(state, label.Visible))
         return;
-    if (mode != Draw || label.Transparent == 'N')
+    if (label.Transparent == 'N')
         canvas.fill(wholeBox(label), White);
-    if (mode != Draw)
-        return;
 
     const TextFit fit(state, label);
     const int height = fit.lineHeight;
@@ -29,7 +27,7 @@ void DrawCheckBox(RenderState &state, RenderMode mode, const TobLabel &label, Ca
     if (label.Checked != 'S')
         return;
     for (const int diagonal : {2, 3})
-        DrawLine(state, Draw,
+        DrawLine(state,
                  {'S', square.x(), square.y(), square.width(), square.height(), diagonal, pen.Color, 0, pen.Thickness},
                  canvas);
 }

@@ -81,14 +81,12 @@ void drawCells(RenderState &state, const TobLabel &label, const TextFit &fit, co
 
 } // namespace
 
-void DrawWrappedLabel(RenderState &state, RenderMode mode, const TobLabel &label, Canvas &canvas)
+void DrawWrappedLabel(RenderState &state, const TobLabel &label, Canvas &canvas)
 {
     if (!isComb(label))
-        return DrawLabel(state, mode, label, canvas);
+        return DrawLabel(state, label, canvas);
     if (isSkipped(state, label.Visible))
         return;
-    if (mode != Draw)
-        return canvas.fill(wholeBox(label), White);
 
     const ObjectFont font = combFont(label);
     const TextFit fit(state, font);

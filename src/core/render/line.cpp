@@ -4,6 +4,11 @@
 
 #include <array>
 
+int lineDots(int thickness, int dpi)
+{
+    return int(scaleHalfEven(qint64(dpi) * thickness, 1, 290));
+}
+
 Pen linePen(const RenderState &state, int color, int style, int thickness)
 {
     if (style > 0 && style <= int(PenStyle::Clear))
@@ -11,11 +16,11 @@ Pen linePen(const RenderState &state, int color, int style, int thickness)
     return {color, qMax(1, penWidth(state, thickness)), PenStyle::Solid};
 }
 
-void DrawLine(RenderState &state, RenderMode mode, const TobLine &line, Canvas &canvas)
+void DrawLine(RenderState &state, const TobLine &line, Canvas &canvas)
 {
     if (isSkipped(state, line.Visible))
         return;
-    const Pen pen = linePen(state, mode == Draw ? line.Color : White, line.Style, line.Thickness);
+    const Pen pen = linePen(state, line.Color, line.Style, line.Thickness);
     // The pen stays inside the box, with the round ends that wide solid ones have.
     const int inset = pen.width / 2, before = pen.style == PenStyle::Solid ? inset : 0;
     const int after = before ? pen.width - before : 0;
@@ -37,8 +42,7 @@ void DrawLine(RenderState &state, RenderMode mode, const TobLine &line, Canvas &
 void drawRule(RenderState &state, const QRect &box, const BoxSide &pen, Canvas &canvas)
 {
     const int direction = box.height() > box.width() ? 1 : 0;
-    DrawLine(state, Draw,
-             {'S', box.x(), box.y(), box.width(), box.height(), direction, pen.Color, pen.Style, pen.Thickness},
+    DrawLine(state, {'S', box.x(), box.y(), box.width(), box.height(), direction, pen.Color, pen.Style, pen.Thickness},
              canvas);
 }
 
@@ -52,11 +56,11 @@ void drawFrame(RenderState &state, const QRect &box, const BoxSide &pen, Canvas 
     drawRule(state, {box.x(), box.y(), 0, box.height()}, pen, canvas);
 }
 
-void DrawArc(RenderState &state, RenderMode mode, const TobArc &arc, Canvas &canvas)
+void DrawArc(RenderState &state, const TobArc &arc, Canvas &canvas)
 {
     if (isSkipped(state, arc.Visible))
         return;
-    const Pen pen = linePen(state, mode == Draw ? arc.Color : White, arc.Style, arc.Thickness);
+    const Pen pen = linePen(state, arc.Color, arc.Style, arc.Thickness);
     // The pen runs where it runs in the two sides that the arc joins.
     const int inset = pen.width / 2, size = arc.Size - pen.width + 1;
     const QPoint corner(arc.Left, arc.Top), middle = corner + QPoint(arc.Size / 2, arc.Size / 2);

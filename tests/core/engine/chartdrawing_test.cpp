@@ -27,7 +27,7 @@ QList<QRect> columns(const TobGraphic &chart, int color)
 {
     RecordingCanvas canvas;
     RenderState state;
-    DrawChart(state, Draw, chart, canvas);
+    DrawChart(state, chart, canvas);
     QList<QRect> found;
     for (const RecordingCanvas::Filled &filled : canvas.fills)
         if (filled.color == color && !filled.box.isEmpty())
@@ -96,7 +96,7 @@ private slots:
         const auto texts = [&chart] {
             RecordingCanvas canvas;
             RenderState state;
-            DrawChart(state, Draw, chart, canvas);
+            DrawChart(state, chart, canvas);
             return canvas.textsOnly();
         };
         QCOMPARE(texts(), QStringList{"Valores"});
@@ -129,7 +129,7 @@ private slots:
             chart.Width = 1 + random.bounded(200);
             chart.Height = 1 + random.bounded(150);
             RenderState state;
-            DrawChart(state, Draw, chart, canvas);
+            DrawChart(state, chart, canvas);
         }
     }
 };

@@ -22,7 +22,7 @@ struct BarcodePicture
                        (matrix ? dots(bar.Height) : bar.Height) + 2 * dots(Margin), QImage::Format_RGB32);
         image.fill(Qt::white);
         ImageCanvas canvas(image, dpi);
-        size = DrawBarcode(state, Draw, bar, canvas);
+        size = DrawBarcode(state, bar, canvas);
         left = bar.Left;
         top = bar.Top;
     }

@@ -92,13 +92,13 @@ QList<QRect> drawSheet(Canvas &canvas)
         name.FontName = "Arial";
         name.FontSize = 8;
         name.Text = bar.TypeName;
-        DrawLabel(state, Draw, name, canvas);
+        DrawLabel(state, name, canvas);
         BarcodePicture::place(bar, state, cell.left() + 80, cell.top());
         if (bar.TypeName == "QrCode" || bar.TypeName == "DataMatrix")
             bar.Width = bar.Height = 50;
         bar.Height = qMin(bar.Height, dots(50));
         bar.Caption = "ABCDEFG";
-        DrawBarcode(state, Draw, bar, canvas);
+        DrawBarcode(state, bar, canvas);
         cells.append(cell);
         column = wide ? 0 : 1 - column;
         row += column == 0;

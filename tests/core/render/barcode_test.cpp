@@ -23,11 +23,11 @@ TobCodBar object(const QString &type, const QString &data, int rotation = 0, con
 
 struct Drawing
 {
-    explicit Drawing(const TobCodBar &bar, int dpi = 96, RenderMode mode = Draw, bool designer = false) : canvas(dpi)
+    explicit Drawing(const TobCodBar &bar, int dpi = 96, bool designer = false) : canvas(dpi)
     {
         state.RenderDpiX = state.RenderDpiY = dpi;
         state.DesignMode = designer;
-        size = DrawBarcode(state, mode, bar, canvas);
+        size = DrawBarcode(state, bar, canvas);
     }
 
     // The dark bars as modules of one dot: "1" where something dark stands in a row of dots.
@@ -118,20 +118,15 @@ private slots:
         QTEST(BarcodeSymbolSize(state, type, data, 0, {}, requested), "size");
     }
 
-    void objectsAreHiddenErasedOrLeftEmpty()
+    void objectsAreHiddenOrLeftEmpty()
     {
         TobCodBar bar = object("Code39", "*1*");
         QCOMPARE(Drawing(bar).size, QSize(48, 100));
-        const Drawing erased(bar, 96, Erase);
-        QCOMPARE(erased.canvas.fills.size(), 1);
-        QCOMPARE(erased.canvas.fills[0].box, QRect(10, 20, 49, 101));
-        QCOMPARE(erased.canvas.fills[0].color, White);
-
         bar.Visible = 'T';
         QCOMPARE(Drawing(bar).canvas.fills[0].color, Black);
         bar.Visible = 'N';
         QCOMPARE(Drawing(bar).size, QSize(0, 0));
-        QCOMPARE(Drawing(bar, 96, Draw, true).size, QSize(48, 100));
+        QCOMPARE(Drawing(bar, 96, true).size, QSize(48, 100));
 
         const Drawing empty(object("Code39", {}));
         QCOMPARE(empty.size, QSize(0, 100));
@@ -153,12 +148,11 @@ private slots:
         QCOMPARE(drawing.row(31), QByteArray("11000").repeated(6) + "11");
     }
 
-    // A designer wipes no more than the object's box.
-    void barsEndWithTheBoxInADesignerOnly()
+    void barsThatReachBeyondTheBoxAreKept()
     {
         const TobCodBar bar = object("I25", "9999999999");
         QCOMPARE(Drawing(bar).row(30).size(), 99);
-        QCOMPARE(Drawing(bar, 96, Draw, true).row(30).size(), 85);
+        QCOMPARE(Drawing(bar).size.width(), 85);
     }
 
     void whatCannotBeDrawnIsTold_data()
@@ -206,7 +200,7 @@ private slots:
         QCOMPARE(drawing.state.Problems.size(), 1);
         QVERIFY2(drawing.state.Problems[0].contains(reason), qPrintable(drawing.state.Problems[0]));
         QTEST(!drawing.canvas.fills.isEmpty(), "drawn");
-        QVERIFY(Drawing(object(type, data, 0, options), 96, Draw, true).state.Problems.isEmpty());
+        QVERIFY(Drawing(object(type, data, 0, options), 96, true).state.Problems.isEmpty());
     }
 
     void matrixModulesAreWholeDotsInTheMiddle()

@@ -151,7 +151,7 @@ private slots:
         TobBox box = boxOf(100, 20);
         const auto rows = [&] {
             RecordingCanvas canvas;
-            DrawBox(state, Draw, box, canvas);
+            DrawBox(state, box, canvas);
             QList<int> found;
             for (const auto &line : canvas.lines.first(canvas.lines.size() - 4))
                 found += line.from.y();
@@ -171,11 +171,11 @@ private slots:
         TobBox box = boxOf(20, 20);
         box.RoundLU = box.RoundRU = box.RoundRD = box.RoundLD = 'S';
         RecordingCanvas canvas;
-        DrawBox(state, Draw, box, canvas);
+        DrawBox(state, box, canvas);
         QCOMPARE(canvas.shapes, 0);
         QCOMPARE(canvas.lines[0].from, QPoint(0, 0));
         box.Width = box.Height = 24;
-        DrawBox(state, Draw, box, canvas);
+        DrawBox(state, box, canvas);
         QCOMPARE(canvas.shapes, 4);
     }
 
@@ -197,7 +197,7 @@ private slots:
         RenderState state = stateAt(96);
         RecordingCanvas canvas;
         QList<GroupOption> places;
-        DrawGroupBox(state, Draw, boxOf(300, 100), {{"a", "b", "c"}, marks, single, 0}, canvas, &places);
+        DrawGroupBox(state, boxOf(300, 100), {{"a", "b", "c"}, marks, single, 0}, canvas, &places);
         QCOMPARE(canvas.shapes, 3 + filled); // a ring each, and the dots
         QCOMPARE(places.size(), 3);
         QCOMPARE(places[2].index, 2);
@@ -240,7 +240,7 @@ private slots:
         image.Stretch = stretch;
         RenderState state = stateAt(dpi);
         RecordingCanvas canvas(dpi);
-        DrawImage(state, Draw, image, frame, turned, canvas);
+        DrawImage(state, image, frame, turned, canvas);
         QCOMPARE(canvas.pictures.value(0), std::pair(place, source));
     }
 

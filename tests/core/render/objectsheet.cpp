@@ -5,7 +5,7 @@
 namespace {
 
 using Fill = std::function<void(TobLabel &)>;
-using Renderer = void (*)(RenderState &, RenderMode, const TobLabel &, Canvas &);
+using Renderer = void (*)(RenderState &, const TobLabel &, Canvas &);
 
 template <class Record> void put(Record &record, const QRect &place)
 {
@@ -26,7 +26,7 @@ SheetObject text(const char *name, QSize size, Fill fill, Renderer renderer = Dr
                 label.Rotation = rotation;
                 label.FontName = QStringLiteral("Arial");
                 fill(label);
-                renderer(state, Draw, label, canvas);
+                renderer(state, label, canvas);
             },
             turns};
 }
@@ -41,7 +41,7 @@ SheetObject box(const char *name, QSize size, std::function<void(TobBox &)> fill
                 box.FontName = QStringLiteral("Arial");
                 box.Top1 = box.Right2 = box.Bottom3 = box.Left4 = box.Grid5 = {Black, 0, 3};
                 fill(box);
-                DrawBox(state, Draw, box, canvas);
+                DrawBox(state, box, canvas);
             },
             turns};
 }
@@ -55,7 +55,7 @@ SheetObject line(const char *name, QSize size, int style, int thickness)
                 line.Direction = rotation / 90;
                 line.Style = style;
                 line.Thickness = thickness;
-                DrawLine(state, Draw, line, canvas);
+                DrawLine(state, line, canvas);
             },
             false};
 }
@@ -74,7 +74,7 @@ SheetObject picture(const char *name, QSize size, char stretch, char visible)
                 record.Picture = RotateBitmap(0, rotation, Picture(image));
                 record.Stretch = stretch;
                 record.Visible = visible;
-                DrawImage(state, Draw, record, {place.width(), place.height()}, rotation == 180, canvas);
+                DrawImage(state, record, {place.width(), place.height()}, rotation == 180, canvas);
             },
             false};
 }
@@ -209,7 +209,7 @@ const QList<SheetObject> &sheetObjects()
              box.FontName = QStringLiteral("Arial");
              box.Title = QStringLiteral("Sexo");
              box.Top1 = box.Right2 = box.Bottom3 = box.Left4 = {Black, 0, 1};
-             DrawGroupBox(state, Draw, box, {{"Fem", "Masc", "Outro", "N/D"}, QStringLiteral("1,3"), false, 2}, canvas);
+             DrawGroupBox(state, box, {{"Fem", "Masc", "Outro", "N/D"}, QStringLiteral("1,3"), false, 2}, canvas);
          }},
         line("thick line", {150, 100}, 0, 12),
         line("dashed line", {150, 100}, 1, 3),

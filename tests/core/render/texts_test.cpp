@@ -82,7 +82,7 @@ private slots:
         for (const int dpi : {96, 120, 203, 300, 600, 1200}) {
             RecordingCanvas canvas(dpi);
             RenderState state = stateAt(dpi);
-            DrawLabel(state, Draw, scaled(label, dpi), canvas);
+            DrawLabel(state, scaled(label, dpi), canvas);
             if (first.isEmpty())
                 first = canvas.textsOnly();
             QCOMPARE(canvas.textsOnly(), first);
@@ -91,7 +91,7 @@ private slots:
             TobLabel bare = scaled(label, dpi);
             bare.LayoutWidth = bare.LayoutHeight = -1;
             canvas.texts.clear();
-            DrawLabel(state, Draw, bare, canvas);
+            DrawLabel(state, bare, canvas);
             QCOMPARE(canvas.textsOnly(), first);
         }
     }
@@ -178,7 +178,7 @@ private slots:
                 AutoSizeLabel(state, label, spacing == 0 ? 2 : 1);
                 label.WordWrap = 'S';
                 RecordingCanvas canvas(dpi);
-                DrawLabel(state, Draw, label, canvas);
+                DrawLabel(state, label, canvas);
                 QCOMPARE(canvas.textsOnly().join(QString()), label.Text);
                 QCOMPARE(canvas.texts.last().at.y(), 0);
             }
@@ -206,7 +206,7 @@ private slots:
         const int height = MeasureText(state, label, u"X").height();
         const auto tops = [&] {
             RecordingCanvas canvas;
-            DrawLabel(state, Draw, label, canvas);
+            DrawLabel(state, label, canvas);
             QList<int> values;
             for (const auto &text : canvas.texts)
                 values += text.at.y();
@@ -229,7 +229,7 @@ private slots:
             label.WordWrap = 'X';
             label.VAlignment = alignment;
             RecordingCanvas canvas(300);
-            DrawLabel(state, Draw, label, canvas);
+            DrawLabel(state, label, canvas);
             QVERIFY(canvas.texts[0].text.startsWith(QStringLiteral("cem reais..")));
             QVERIFY(canvas.texts[0].at.y() >= 0);
             QVERIFY(canvas.texts.size() >= 3);
@@ -242,7 +242,7 @@ private slots:
         TobLabel label = labelOf(QStringLiteral("abc"), 5, 20);
         label.Border = 'S';
         RecordingCanvas canvas;
-        DrawLabel(state, Draw, label, canvas);
+        DrawLabel(state, label, canvas);
         QVERIFY(canvas.texts.isEmpty());
     }
 
@@ -254,7 +254,7 @@ private slots:
         for (const int alignment : {1, 2}) {
             label.Alignment = alignment;
             RecordingCanvas canvas;
-            DrawWrappedLabel(state, Draw, label, canvas);
+            DrawWrappedLabel(state, label, canvas);
             const auto &outer = alignment == 1 ? canvas.texts.first() : canvas.texts.last();
             QCOMPARE(outer.at.x() < 8, alignment == 1);
             QCOMPARE(outer.at.x() > 160 - 16, alignment == 2);
@@ -270,7 +270,7 @@ private slots:
         label.WordWrap = 'S';
         const auto ends = [&] {
             RecordingCanvas canvas(600);
-            DrawLabel(state, Draw, label, canvas);
+            DrawLabel(state, label, canvas);
             QMap<int, int> right;
             for (const auto &text : canvas.texts)
                 right[text.at.y()] = text.at.x() + text.width;
@@ -291,7 +291,7 @@ private slots:
         TobLabel label = labelOf({}, 100, 20);
         const auto lines = [&] {
             RecordingCanvas canvas;
-            DrawLabel(state, Draw, label, canvas);
+            DrawLabel(state, label, canvas);
             return canvas.lines;
         };
         label.Border = 'X';
@@ -307,7 +307,7 @@ private slots:
         QCOMPARE(lines()[1].from, QPoint(2, 0));
     }
 
-    void hiddenAndErased()
+    void hiddenTexts()
     {
         RenderState state = stateAt(96);
         TobLabel label = labelOf(QStringLiteral("x"), 100, 20);
@@ -315,14 +315,11 @@ private slots:
         label.Visible = 'P';
         RecordingCanvas canvas;
         state.PrintingToPrinter = true;
-        DrawLabel(state, Draw, label, canvas);
+        DrawLabel(state, label, canvas);
         QVERIFY(canvas.texts.isEmpty());
         state.DesignMode = true;
-        DrawLabel(state, Draw, label, canvas);
+        DrawLabel(state, label, canvas);
         QCOMPARE(canvas.texts.size(), 1);
-        DrawLabel(state, Erase, label, canvas);
-        QCOMPARE(canvas.fills.last().box, QRect(10, 10, 101, 21));
-        QCOMPARE(canvas.fills.last().color, White);
     }
 
     void styleTags_data()
@@ -377,7 +374,7 @@ private slots:
             TobLabel label = labelOf(text, 600, 600);
             label.Rotation = rotation;
             RecordingCanvas canvas(300);
-            DrawLabel(state, Draw, label, canvas);
+            DrawLabel(state, label, canvas);
             QCOMPARE(state.SearchHits.size(), found.size());
             for (int i = 0; i < found.size(); ++i) {
                 const QSize size = MeasureText(state, label, found[i]);

@@ -15,4 +15,4 @@ struct TobGraphic
     QDate Today;
 };
 
-void DrawChart(RenderState &state, RenderMode mode, const TobGraphic &graphic, Canvas &canvas);
+void DrawChart(RenderState &state, const TobGraphic &graphic, Canvas &canvas);

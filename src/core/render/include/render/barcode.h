@@ -37,9 +37,9 @@ QStringList BarcodeTypeNames();
 QSize BarcodeSymbolSize(const RenderState &state, const QString &typeName, const QString &data, int rotation,
                         const QString &options, int requestedSize);
 
-// Draws the symbol, or paints its box white, and answers the box's size; what could not be drawn is told in
+// Draws the symbol and answers the box's size; what could not be drawn is told in
 // RenderState::Problems.
-QSize DrawBarcode(RenderState &state, RenderMode mode, const TobCodBar &bar, Canvas &canvas);
+QSize DrawBarcode(RenderState &state, const TobCodBar &bar, Canvas &canvas);
 
 // The grid of a PDF417 symbol. Two of its columns hold row indicators, the others data.
 struct Pdf417Grid

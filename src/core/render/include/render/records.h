@@ -132,5 +132,3 @@ struct RenderState
 
     bool IsObjectHidden(char visible) const { return visible == 'N' || (visible == 'P' && PrintingToPrinter); }
 };
-
-enum RenderMode { Draw = 0, Erase = 1 };

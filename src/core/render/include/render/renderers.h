@@ -5,16 +5,18 @@
 #include <QList>
 #include <QStringView>
 
-// One renderer for each kind of object. Erasing paints the object's rectangle white, one dot wider and higher than the
-// object (a line is drawn again in white). Hidden objects are drawn by a designer only.
+// One renderer for each kind of object. Hidden objects are drawn by a designer only.
+
+// Dots of a stored thickness: n is n / 2.9 dots at 100 dpi.
+int lineDots(int thickness, int dpi);
 
 // The pen of a stored line, also for frames and grids that are drawn without a record. Styled lines are 1/100 inch
 // wide, whatever their thickness.
 Pen linePen(const RenderState &state, int color, int style, int thickness);
 
-void DrawLine(RenderState &state, RenderMode mode, const TobLine &line, Canvas &canvas);
-void DrawArc(RenderState &state, RenderMode mode, const TobArc &arc, Canvas &canvas);
-void DrawBox(RenderState &state, RenderMode mode, const TobBox &box, Canvas &canvas);
+void DrawLine(RenderState &state, const TobLine &line, Canvas &canvas);
+void DrawArc(RenderState &state, const TobArc &arc, Canvas &canvas);
+void DrawBox(RenderState &state, const TobBox &box, Canvas &canvas);
 
 // Where an option of a group box stands, so that a mouse click or an editor can find it.
 struct GroupOption
@@ -29,20 +31,19 @@ struct GroupOptions
     bool singleChoice = false;
     int columns = 1;
 };
-void DrawGroupBox(RenderState &state, RenderMode mode, const TobBox &box, const GroupOptions &options, Canvas &canvas,
+void DrawGroupBox(RenderState &state, const TobBox &box, const GroupOptions &options, Canvas &canvas,
                   QList<GroupOption> *geometry = nullptr);
 
-void DrawLabel(RenderState &state, RenderMode mode, const TobLabel &label, Canvas &canvas);
+void DrawLabel(RenderState &state, const TobLabel &label, Canvas &canvas);
 // Draws the comb labels (FormatBorder 1 to 3) and hands all others on to DrawLabel.
-void DrawWrappedLabel(RenderState &state, RenderMode mode, const TobLabel &label, Canvas &canvas);
-void DrawCheckBox(RenderState &state, RenderMode mode, const TobLabel &label, Canvas &canvas);
+void DrawWrappedLabel(RenderState &state, const TobLabel &label, Canvas &canvas);
+void DrawCheckBox(RenderState &state, const TobLabel &label, Canvas &canvas);
 
 // For screens at 96 dpi, where a picture's pixels are dots. A page that is printed upside down shows the bottom right
 // corner of a picture that is larger than its frame.
-void DrawImageFitted(RenderState &state, RenderMode mode, const TobImage &image, bool fromBottomRight, Canvas &canvas);
+void DrawImageFitted(RenderState &state, const TobImage &image, bool fromBottomRight, Canvas &canvas);
 // For every other resolution. The visible size is the part of the frame that lies on the page, in dots.
-void DrawImage(RenderState &state, RenderMode mode, const TobImage &image, QSize visible, bool fromBottomRight,
-               Canvas &canvas);
+void DrawImage(RenderState &state, const TobImage &image, QSize visible, bool fromBottomRight, Canvas &canvas);
 Picture RotateBitmap(int fromAngle, int toAngle, const Picture &source);
 
 // The size of a text in dots of the output. It comes from widths at MeasureDpi, so it agrees on every device.
