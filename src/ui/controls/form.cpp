@@ -1,32 +1,34 @@
 #include "controls/form.h"
 
-#include "controls/numedit.h"
-#include "controls/textrule.h"
 #include "platform/messages.h"
-#include "platform/text.h"
+#include "unfocused.h"
 
-#include <QButtonGroup>
-#include <QCheckBox>
+#include <QAbstractSpinBox>
+#include <QApplication>
 #include <QComboBox>
 #include <QGridLayout>
-#include <QGroupBox>
 #include <QKeyEvent>
-#include <QLabel>
-#include <QLineEdit>
 #include <QPlainTextEdit>
 #include <QPushButton>
-#include <QRadioButton>
-#include <QSpinBox>
+#include <QScopedValueRollback>
+#include <QTimer>
 
 std::function<void(const QString &)> Form::showHelp;
 
-Form::Form(const QString &title, QWidget *owner) : QDialog(owner), whole(new QGridLayout(this)), current(whole)
+Form::Form(const QString &title, QWidget *owner) : QDialog(owner), lateRefusal(new QTimer(this))
 {
     setWindowTitle(title);
-    whole->setColumnStretch(1, 1);
+    places.push_back({.grid = openGrid(this), .root = true});
+    lateRefusal->setSingleShot(true);
+    connect(lateRefusal, &QTimer::timeout, this, [this] { finishTyping(); });
 }
 
-Form::~Form() = default;
+// What the controls tell on their way out would reach values that are gone.
+Form::~Form()
+{
+    for (const QObject *child : findChildren<QObject *>())
+        child->disconnect(this);
+}
 
 void Form::attempt(const Handler &work)
 {
@@ -46,160 +48,271 @@ void Form::attempt(QWidget *owner, const Handler &work)
         messages().warn(owner, failure);
 }
 
-QWidget *Form::field(const QString &name, const QString &caption, QWidget *control)
+void Form::setVisible(bool visible)
 {
-    const int line = current->rowCount();
-    control->setObjectName(name);
-    if (caption.isEmpty()) {
-        current->addWidget(control, line, 0, 1, 2);
-        return control;
+    if (visible && !isVisible())
+        changed();
+    QDialog::setVisible(visible);
+}
+
+void Form::changed()
+{
+    renew({});
+}
+
+// Derives everything from the values and shows them, but for the box being typed in.
+void Form::renew(const QWidget *except)
+{
+    if (busy)
+        return;
+    const QScopedValueRollback<bool> quiet(busy, true);
+    refresh();
+    for (const Field &field : fields)
+        if (field.control && field.control != typing && field.control != except)
+            field.show();
+    for (const auto &[button, rows] : rowButtons) {
+        const bool open = rows && rows->state() != Dataset::State::Browse && rows->state() != Dataset::State::Closed;
+        button->setEnabled(open);
     }
-    auto *label = new QLabel(caption, this);
-    label->setBuddy(control);
-    current->addWidget(label, line, 0);
-    current->addWidget(control, line, 1);
-    return control;
+    for (QPushButton *button : closeButtons)
+        button->setEnabled(!isPending());
 }
 
-QSpinBox *Form::number(const QString &name, const QString &caption, int &value, int least, int most)
+bool Form::isPending() const
 {
-    auto *box = new QSpinBox(this);
-    box->setRange(least, most);
-    box->setValue(value);
-    onStore([box, &value] { value = box->value(); });
-    field(name, caption, box);
-    return box;
+    return std::any_of(datasets.begin(), datasets.end(), [](const QPointer<Dataset> &rows) {
+        return rows && (rows->state() == Dataset::State::Edit || rows->state() == Dataset::State::Insert);
+    });
 }
 
-TNumEdit *Form::decimal(const QString &name, const QString &caption, double &value, int decimals)
+void Form::follow(Dataset &rows)
 {
-    auto *edit = new TNumEdit(this);
-    edit->SetDecimals(decimals);
-    edit->SetValue(value);
-    onStore([edit, &value] { value = edit->Value(); });
-    field(name, caption, edit);
-    return edit;
+    if (std::find(datasets.begin(), datasets.end(), &rows) != datasets.end())
+        return;
+    datasets.emplace_back(&rows);
+    connect(&rows, &Dataset::stateChanged, this, &Form::changed);
+    connect(&rows, &Dataset::rowChanged, this, &Form::changed);
+    connect(&rows, &Dataset::cellChanged, this, &Form::changed);
 }
 
-QLineEdit *Form::text(const QString &name, const QString &caption, QString &value, int longest)
+void Form::keep(QWidget *control, Dataset *rows, std::function<void()> giveBack, std::function<void()> show)
 {
-    auto *edit = new QLineEdit(value, this);
-    edit->setMaxLength(longest);
-    edit->setValidator(new TextRule(edit));
-    onStore([edit, &value] { value = edit->text(); });
-    field(name, caption, edit);
-    return edit;
+    if (rows)
+        follow(*rows);
+    else
+        kept.push_back(std::move(giveBack));
+    fields.push_back({control, std::move(show)});
+    const QScopedValueRollback<bool> quiet(busy, true);
+    fields.back().show();
+    control->installEventFilter(this);
 }
 
-QLineEdit *Form::password(const QString &name, const QString &caption, QString &value, int longest)
+static bool isTypedIn(const QWidget *control)
 {
-    QLineEdit *edit = text(name, caption, value, longest);
-    edit->setEchoMode(QLineEdit::Password);
-    return edit;
+    return qobject_cast<const QLineEdit *>(control) || qobject_cast<const QAbstractSpinBox *>(control) ||
+           qobject_cast<const QPlainTextEdit *>(control);
 }
 
-QPlainTextEdit *Form::memo(const QString &name, const QString &caption, QString &value)
+// The user changed a control: its value is stored first, then everything that depends on it follows.
+void Form::edited(QWidget *control, const std::function<void()> &store)
 {
-    auto *edit = new QPlainTextEdit(value, this);
-    edit->setTabChangesFocus(true);
-    onStore([edit, &value] { value = withCrLf(edit->toPlainText()); });
-    field(name, caption, edit);
-    return edit;
-}
-
-QCheckBox *Form::check(const QString &name, const QString &caption, bool &value)
-{
-    auto *box = new QCheckBox(caption, this);
-    box->setChecked(value);
-    onStore([box, &value] { value = box->isChecked(); });
-    field(name, {}, box);
-    return box;
-}
-
-QComboBox *Form::choice(const QString &name, const QString &caption, const QStringList &items, int &index)
-{
-    auto *list = new QComboBox(this);
-    list->addItems(items);
-    list->setCurrentIndex(index);
-    onStore([list, &index] { index = list->currentIndex(); });
-    field(name, caption, list);
-    return list;
-}
-
-QWidget *Form::radio(const QString &name, const QString &caption, const QStringList &items, int &index, int columns)
-{
-    auto *box = new QGroupBox(caption, this);
-    auto *places = new QGridLayout(box);
-    auto *group = new QButtonGroup(box);
-    for (int i = 0; i < items.size(); ++i) {
-        auto *choice = new QRadioButton(items[i], box);
-        choice->setObjectName(name + QString::number(i));
-        choice->setChecked(i == index);
-        group->addButton(choice, i);
-        places->addWidget(choice, i / columns, i % columns);
+    {
+        const QScopedValueRollback<bool> quiet(busy, true);
+        store();
     }
-    onStore([group, &index] { index = group->checkedId(); });
-    return field(name, {}, box);
+    if (typing != control)
+        finishTyping(false, control);
+    if (isTypedIn(control))
+        typing = control;
+    renew(control);
+    if (live)
+        attempt(live);
 }
 
-QPushButton *Form::button(const QString &name, const QString &caption, const Handler &work)
+void Form::onLeave(QWidget *control, const Handler &work)
 {
-    auto *push = new QPushButton(caption, this);
-    push->setAutoDefault(false);
-    connect(push, &QPushButton::clicked, this, [this, work] { attempt(work); });
-    field(name, {}, push);
-    return push;
+    leaves.emplace_back(control, work);
 }
 
-void Form::beginGroup(const QString &caption)
+bool Form::finishTyping(bool later, const QWidget *except)
 {
-    auto *box = new QGroupBox(caption, this);
-    whole->addWidget(box, whole->rowCount(), 0, 1, 2);
-    current = new QGridLayout(box);
-    current->setColumnStretch(1, 1);
-}
-
-void Form::endGroup()
-{
-    current = whole;
-}
-
-QPushButton *Form::bottomButton(const QString &name, const QString &caption)
-{
-    endGroup();
-    if (!buttons) {
-        auto *row = new QHBoxLayout;
-        row->addStretch(1);
-        whole->addLayout(row, whole->rowCount(), 0, 1, 2);
-        buttons = row;
+    lateRefusal->stop();
+    QWidget *const box = typing;
+    if (!box)
+        return true;
+    if (auto *spin = qobject_cast<QAbstractSpinBox *>(box))
+        spin->interpretText(); // what was typed is brought within the limits
+    bool corrected = false;
+    for (const auto &[control, work] : leaves) {
+        if (control != box)
+            continue;
+        const QScopedValueRollback<bool> quiet(busy, true);
+        if (const auto done = work(); !done) {
+            if (later) {
+                lateRefusal->start(0); // no message box while the focus is on its way
+                return false;
+            }
+            attempt([&] { return done; });
+            box->setFocus();
+            return false;
+        }
+        corrected = true;
     }
-    auto *push = new QPushButton(caption, this);
-    push->setObjectName(name);
-    buttons->addWidget(push);
-    return push;
+    typing = nullptr;
+    renew(except);
+    if (corrected && live)
+        attempt(live);
+    return true;
+}
+
+bool Form::eventFilter(QObject *object, QEvent *event)
+{
+    auto *control = qobject_cast<QWidget *>(object);
+    if (event->type() == QEvent::FocusOut && control && control == typing) {
+        const auto *focus = static_cast<QFocusEvent *>(event);
+        // A button that is being pressed asks for itself, and Cancel wants no checks.
+        const bool pressed = focus->reason() == Qt::MouseFocusReason && qobject_cast<QPushButton *>(focusWidget());
+        if (leavesField(focus) && !pressed)
+            finishTyping(true);
+    }
+    // The wheel scrolls; it must not change values in passing.
+    if (event->type() == QEvent::Wheel && control && !control->hasFocus()) {
+        event->ignore();
+        return true;
+    }
+    return QDialog::eventFilter(object, event);
+}
+
+void Form::onClick(QAbstractButton *button, const Handler &work)
+{
+    connect(button, &QAbstractButton::clicked, this, [this, work] {
+        const QPointer<Form> alive(this);
+        if (!finishTyping())
+            return;
+        bool done = false;
+        attempt([&] {
+            auto result = work();
+            done = bool(result);
+            return result;
+        });
+        if (!alive)
+            return;
+        typing = nullptr;
+        changed();
+        if (done && live && isVisible())
+            attempt(live);
+    });
 }
 
 void Form::confirm(const QString &name, const QString &caption, const Handler &work)
 {
     QPushButton *push = bottomButton(name, caption);
     push->setDefault(true);
-    connect(push, &QPushButton::clicked, this, [this, work] {
-        attempt([&]() -> Result<> {
-            for (const auto &store : stores)
-                store();
-            if (auto done = work ? work() : Result<>(); !done)
-                return done;
-            accept();
-            return {};
-        });
+    onClick(push, [this, work]() -> Result<> {
+        for (const auto &store : stores)
+            store();
+        if (auto done = work ? work() : Result<>(); !done)
+            return done;
+        for (const auto &rows : datasets)
+            if (auto posted = rows ? rows->post() : Result<>(); !posted)
+                return posted;
+        accept();
+        return {};
     });
 }
 
 void Form::cancel(const QString &name, const QString &caption)
 {
+    givesBack = true;
+    connect(bottomButton(name, caption), &QPushButton::clicked, this, [this] {
+        for (const auto &rows : datasets)
+            if (rows)
+                rows->cancel();
+        reject();
+    });
+}
+
+void Form::finish(const QString &name, const QString &caption)
+{
     QPushButton *push = bottomButton(name, caption);
-    push->setAutoDefault(false);
-    connect(push, &QPushButton::clicked, this, &QDialog::reject);
+    closeButtons.emplace_back(push);
+    onClick(push, [this]() -> Result<> {
+        QDialog::accept();
+        return {};
+    });
+}
+
+void Form::reject()
+{
+    if (isPending()) {
+        messages().warn(this, QStringLiteral("Alterações Pendentes"));
+        return;
+    }
+    typing = nullptr;
+    if (givesBack) {
+        const QScopedValueRollback<bool> quiet(busy, true);
+        for (const auto &giveBack : kept)
+            giveBack();
+    }
+    QDialog::reject();
+}
+
+QPushButton *Form::action(const QString &name, const QString &caption, const Handler &work)
+{
+    QPushButton *push = bottomButton(name, caption);
+    onClick(push, work);
+    return push;
+}
+
+void Form::confirmRow(const QString &name, const QString &caption, Dataset &rows, const Handler &work)
+{
+    follow(rows);
+    QPushButton *push = bottomButton(name, caption);
+    rowButtons.emplace_back(push, &rows);
+    onClick(push, [&rows, work]() -> Result<> {
+        if (auto done = work ? work() : Result<>(); !done)
+            return done;
+        return rows.post();
+    });
+}
+
+void Form::cancelRow(const QString &name, const QString &caption, Dataset &rows)
+{
+    follow(rows);
+    QPushButton *push = bottomButton(name, caption);
+    rowButtons.emplace_back(push, &rows);
+    connect(push, &QPushButton::clicked, this, [this, &rows] {
+        typing = nullptr;
+        rows.cancel();
+        changed();
+    });
+}
+
+void Form::keepRow(Dataset &rows)
+{
+    follow(rows);
+    const Schema &schema = rows.table()->schema();
+    QVariantList cells;
+    for (const ColumnDefinition &column : schema.columns)
+        cells += rows.value(column.name);
+    kept.push_back([&rows, cells, row = rows.bookmark()] {
+        if (!rows.goTo(row))
+            return;
+        const Schema &schema = rows.table()->schema();
+        for (size_t i = 0; i < schema.columns.size(); ++i)
+            if (const QString &column = schema.columns[i].name; rows.value(column) != cells[qsizetype(i)])
+                rows.set(column, cells[qsizetype(i)]);
+        if (!rows.post())
+            rows.cancel();
+    });
+}
+
+void Form::help(const QString &name, const QString &caption)
+{
+    connect(bottomButton(name, caption), &QPushButton::clicked, this, [this] {
+        if (showHelp)
+            showHelp(topicName);
+    });
 }
 
 void Form::keyPressEvent(QKeyEvent *event)

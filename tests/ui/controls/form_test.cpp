@@ -1,12 +1,17 @@
 #include "controls/form.h"
 #include "controls/windowmessages.h"
+#include "sampleforms.h"
 
 #include <QCheckBox>
+#include <QClipboard>
+#include <QComboBox>
 #include <QLineEdit>
 #include <QMessageBox>
+#include <QPlainTextEdit>
 #include <QPushButton>
 #include <QRadioButton>
 #include <QSpinBox>
+#include <QTabWidget>
 #include <QTest>
 #include <QTimer>
 
@@ -60,7 +65,22 @@ private slots:
     void fillsAndStores();
     void errorsAreSaidOnce();
     void keys();
+    void valuesFollowAndComeBack();
+    void typedTexts();
+    void rowsAreConfirmedInPlace();
+    void noWayOutWhileARowIsPending();
+    void storesOnceForEachChange();
     void windows();
+
+private:
+    template <class T> static T *find(const QWidget &form, const char *name)
+    {
+        T *found = form.findChild<T *>(QLatin1String(name));
+        if (!found)
+            qFatal("no %s", name);
+        return found;
+    }
+    static void press(const QWidget &form, const char *name) { find<QPushButton>(form, name)->click(); }
 };
 
 void FormTest::fillsAndStores()
@@ -116,6 +136,148 @@ void FormTest::keys()
     QTest::keyClick(&form, Qt::Key_Escape);
     QVERIFY(!form.isVisible());
     Form::showHelp = {};
+}
+
+void FormTest::valuesFollowAndComeBack()
+{
+    Label label;
+    label.unit = 7; // no code of the list
+    TFrmLabel form(label);
+    form.show();
+    QVERIFY(QTest::qWaitForWindowActive(&form));
+    auto *styles = find<QComboBox>(form, "vtestilo");
+    auto *columns = find<QSpinBox>(form, "vtcolunas");
+    QVERIFY(!styles->isEnabled());
+    QVERIFY(find<QRadioButton>(form, "vtunidade2")->isChecked());
+
+    find<QRadioButton>(form, "vtmoldura0")->click();
+    QVERIFY(styles->isEnabled());
+    styles->setCurrentIndex(2);
+    QCOMPARE(label.style, 2);
+    find<QRadioButton>(form, "vtmoldura1")->click();
+    QCOMPARE(styles->currentIndex(), 0); // follows what refresh worked out
+
+    // Any number can be typed. It goes to the nearest limit before a button acts, pressed by its letter as well.
+    columns->setFocus();
+    columns->selectAll();
+    QTest::keyClicks(columns, "30");
+    QCOMPARE(columns->text(), "30");
+    QTest::keyClick(columns, Qt::Key_F, Qt::AltModifier);
+    QTRY_VERIFY(!form.isVisible());
+    QCOMPARE(label.columns, 24);
+    QCOMPARE(label.unit, 7);
+
+    TFrmLabel again(label);
+    again.show();
+    find<QRadioButton>(again, "vtunidade0")->click();
+    find<QSpinBox>(again, "vtcolunas")->setValue(2);
+    QCOMPARE(label.unit, 1);
+    press(again, "btncancela");
+    QCOMPARE(label.unit, 7);
+    QCOMPARE(label.columns, 24);
+}
+
+void FormTest::typedTexts()
+{
+    Label label;
+    TFrmLabel form(label);
+    form.show();
+    auto *name = find<QLineEdit>(form, "vtnome");
+    name->clear();
+    QTest::keyClicks(name, "1a-b_2");
+    QCOMPARE(label.name, "AB_2");
+
+    Spacing spacing;
+    TFrmSample lines(spacing);
+    auto *line = find<QLineEdit>(lines, "vtnome");
+    line->clear();
+    QApplication::clipboard()->setText("a\r\nb\n");
+    line->paste();
+    QCOMPARE(line->text(), "a b");
+
+    auto *notes = find<QPlainTextEdit>(form, "vtnotas");
+    notes->selectAll();
+    QApplication::clipboard()->setText(QStringLiteral("R$\u00a05\u2028\u0394m"));
+    notes->paste();
+    QTest::keyClick(notes, Qt::Key_Return, Qt::ShiftModifier);
+    QTest::keyClicks(notes, "fim");
+    QCOMPARE(label.notes, QStringLiteral("R$\u00a05\r\nm\r\nfim"));
+}
+
+void FormTest::rowsAreConfirmedInPlace()
+{
+    Dataset pages(pageTable()), fields(fieldTable());
+    TFrmRows form(pages, fields);
+    form.show();
+    auto *name = find<QLineEdit>(form, "DESCRIPTION");
+    auto *confirm = find<QPushButton>(form, "BtnConfirma");
+    QCOMPARE(name->text(), "ETIQ");
+    QVERIFY(!confirm->isEnabled());
+    press(form, "btnordena");
+    QCOMPARE(name->text(), "FICHA");
+    QVERIFY(find<QRadioButton>(form, "LABELORDER1")->isChecked());
+    QCOMPARE(pages.state(), Dataset::State::Browse); // showing another row is no typing
+
+    find<QRadioButton>(form, "LABELORDER0")->click();
+    QVERIFY(confirm->isEnabled() && !find<QPushButton>(form, "btnordena")->isEnabled());
+    press(form, "BtnCancela");
+    QVERIFY(form.isVisible() && find<QRadioButton>(form, "LABELORDER1")->isChecked());
+
+    name->setText("NOVA");
+    confirm->click();
+    QVERIFY(form.isVisible() && !form.isPending());
+    QCOMPARE(pages.text({"DESCRIPTION"}), "NOVA");
+}
+
+void FormTest::noWayOutWhileARowIsPending()
+{
+    auto *told = new ScriptedMessages;
+    const auto before = installMessages(std::unique_ptr<Messages>(told));
+    Dataset pages(pageTable()), fields(fieldTable());
+    TFrmRows form(pages, fields);
+    form.show();
+    QVERIFY(QTest::qWaitForWindowActive(&form));
+    auto *tabs = form.findChild<QTabWidget *>();
+    auto *name = find<QLineEdit>(form, "DESCRIPTION");
+
+    name->setFocus();
+    name->clear();
+    QTest::keyClick(name, Qt::Key_Tab);
+    QTRY_COMPARE(told->said, QStringList("Descrição de Página é obrigatória"));
+    QTRY_VERIFY(name->hasFocus());
+    press(form, "BtnConfirma");
+    QCOMPARE(told->said.size(), 2);
+    QVERIFY(form.isPending());
+
+    QTest::keyClicks(name, "x");
+    told->said.clear();
+    tabs->setCurrentIndex(1);
+    QCOMPARE(tabs->currentIndex(), 0);
+    QTest::keyClick(&form, Qt::Key_Escape);
+    QVERIFY(!form.QWidget::close());
+    QVERIFY(form.isVisible());
+    QCOMPARE(told->said, QStringList(3, "Alterações Pendentes"));
+    press(form, "BtnConfirma");
+    tabs->setCurrentIndex(1);
+    QCOMPARE(tabs->currentIndex(), 1);
+    press(form, "btnretornacampo");
+    QVERIFY(!form.isVisible());
+    installMessages(nullptr);
+}
+
+void FormTest::storesOnceForEachChange()
+{
+    QStringList written;
+    TFrmLive form(written);
+    form.show();
+    QVERIFY(written.isEmpty());
+    find<QSpinBox>(form, "vtmargem")->stepUp();
+    find<QCheckBox>(form, "vtvisivel")->click();
+    QTest::keyClicks(find<QLineEdit>(form, "vttitulo"), "a");
+    QCOMPARE(written, QStringList({"6 1 ", "6 0 ", "6 0 a"}));
+    QTest::keyClick(&form, Qt::Key_Escape);
+    QVERIFY(!form.isVisible());
+    QCOMPARE(written.size(), 3);
 }
 
 void FormTest::windows()

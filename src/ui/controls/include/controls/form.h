@@ -1,28 +1,37 @@
 #pragma once
 
+#include "controls/value.h"
 #include "platform/result.h"
 
-#include <QDate>
+// Whoever writes a dialog needs these.
+#include <QCheckBox>
+#include <QComboBox>
 #include <QDialog>
+#include <QLineEdit>
+#include <QPlainTextEdit>
+#include <QPointer>
+#include <QPushButton>
+#include <QSpinBox>
 
 #include <functional>
 #include <vector>
 
-class QCheckBox;
-class QComboBox;
+class QBoxLayout;
 class QGridLayout;
-class QLineEdit;
-class QPlainTextEdit;
-class QPushButton;
-class QSpinBox;
+class QStackedWidget;
+class QTabWidget;
+class QTimer;
 class TNumEdit;
 
 // Why somebody clicked: work that can fail, or be given up silently.
 using Handler = std::function<Result<>()>;
 
-// The base of every dialog. It lays out fields in the order in which they are named, one a line, gives each control
-// its object name, fills it from a value and stores it back on Confirm; it owns Confirm, Cancel, Esc and F1. A dialog
-// says only what is special: a field that depends on another, and what Confirm does.
+// The base of every dialog. It lays out fields in the order in which they are named, gives each control its object
+// name, shows a value in it and takes over what the user changes; it owns Confirm, Cancel, Esc and F1. A dialog says
+// only what is special: refresh() for what depends on something else, and what its buttons do. README.md beside the
+// sources shows one of each kind.
+//
+// A value follows its control at once, and every control follows its value: handlers change values, never controls.
 class Form : public QDialog
 {
     Q_OBJECT
@@ -38,35 +47,136 @@ public:
     // Shows the page of the help for a topic; installed by the program. Without one, F1 does nothing.
     static std::function<void(const QString &topic)> showHelp;
 
+    // Brings the form up to date after its values were changed from outside, by a timer or another window. After a
+    // control, a button or a dataset it happens by itself.
+    void changed();
+
+    bool isPending() const; // a row of the form is being edited or inserted
+
+    void setVisible(bool visible) override;
+    void reject() override; // Esc and the close box: as Cancel, but refused while a row is pending
+
 protected:
-    QSpinBox *number(const QString &name, const QString &caption, int &value, int least, int most);
-    TNumEdit *decimal(const QString &name, const QString &caption, double &value, int decimals);
-    QLineEdit *text(const QString &name, const QString &caption, QString &value, int longest = 255);
-    QLineEdit *password(const QString &name, const QString &caption, QString &value, int longest = 255);
-    QPlainTextEdit *memo(const QString &name, const QString &caption, QString &value);
-    QCheckBox *check(const QString &name, const QString &caption, bool &value);
-    QComboBox *choice(const QString &name, const QString &caption, const QStringList &items, int &index);
-    QWidget *radio(const QString &name, const QString &caption, const QStringList &items, int &index, int columns = 1);
-    QWidget *field(const QString &name, const QString &caption, QWidget *control); // any other control
+    // What is enabled, shown, limited or worked out, from the values alone. It runs after every change and before the
+    // form is shown, and may change values and controls: nothing in it counts as typing.
+    virtual void refresh() {}
+
+    QSpinBox *number(const QString &name, const QString &caption, const Value<int> &value, int least, int most);
+    TNumEdit *decimal(const QString &name, const QString &caption, const Value<double> &value, int decimals);
+    QLineEdit *text(const QString &name, const QString &caption, const Value<QString> &value, int longest = 255);
+    QLineEdit *capitals(const QString &name, const QString &caption, const Value<QString> &value, int longest = 255);
+    // The name of a page or field: capitals, digits and "_", a letter first.
+    QLineEdit *identifier(const QString &name, const QString &caption, const Value<QString> &value, int longest = 10);
+    QLineEdit *password(const QString &name, const QString &caption, const Value<QString> &value, int longest = 255);
+    QPlainTextEdit *memo(const QString &name, const QString &caption, const Value<QString> &value);
+    QCheckBox *check(const QString &name, const QString &caption, const Value<bool> &value);
+    // The value is the place in the list; coded() turns it into what is stored.
+    QComboBox *choice(const QString &name, const QString &caption, const QStringList &items, const Value<int> &index);
+    QWidget *radio(const QString &name, const QString &caption, const QStringList &items, const Value<int> &index,
+                   int columns = 1);
+    QWidget *yesNo(const QString &name, const QString &caption, const Value<bool> &value); // "Sim", "Não"
+    QWidget *field(const QString &name, const QString &caption, QWidget *control);         // any other control
     QPushButton *button(const QString &name, const QString &caption, const Handler &work);
+    void unit(QWidget *control, const QString &text); // right of a control
 
-    void beginGroup(const QString &caption); // a frame around what follows, until endGroup
+    // Containers nest. Fields stand one below the other, in a line beside each other.
+    void beginGroup(const QString &caption); // a frame around what follows
     void endGroup();
+    void beginColumns(); // the first of several columns
+    void nextColumn();
+    void endColumns();
+    void beginLine(const QString &caption = {});
+    void endLine();
+    QWidget *beginTab(const QString &name, const QString &caption); // successive tabs stand side by side
+    void endTab();
+    void beginPanel(const QString &name); // successive panels share one place; showPanel chooses
+    void endPanel();
+    void showPanel(const QString &name);
 
-    void confirm(const QString &name, const QString &caption, const Handler &work); // closes when the work succeeds
-    void cancel(const QString &name, const QString &caption);
+    // At the bottom of the form, or of the tab in which they are named.
+    void confirm(const QString &name, const QString &caption, const Handler &work = {}); // closes when it succeeds
+    void cancel(const QString &name, const QString &caption); // gives back all values as they were, and closes
+    void finish(const QString &name,
+                const QString &caption); // for forms that store at once; not while a row is pending
+    QPushButton *action(const QString &name, const QString &caption, const Handler &work); // anything else: stays open
+    void help(const QString &name, const QString &caption);
     void helpTopic(const QString &topic) { topicName = topic; }
 
-    // For controls that the form does not fill by itself.
-    void onStore(std::function<void()> store) { stores.push_back(std::move(store)); }
+    // For dialogs on rows: both keep the form open and are enabled while the row is pending. The work checks the row,
+    // which is posted when it succeeds.
+    void confirmRow(const QString &name, const QString &caption, Dataset &rows, const Handler &work = {});
+    void cancelRow(const QString &name, const QString &caption, Dataset &rows);
+
+    // Runs after every change that the user makes, once for each: for forms that store at once.
+    void onChange(const Handler &work) { live = work; }
+    // Runs when a box is left after typing, before anything else acts, and may correct the value; an error brings the
+    // user back to the box.
+    void onLeave(QWidget *control, const Handler &work);
+    // Cancel gives the row under the cursor back as it is now, even when it was posted meanwhile.
+    void keepRow(Dataset &rows);
+
+    // For controls of one's own. bind() shows the value whenever it may have changed; the control's signal calls take()
+    // with what it shows now.
+    template <class T> void bind(QWidget *control, const Value<T> &value, std::function<void(const T &)> show);
+    template <class T> void take(QWidget *control, const Value<T> &value, const T &now);
+    void onClick(QAbstractButton *button, const Handler &work);
+    void follow(Dataset &rows);                                                       // refresh() looks at it
+    void onStore(std::function<void()> store) { stores.push_back(std::move(store)); } // before Confirm's work
 
     void keyPressEvent(QKeyEvent *event) override;
+    bool eventFilter(QObject *object, QEvent *event) override;
 
 private:
+    // Where the next field goes: a grid of captions and controls, or a line.
+    struct Place
+    {
+        QGridLayout *grid = nullptr;
+        QBoxLayout *line = nullptr;
+        QBoxLayout *buttons = nullptr; // of the form or a tab
+        QTabWidget *tabs = nullptr;    // named last in this place
+        QStackedWidget *panels = nullptr;
+        bool root = false;
+    };
+    struct Field
+    {
+        QPointer<QWidget> control;
+        std::function<void()> show;
+    };
+
+    static QGridLayout *openGrid(QWidget *inside);
+    void addBelow(QWidget *container);
+    void closePlace();
     QPushButton *bottomButton(const QString &name, const QString &caption);
 
-    QGridLayout *whole, *current;
-    QLayout *buttons = nullptr;
-    std::vector<std::function<void()>> stores;
+    void keep(QWidget *control, Dataset *rows, std::function<void()> giveBack, std::function<void()> show);
+    void watchTyping(QWidget *box, Dataset *rows);
+    void edited(QWidget *control, const std::function<void()> &store);
+    // False when the box refuses to be left; later = without a message for now.
+    bool finishTyping(bool later = false, const QWidget *except = nullptr);
+    void renew(const QWidget *except);
+
+    std::vector<Place> places;
+    std::vector<Field> fields;
+    std::vector<std::pair<QPointer<QWidget>, Handler>> leaves;
+    std::vector<std::function<void()>> stores, kept;
+    std::vector<QPointer<Dataset>> datasets;
+    std::vector<std::pair<QPointer<QPushButton>, QPointer<Dataset>>> rowButtons;
+    std::vector<QPointer<QPushButton>> closeButtons;
+    Handler live;
+    QPointer<QWidget> typing; // the box being typed in: never rewritten
+    QTimer *lateRefusal;
+    bool givesBack = false;
+    bool busy = false; // what controls tell now is no typing
     QString topicName;
 };
+
+template <class T> void Form::bind(QWidget *control, const Value<T> &value, std::function<void(const T &)> show)
+{
+    keep(control, value.rows(), value.keep(), [value, show] { show(value.get()); });
+}
+
+template <class T> void Form::take(QWidget *control, const Value<T> &value, const T &now)
+{
+    if (!busy && value.get() != now)
+        edited(control, [&] { value.set(now); });
+}

@@ -1,22 +1,23 @@
 #pragma once
 
-#include "platform/text.h"
-
 #include <QValidator>
 
-// What no file of the system can hold is refused while it is typed, not lost later. Where capitals are asked for, what
-// is typed turns into them.
+// What no file of the system can hold is refused while it is typed, not lost later. Lines that are pasted into a field
+// of one line are joined with blanks. Where capitals are asked for, what is typed turns into them.
 class TextRule : public QValidator
 {
 public:
     explicit TextRule(QObject *owner, bool capitals = false) : QValidator(owner), capitals(capitals) {}
-    State validate(QString &text, int &) const override
-    {
-        if (capitals)
-            text = upper(text);
-        return fitsAnsi(text) ? Acceptable : Invalid;
-    }
+    State validate(QString &text, int &caret) const override;
 
 private:
     const bool capitals;
+};
+
+// Names of pages and fields: capitals, digits and "_", a letter first.
+class NameRule : public QValidator
+{
+public:
+    using QValidator::QValidator;
+    State validate(QString &text, int &) const override;
 };

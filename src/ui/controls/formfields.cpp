@@ -1,0 +1,148 @@
+#include "controls/form.h"
+
+#include "controls/numedit.h"
+#include "controls/textrule.h"
+#include "memobox.h"
+#include "numberbox.h"
+
+#include <QButtonGroup>
+#include <QCheckBox>
+#include <QComboBox>
+#include <QGridLayout>
+#include <QGroupBox>
+#include <QPushButton>
+#include <QRadioButton>
+
+// A box with arrows tells of a number when it is one within the limits; the row and the form must know sooner.
+void Form::watchTyping(QWidget *box, Dataset *rows)
+{
+    connect(box->findChild<QLineEdit *>(), &QLineEdit::textEdited, this, [this, box, rows = QPointer(rows)] {
+        typing = box;
+        if (rows)
+            rows->edit();
+    });
+}
+
+QSpinBox *Form::number(const QString &name, const QString &caption, const Value<int> &value, int least, int most)
+{
+    auto *box = new NumberBox(this);
+    box->setRange(least, most);
+    bind<int>(box, value, [box](int now) { box->setValue(now); });
+    connect(box, &QSpinBox::valueChanged, this, [=, this](int now) { take(box, value, now); });
+    watchTyping(box, value.rows());
+    field(name, caption, box);
+    return box;
+}
+
+TNumEdit *Form::decimal(const QString &name, const QString &caption, const Value<double> &value, int decimals)
+{
+    auto *edit = new TNumEdit(this);
+    edit->SetDecimals(decimals);
+    bind<double>(edit, value, [edit](double now) { edit->SetValue(now); });
+    connect(edit, &QLineEdit::textChanged, this, [=, this] { take(edit, value, edit->Value()); });
+    field(name, caption, edit);
+    return edit;
+}
+
+QLineEdit *Form::text(const QString &name, const QString &caption, const Value<QString> &value, int longest)
+{
+    auto *edit = new QLineEdit(this);
+    edit->setMaxLength(longest);
+    edit->setValidator(new TextRule(edit));
+    bind<QString>(edit, value, [edit](const QString &now) {
+        if (edit->text() != now) // keeps the caret
+            edit->setText(now);
+    });
+    connect(edit, &QLineEdit::textChanged, this, [=, this](const QString &now) { take(edit, value, now); });
+    field(name, caption, edit);
+    return edit;
+}
+
+QLineEdit *Form::capitals(const QString &name, const QString &caption, const Value<QString> &value, int longest)
+{
+    QLineEdit *edit = text(name, caption, value, longest);
+    edit->setValidator(new TextRule(edit, true));
+    return edit;
+}
+
+QLineEdit *Form::identifier(const QString &name, const QString &caption, const Value<QString> &value, int longest)
+{
+    QLineEdit *edit = text(name, caption, value, longest);
+    edit->setValidator(new NameRule(edit));
+    return edit;
+}
+
+QLineEdit *Form::password(const QString &name, const QString &caption, const Value<QString> &value, int longest)
+{
+    QLineEdit *edit = text(name, caption, value, longest);
+    edit->setEchoMode(QLineEdit::Password);
+    return edit;
+}
+
+QPlainTextEdit *Form::memo(const QString &name, const QString &caption, const Value<QString> &value)
+{
+    auto *edit = new MemoBox(this);
+    bind<QString>(edit, value, [edit](const QString &now) {
+        if (edit->text() != now)
+            edit->setPlainText(now);
+    });
+    connect(edit, &QPlainTextEdit::textChanged, this, [=, this] { take(edit, value, edit->text()); });
+    field(name, caption, edit);
+    return edit;
+}
+
+QCheckBox *Form::check(const QString &name, const QString &caption, const Value<bool> &value)
+{
+    auto *box = new QCheckBox(caption, this);
+    bind<bool>(box, value, [box](bool now) { box->setChecked(now); });
+    connect(box, &QCheckBox::toggled, this, [=, this](bool now) { take(box, value, now); });
+    field(name, {}, box);
+    return box;
+}
+
+QComboBox *Form::choice(const QString &name, const QString &caption, const QStringList &items, const Value<int> &index)
+{
+    auto *list = new QComboBox(this);
+    list->addItems(items);
+    bind<int>(list, index, [list](int now) { list->setCurrentIndex(now); });
+    connect(list, &QComboBox::currentIndexChanged, this, [=, this](int now) { take(list, index, now); });
+    field(name, caption, list);
+    return list;
+}
+
+QWidget *Form::radio(const QString &name, const QString &caption, const QStringList &items, const Value<int> &index,
+                     int columns)
+{
+    auto *box = new QGroupBox(caption, this);
+    auto *places = new QGridLayout(box);
+    auto *group = new QButtonGroup(box);
+    for (int i = 0; i < items.size(); ++i) {
+        auto *choice = new QRadioButton(items[i], box);
+        choice->setObjectName(name + QString::number(i));
+        group->addButton(choice, i);
+        places->addWidget(choice, i / columns, i % columns);
+    }
+    bind<int>(box, index, [group](int now) {
+        if (QAbstractButton *choice = group->button(now))
+            choice->setChecked(true);
+    });
+    connect(group, &QButtonGroup::idToggled, this, [=, this](int now, bool chosen) {
+        if (chosen)
+            take<int>(box, index, now);
+    });
+    return field(name, {}, box);
+}
+
+QWidget *Form::yesNo(const QString &name, const QString &caption, const Value<bool> &value)
+{
+    return radio(name, caption, {QStringLiteral("Sim"), QStringLiteral("Não")}, coded<bool>(value, {true, false}), 2);
+}
+
+QPushButton *Form::button(const QString &name, const QString &caption, const Handler &work)
+{
+    auto *push = new QPushButton(caption, this);
+    push->setAutoDefault(false);
+    onClick(push, work);
+    field(name, {}, push);
+    return push;
+}

@@ -1,0 +1,27 @@
+#include "controls/textrule.h"
+
+#include "platform/text.h"
+
+QValidator::State TextRule::validate(QString &text, int &caret) const
+{
+    if (text.contains(u'\n') || text.contains(u'\r') || text.contains(QChar::LineSeparator)) {
+        QString line = withCrLf(text.replace(QChar::LineSeparator, u'\n'));
+        while (line.endsWith(u'\n')) // a copied cell or line brings its end along
+            line.chop(2);
+        text = line.replace(QLatin1String("\r\n"), QLatin1String(" "));
+        caret = qMin(caret, int(text.size()));
+    }
+    if (capitals)
+        text = upper(text);
+    return fitsAnsi(text) ? Acceptable : Invalid;
+}
+
+QValidator::State NameRule::validate(QString &text, int &) const
+{
+    text = upper(text);
+    const auto letter = [](QChar c) { return c >= u'A' && c <= u'Z'; };
+    for (const QChar c : text)
+        if (!letter(c) && !(c >= u'0' && c <= u'9') && c != u'_')
+            return Invalid;
+    return text.isEmpty() || letter(text[0]) ? Acceptable : Invalid;
+}
