@@ -272,6 +272,33 @@ bool Dataset::goTo(qint64 bookmark)
     return true;
 }
 
+qint64 Dataset::bookmarkAt(int position) const
+{
+    if (!d->rows || position < 1)
+        return -1;
+    d->rows->look();
+    d->updateRange();
+    int place = d->firstPlace + position - 1;
+    if (!d->filter.isEmpty())
+        for (place = d->nextShown(0); place >= 0 && --position > 0;)
+            place = d->nextShown(place + 1);
+    return place < 0 || place >= d->lastPlace ? -1 : d->rows->bookmark(d->order->rows[size_t(place)]);
+}
+
+bool Dataset::exists(qint64 bookmark) const
+{
+    quint32 slot = 0;
+    return d->rows && d->rows->find(bookmark, slot);
+}
+
+Row Dataset::row(qint64 bookmark) const
+{
+    Row row;
+    row.owner = this;
+    row.mark = bookmark > 0 ? bookmark : -1;
+    return row;
+}
+
 Row Dataset::row() const
 {
     Row row;

@@ -15,6 +15,7 @@ void Dataset::Private::openTable(TablePointer next)
     begin = end = true;
     order = nullptr;
     nameColumns();
+    changedRows.clear();
     tellState = tellRow = true;
     if (!rows) {
         moved();
@@ -196,14 +197,23 @@ void Dataset::Private::follow()
     showFirst();
 }
 
+void Dataset::Private::noteChange(quint32 slot)
+{
+    if (const qint64 mark = rows->bookmark(slot); changedRows.isEmpty() || changedRows.last() != mark)
+        changedRows.append(mark);
+}
+
 void Dataset::Private::rowChanging(quint32 slot)
 {
+    noteChange(slot); // while a row that goes has its name
     if (standing && slot == current)
         place();
 }
 
 void Dataset::Private::rowChanged(quint32 slot)
 {
+    if (rows->exists(slot))
+        noteChange(slot);
     if (!standing) {
         if (rows->exists(slot))
             showFirst();
@@ -237,6 +247,8 @@ void Dataset::Private::tell()
         emit q->stateChanged();
     if (alive && std::exchange(tellRow, false))
         emit q->rowChanged();
+    if (alive && !changedRows.isEmpty())
+        emit q->rowsChanged(std::exchange(changedRows, {}));
     if (!alive)
         return;
     std::vector<QPointer<Dataset>> followers(details.begin(), details.end());

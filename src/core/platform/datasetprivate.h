@@ -42,6 +42,7 @@ struct Dataset::Private final : TableObserver
     void sortRows();
     void updateRange(); // of the order's places that hold the master's rows
     bool inRange(int place);
+    void noteChange(quint32 slot);
     bool shown(quint32 slot) const { return filter.accepts(rows->row(slot)); }
     int nextShown(int from);
     int previousShown(int from);
@@ -105,7 +106,8 @@ struct Dataset::Private final : TableObserver
 
     int holds = 0;
     bool tellState = false, tellRow = false;
-    bool otherRows = false; // another table, order, filter or master's row
+    QList<qint64> changedRows; // nobody was told of yet
+    bool otherRows = false;    // another table, order, filter or master's row
     // When the controls were held: a walk that comes back to its row and changed nothing is no news.
     struct
     {

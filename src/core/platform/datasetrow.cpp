@@ -59,14 +59,15 @@ int Dataset::Private::position(QStringView column) const
 
 namespace {
 
-// Reads a cell of the row under the cursor: by its place when it is stored, by its rule when it is calculated.
+// Reads a cell: by its place when it is stored, by its rule when it is calculated.
 template <class Data, class Stored, class Worked>
-auto read(Data &data, int position, const Row &row, Stored stored, Worked worked)
+auto read(Data &data, int position, const Row &row, qint64 mark, Stored stored, Worked worked)
 {
-    if (position < 0 || !data.hasRow())
+    quint32 slot = 0;
+    if (position < 0 || !(mark ? data.rows && data.rows->find(mark, slot) : data.hasRow()))
         return worked(QVariant());
     if (size_t(position) < data.rows->places.size())
-        return stored(data.rows->places[size_t(position)], data.view());
+        return stored(data.rows->places[size_t(position)], mark ? data.rows->row(slot) : data.view());
     return worked(data.calculated[size_t(position) - data.rows->places.size()].rule(row));
 }
 
@@ -79,38 +80,38 @@ QVariant asItIs(const QVariant &value)
 
 QVariant Row::value(Column column) const
 {
-    return read(*owner->d, owner->d->columns.position(column.name), *this, valueAt, asItIs);
+    return read(*owner->d, owner->d->columns.position(column.name), *this, mark, valueAt, asItIs);
 }
 
 QVariant Row::value(QStringView column) const
 {
-    return read(*owner->d, owner->d->position(column), *this, valueAt, asItIs);
+    return read(*owner->d, owner->d->position(column), *this, mark, valueAt, asItIs);
 }
 
 bool Row::isNull(Column column) const
 {
-    return read(*owner->d, owner->d->columns.position(column.name), *this, isNullAt,
+    return read(*owner->d, owner->d->columns.position(column.name), *this, mark, isNullAt,
                 [](const QVariant &value) { return !value.isValid() || value.toString().isEmpty(); });
 }
 
 int Row::integer(Column column) const
 {
     return read(
-        *owner->d, owner->d->columns.position(column.name), *this,
+        *owner->d, owner->d->columns.position(column.name), *this, mark,
         [](const CellPlace &place, RowView row) { return int(integerAt(place, row)); },
         [](const QVariant &value) { return int(roundHalfEven(value.toDouble())); });
 }
 
 double Row::number(Column column) const
 {
-    return read(*owner->d, owner->d->columns.position(column.name), *this, numberAt,
+    return read(*owner->d, owner->d->columns.position(column.name), *this, mark, numberAt,
                 [](const QVariant &value) { return value.toDouble(); });
 }
 
 bool Row::logical(Column column) const
 {
     return read(
-        *owner->d, owner->d->columns.position(column.name), *this,
+        *owner->d, owner->d->columns.position(column.name), *this, mark,
         [](const CellPlace &place, RowView row) {
             return place.type == ColumnType::Text ? row.fixed[place.offset] == 'S' : integerAt(place, row) != 0;
         },
@@ -119,14 +120,14 @@ bool Row::logical(Column column) const
 
 QString Row::text(Column column) const
 {
-    return read(*owner->d, owner->d->columns.position(column.name), *this, textAt,
+    return read(*owner->d, owner->d->columns.position(column.name), *this, mark, textAt,
                 [](const QVariant &value) { return value.toString(); });
 }
 
 QByteArray Row::bytes(Column column) const
 {
     return read(
-        *owner->d, owner->d->columns.position(column.name), *this,
+        *owner->d, owner->d->columns.position(column.name), *this, mark,
         [](const CellPlace &place, RowView row) {
             return place.isBlob() ? row.blobs[place.blob] : toAnsi(textAt(place, row));
         },

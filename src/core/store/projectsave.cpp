@@ -115,27 +115,15 @@ void ProjectSession::renumberObjects()
     Dataset objects(open[ProjectTable::Objects]);
     (void)objects.setOrder(QStringLiteral("CODPAGE;OBJECTORDER"));
     int page = 0, next = 0;
-    std::map<std::pair<int, int>, int> renumbered;
     objects.forEach([&](Dataset &object) {
         if (next == 0 || object.integer(OBJECTS::CODPAGE) != page)
             next = 16001;
         page = object.integer(OBJECTS::CODPAGE);
         if (object.integer(OBJECTS::ORDER) != next) {
-            renumbered[{page, object.integer(OBJECTS::CODOBJECT)}] = next;
             object.set(OBJECTS::ORDER, next);
             (void)object.post(); // no key changes
         }
         ++next;
-    });
-    // The selection finds its objects by these numbers.
-    Dataset selection(open[ProjectTable::ObjectsSelect]);
-    selection.forEach([&](Dataset &selected) {
-        const auto changed =
-            renumbered.find({selected.integer(OBJECTSSELECT::CODPAGE), selected.integer(OBJECTSSELECT::CODOBJECT)});
-        if (changed != renumbered.end()) {
-            selected.set(OBJECTSSELECT::OBJECTORDER, changed->second);
-            (void)selected.post();
-        }
     });
     countObjects();
 }
@@ -161,7 +149,7 @@ Result<> ProjectSession::SaveProject(const QString &fileName)
     if (auto posted = Project.post(); !posted)
         return posted;
     renumberObjects();
-    ClearUndoJournal();
+    Journal.clear();
 
     step("Salvando");
     if (auto written = WriteLayoutIndex(); !written)

@@ -83,12 +83,10 @@ ProjectSession::ProjectSession(Host &host) : host(host)
     (void)Fields.setOrder(QStringLiteral("CODPAGE;FIELDSORDER"));
     (void)Objects.setOrder(QStringLiteral("CODPAGE;OBJECTORDER"));
     (void)ObjectsNames.setOrder(QStringLiteral("CODPAGE;OBJECTORDER"));
-    (void)UndoObjects.setOrder(QStringLiteral("CODPAGE;CODSEQ"));
-    (void)ObjectsSelect.setOrder(QStringLiteral("CODPAGE;ORDERSEL"));
 
     const QString page = QStringLiteral("CODPAGE"), list = QStringLiteral("CODIMAGELIST");
     ImageItem.setMaster(&ImageList, list, list);
-    for (Dataset *detail : {&Fields, &Objects, &ObjectsNames, &UndoObjects, &ObjectsSelect})
+    for (Dataset *detail : {&Fields, &Objects, &ObjectsNames})
         detail->setMaster(&Page, page, page);
     calculateColumns();
 }
@@ -226,7 +224,7 @@ Result<> ProjectSession::UnpackProject(const QString &fileName, ArchiveKind kind
     return {};
 }
 
-Result<> ProjectSession::OpenProjectTables(bool emptySelection)
+Result<> ProjectSession::OpenProjectTables()
 {
     if (!isOpen())
         return Error{QStringLiteral("Nenhum projeto aberto")};
@@ -247,17 +245,11 @@ Result<> ProjectSession::OpenProjectTables(bool emptySelection)
         }
     }
 
-    open[ProjectTable::UndoObjects]->clear();
-    if (emptySelection)
-        open[ProjectTable::ObjectsSelect]->clear();
-    const std::pair<Dataset *, ProjectTable> datasets[] = {{&ImageList, ProjectTable::ImageList},
-                                                           {&ImageItem, ProjectTable::ImageItem},
-                                                           {&Page, ProjectTable::Page},
-                                                           {&Fields, ProjectTable::Fields},
-                                                           {&Objects, ProjectTable::Objects},
-                                                           {&ObjectsNames, ProjectTable::Objects},
-                                                           {&UndoObjects, ProjectTable::UndoObjects},
-                                                           {&ObjectsSelect, ProjectTable::ObjectsSelect}};
+    Journal.clear();
+    const std::pair<Dataset *, ProjectTable> datasets[] = {
+        {&ImageList, ProjectTable::ImageList}, {&ImageItem, ProjectTable::ImageItem},
+        {&Page, ProjectTable::Page},           {&Fields, ProjectTable::Fields},
+        {&Objects, ProjectTable::Objects},     {&ObjectsNames, ProjectTable::Objects}};
     for (const auto &[dataset, table] : datasets) {
         dataset->setTable(open[table]);
         dataset->first();
@@ -298,23 +290,16 @@ Result<> ProjectSession::addFirstRows(const ProjectRecord &given)
     if (auto added = open[ProjectTable::Page]->appendRow(cellsOf(page)); !added)
         return added;
     Modified = true;
-    return OpenProjectTables(true);
-}
-
-void ProjectSession::ClearUndoJournal()
-{
-    // A save renumbers the objects of every page, so no page may keep a journal of the old numbers.
-    if (isOpen())
-        open[ProjectTable::UndoObjects]->clear();
+    return OpenProjectTables();
 }
 
 void ProjectSession::CloseWorkFolder()
 {
-    for (Dataset *dataset : {&UndoObjects, &Fields, &ObjectsSelect, &ObjectsNames, &Objects, &Page, &ImageItem,
-                             &ImageList, &Project, &TQrKordex, &TQrAuxKordex})
+    for (Dataset *dataset : {&Fields, &ObjectsNames, &Objects, &Page, &ImageItem, &ImageList, &Project})
         dataset->setTable({});
     open = {};
     PageCounters.clear();
+    Journal.clear();
     Modified = false;
     folder.release();
 }

@@ -38,7 +38,7 @@ Result<> openProjectText(ProjectSession &session, const QString &folder)
         if (auto copied = replaceFile(session.workFolder() + u'/' + name, *content); !copied)
             return copied;
     }
-    return session.OpenProjectTables(true);
+    return session.OpenProjectTables();
 }
 
 Result<> packProjectText(const QString &folder, const QString &archive)

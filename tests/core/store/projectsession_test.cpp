@@ -135,24 +135,14 @@ void ProjectSessionTest::savingRenumbersObjects()
     VERIFY_DONE(session.Objects.post());
     const int objects = session.Objects.count();
 
-    for (const int page : {1, 2}) {
-        QVERIFY(session.Page.locate("CODPAGE", {page}));
-        session.UndoObjects.append();
-        session.UndoObjects.set(UNDOOBJECTS::CODSEQ, 1);
-        VERIFY_DONE(session.UndoObjects.post());
-    }
-    QVERIFY(session.Page.first());
-    session.ObjectsSelect.append();
-    session.ObjectsSelect.set(OBJECTSSELECT::ORDERSEL, 1);
-    session.ObjectsSelect.set(OBJECTSSELECT::CODOBJECT, 1);
-    session.ObjectsSelect.set(OBJECTSSELECT::OBJECTORDER, 16500);
-    VERIFY_DONE(session.ObjectsSelect.post());
-
+    for (const PageContent &page : session.content().pages)
+        if (!page.objects.empty())
+            session.Journal.save(UndoJournal::Moved, page.objects.front());
     VERIFY_DONE(session.SaveProject(file("p.lvd")));
     QCOMPARE(order(2), 16001);
     QCOMPARE(order(1), 16000 + objects);
-    QCOMPARE(session.ObjectsSelect.integer(OBJECTSSELECT::OBJECTORDER), 16000 + objects);
-    QCOMPARE(session.tables()[ProjectTable::UndoObjects]->rowCount(), 0); // of the other page too
+    for (const int page : {1, 2})
+        QVERIFY(session.Journal.isEmpty(page));
     QCOMPARE(session.PageCounters.NextObjectNumbers(1, ObjectKind::Box)->order, 16001 + objects);
 }
 

@@ -22,6 +22,7 @@ public:
 private:
     friend class Dataset;
     const class Dataset *owner = nullptr;
+    qint64 mark = 0; // a posted row; 0 = the one under the cursor, with what is being edited
 };
 
 // A cursor on a table, for the engines that walk and the dialogs that browse, edit and insert.
@@ -64,6 +65,11 @@ public:
     qint64 bookmark() const; // stays valid whatever changes in the row; -1 when empty
     bool goTo(qint64 bookmark);
 
+    // Rows as they were posted, without moving the cursor. A row that is gone reads as empty.
+    qint64 bookmarkAt(int position) const; // from 1, in the current order; -1 outside
+    bool exists(qint64 bookmark) const;
+    Row row(qint64 bookmark) const;
+
     Row row() const; // the row under the cursor, with what is being edited
     QVariant value(Column column) const { return row().value(column); }
     QVariant value(QStringView column) const { return row().value(column); }
@@ -96,7 +102,9 @@ public:
 
 signals:
     void stateChanged();
-    void rowChanged();                       // another row, or other values after a post or cancel
+    void rowChanged(); // another row, or other values after a post or cancel
+    // Rows of the table that were added, changed or removed, by whatever view; also those that this one doesn't show.
+    void rowsChanged(const QList<qint64> &bookmarks);
     void cellChanged(const QString &column); // while editing
     void inserting();                        // a new row was started: the place for default values
     void aboutToPost();

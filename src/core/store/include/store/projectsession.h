@@ -4,6 +4,7 @@
 #include "platform/archive.h"
 #include "platform/dataset.h"
 #include "store/objectcounters.h"
+#include "store/undojournal.h"
 #include "store/workfolder.h"
 
 enum class ArchiveKind { Design, Run, Filler, Document, FormTemplate }; // .lvd .lvr .lvf .qdx, and TABLES/Fnnnn
@@ -26,9 +27,8 @@ public:
     // run.OpenProjectFile becomes the design archive that belongs to the file. A form template is TABLES/Fnnnn.
     Result<> UnpackProject(const QString &fileName, ArchiveKind kind = ArchiveKind::Design, int templateNumber = 1);
 
-    // Opens the datasets, takes over older versions and counts the objects. The journal is emptied, and the selection
-    // when asked for.
-    Result<> OpenProjectTables(bool emptySelection = true);
+    // Opens the datasets, takes over older versions and counts the objects.
+    Result<> OpenProjectTables();
 
     // The first rows of a new project: the project's row as given, and the page "PAGE1" between its smallest margins.
     Result<> addFirstRows(const ProjectRecord &project);
@@ -41,7 +41,6 @@ public:
     Result<std::vector<ArchiveEntry>> workFolderEntries() const; // with the tables as they are now
 
     void CloseWorkFolder();
-    void ClearUndoJournal(); // of all pages
 
     // "lvwdefault.idw" in the work folder: the pages and fields as the conversion and the editors read them.
     Result<> WriteLayoutIndex();
@@ -56,12 +55,11 @@ public:
     ProjectContent content() const { return readProject(open); }
 
     Host &host;
-    // Page is in the order of pages; Fields, Objects, UndoObjects and ObjectsSelect follow its row, and ImageItem
-    // follows ImageList. The last two are free for any table; a dataset of one's own does as well.
-    Dataset Project, Page, Fields, Objects, ObjectsNames, UndoObjects, ObjectsSelect, ImageList, ImageItem;
-    Dataset TQrKordex, TQrAuxKordex;
+    // Page is in the order of pages; Fields and Objects follow its row, and ImageItem follows ImageList.
+    Dataset Project, Page, Fields, Objects, ObjectsNames, ImageList, ImageItem;
 
     ObjectCounters PageCounters;
+    UndoJournal Journal;   // until the next save
     bool Modified = false; // changes that are not saved yet
     bool Saving = false;
     QString FormName;

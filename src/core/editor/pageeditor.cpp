@@ -1,0 +1,377 @@
+#include "editor/pageeditor.h"
+
+#include "store/columns.h"
+
+#include <algorithm>
+
+PageEditor::PageEditor(ProjectSession &project, DesignerSettings &settings) : project(project), settings(settings)
+{
+    (void)rows.setOrder(project.Objects.order());
+    connect(&rows, &Dataset::rowsChanged, this, &PageEditor::objectsChanged);
+    connect(&project.Page, &Dataset::rowChanged, this, &PageEditor::followPage);
+    connect(&project.Page, &Dataset::rowsChanged, this, [this] {
+        // The next page may get the number of one that was deleted, and must not get its objects back.
+        Dataset &pages = this->project.Page;
+        std::vector<int> known;
+        for (int i = 1; i <= pages.count(); ++i)
+            known.push_back(pages.row(pages.bookmarkAt(i)).integer(PAGE::CODPAGE));
+        const auto isGone = [&](int page) { return std::ranges::find(known, page) == known.end(); };
+        this->project.Journal.keepPages(known);
+        std::erase_if(selections, [&](const auto &entry) { return isGone(entry.first); });
+        followPage();
+    });
+    connect(&project.Project, &Dataset::rowChanged, this, [this] {
+        projectNow.reset();
+        pageNow.reset(); // its geometry follows the paper
+        tell(PageChange::Project | PageChange::Page);
+    });
+    for (Dataset *dataset : {&project.Fields, &project.ImageList, &project.ImageItem})
+        connect(dataset, &Dataset::rowsChanged, this, [this] { tell(PageChange::Project); });
+    followPage();
+}
+
+void PageEditor::followPage()
+{
+    if (project.Page.state() == Dataset::State::Insert)
+        return; // the page shown stays until the new one is posted
+    const int before = pageNow ? pageNow->code : 0;
+    pageNow.reset();
+    if (const TablePointer table = project.tables()[ProjectTable::Objects]; table != rows.table()) {
+        rows.setTable(table);
+        selections.clear();
+        projectNow.reset();
+        objectsKnown = false;
+        tell(PageChange::Project);
+    }
+    if (page().code != before) {
+        objectsKnown = false;
+        allObjects = true;
+        tell(PageChange::Selection | PageChange::Objects | PageChange::Journal);
+    }
+    tell(PageChange::Page);
+}
+
+const ProjectRecord &PageEditor::projectRecord() const
+{
+    if (!projectNow)
+        projectNow = projectFrom(project.Project.row(project.Project.bookmark()));
+    return *projectNow;
+}
+
+const PageRecord &PageEditor::page() const
+{
+    if (!pageNow)
+        pageNow = pageFrom(project.Page.row(project.Page.bookmark()));
+    return *pageNow;
+}
+
+void PageEditor::readObjects() const
+{
+    objectsNow.clear();
+    marks.clear();
+    objectsKnown = true;
+    const int code = page().code;
+    for (bool more = code && rows.find({code}); more && rows.integer(OBJECTS::CODPAGE) == code; more = rows.next()) {
+        objectsNow.push_back(objectFrom(rows.row()));
+        marks.push_back(rows.bookmark());
+    }
+}
+
+const std::vector<ObjectRecord> &PageEditor::objects() const
+{
+    if (!objectsKnown)
+        readObjects();
+    return objectsNow;
+}
+
+const ObjectRecord *PageEditor::object(int code) const
+{
+    const auto found = std::ranges::find(objects(), code, &ObjectRecord::code);
+    return found == objectsNow.end() ? nullptr : &*found;
+}
+
+QSize PageEditor::cell() const
+{
+    const PageGeometry &x = page().x;
+    return {x.leftMargin + x.formWidth, x.topMargin + x.formHeight};
+}
+
+void PageEditor::objectsChanged(const QList<qint64> &changedRows)
+{
+    const int code = page().code;
+    QList<int> codes;
+    bool other = !objectsKnown; // rows came or went, or lie elsewhere in the drawing order
+    for (const qint64 mark : changedRows) {
+        const Row row = rows.row(mark);
+        const bool here = rows.exists(mark) && row.integer(OBJECTS::CODPAGE) == code;
+        const auto known = std::ranges::find(marks, mark);
+        if (known == marks.end() || !objectsKnown) {
+            if (here)
+                codes.append(row.integer(OBJECTS::CODOBJECT));
+            other = other || here;
+            continue;
+        }
+        ObjectRecord &object = objectsNow[size_t(known - marks.begin())];
+        codes.append(object.code);
+        if (!here || row.integer(OBJECTS::ORDER) != object.order || row.integer(OBJECTS::CODOBJECT) != object.code)
+            other = true;
+        else
+            object = objectFrom(row);
+    }
+    if (other)
+        objectsKnown = false;
+    if (measuring || codes.isEmpty())
+        return;
+    PageChanges what = PageChange::Objects;
+    QList<int> &selected = selections[code];
+    if (other && selected.removeIf([this](int selectedCode) { return !object(selectedCode); }) > 0)
+        what |= PageChange::Selection;
+    tell(what, codes);
+}
+
+void PageEditor::tell(PageChanges what, const QList<int> &objects)
+{
+    for (const int code : objects)
+        if (!untoldObjects.contains(code))
+            untoldObjects.append(code);
+    if (!std::exchange(untold, untold | what))
+        QMetaObject::invokeMethod(
+            this,
+            [this] {
+                const PageChanges told = std::exchange(untold, {});
+                const QList<int> codes = std::exchange(untoldObjects, {});
+                emit changed(told, std::exchange(allObjects, false) ? QList<int>() : codes);
+            },
+            Qt::QueuedConnection);
+}
+
+const QList<int> &PageEditor::selection() const
+{
+    return selections[page().code];
+}
+
+std::vector<const ObjectRecord *> PageEditor::selectedObjects() const
+{
+    std::vector<const ObjectRecord *> found;
+    for (const int code : selection())
+        if (const ObjectRecord *selected = object(code))
+            found.push_back(selected);
+    return found;
+}
+
+const ObjectRecord *PageEditor::reference() const
+{
+    return selection().isEmpty() ? nullptr : object(selection().first());
+}
+
+bool PageEditor::SelectionRotatable() const
+{
+    return std::ranges::none_of(selectedObjects(), [](const ObjectRecord *selected) {
+        return selected->type == ObjectKind::Image || selected->type == ObjectKind::VarImage ||
+               selected->type == ObjectKind::FileImage || selected->type == ObjectKind::Graphic;
+    });
+}
+
+void PageEditor::select(const QList<int> &codes)
+{
+    QList<int> fresh;
+    for (const int code : codes)
+        if (object(code) && !fresh.contains(code))
+            fresh.append(code);
+    QList<int> &selected = selections[page().code];
+    if (std::ranges::equal(selected, fresh))
+        return;
+    selected = fresh;
+    tell(PageChange::Selection);
+}
+
+void PageEditor::toggle(int code)
+{
+    QList<int> codes = selection();
+    if (!codes.removeOne(code))
+        codes.append(code);
+    select(codes);
+}
+
+Result<> PageEditor::mayChange() const
+{
+    if (project.Saving || !page().code)
+        return Error::givenUp();
+    return {};
+}
+
+void PageEditor::beginUndo(char kind)
+{
+    if (!kind || !UndoRecording || begunKinds.contains(kind))
+        return;
+    if (steps > 0)
+        begunKinds.append(kind);
+    forgetUndo(kind);
+}
+
+void PageEditor::forgetUndo(char kind)
+{
+    project.Journal.clear(page().code, kind);
+    tell(PageChange::Journal);
+}
+
+void PageEditor::keep(char kind, const ObjectRecord &object)
+{
+    if (!kind || !UndoRecording)
+        return;
+    project.Journal.save(kind, object);
+    tell(PageChange::Journal);
+}
+
+Result<> PageEditor::store(const ObjectRecord &from, const ObjectRecord &to)
+{
+    if (!rows.locate(QStringLiteral("CODPAGE;CODOBJECT"), {from.page, from.code}))
+        return Error{QStringLiteral("O objeto %1 não existe mais").arg(from.description)};
+    const QVariantList before = cellsOf(from), after = cellsOf(to);
+    const auto &columns = schemaOf(ProjectTable::Objects).columns;
+    for (size_t i = 0; i < columns.size(); ++i)
+        if (before[qsizetype(i)] != after[qsizetype(i)])
+            rows.set(columns[i].name, after[qsizetype(i)]);
+    auto posted = rows.post();
+    if (!posted)
+        rows.cancel();
+    return posted;
+}
+
+Result<> PageEditor::append(const ObjectRecord &object)
+{
+    return project.tables()[ProjectTable::Objects]->appendRow(cellsOf(object));
+}
+
+Result<> PageEditor::change(const QList<int> &codes, char kind, const std::function<void(ObjectRecord &)> &work)
+{
+    if (auto may = mayChange(); !may)
+        return may;
+    std::vector<std::pair<ObjectRecord, ObjectRecord>> edits;
+    for (const int code : codes) {
+        const ObjectRecord *before = object(code);
+        if (!before)
+            continue;
+        edits.emplace_back(*before, *before);
+        ObjectRecord &after = edits.back().second;
+        work(after);
+        after.page = before->page;
+        after.code = before->code;
+    }
+    for (size_t i = 0; i < edits.size(); ++i) {
+        auto stored = store(edits[i].first, edits[i].second);
+        if (stored)
+            continue;
+        while (i-- > 0)
+            (void)store(edits[i].second, edits[i].first);
+        return stored;
+    }
+    beginUndo(kind);
+    for (const auto &[before, after] : edits)
+        keep(kind, before);
+    project.Modified = true;
+    return {};
+}
+
+Result<int> PageEditor::insert(ObjectRecord object, const std::function<void(ObjectRecord &)> &named)
+{
+    if (auto may = mayChange(); !may)
+        return may.error();
+    const auto numbers = project.PageCounters.NextObjectNumbers(page().code, object.type);
+    if (!numbers)
+        return numbers.error();
+    object.page = page().code;
+    object.code = numbers->code;
+    object.order = numbers->order;
+    object.description = objectKindName(object.type) + QString::number(numbers->name);
+    object.left = std::max(object.left, page().x.leftMargin);
+    object.top = std::max(object.top, page().x.topMargin);
+    if (named)
+        named(object);
+    if (auto added = append(object); !added)
+        return added.error();
+    project.Modified = true;
+    return object.code;
+}
+
+Result<> PageEditor::remove(const QList<int> &codes)
+{
+    if (auto may = mayChange(); !may)
+        return may;
+    beginUndo(UndoJournal::Deleted);
+    for (const int code : codes) {
+        const ObjectRecord *known = object(code);
+        if (!known)
+            continue;
+        const ObjectRecord gone = *known;
+        if (!rows.locate(QStringLiteral("CODPAGE;CODOBJECT"), {gone.page, gone.code}) || !rows.remove())
+            return Error{QStringLiteral("O objeto %1 não pôde ser excluído").arg(gone.description)};
+        keep(UndoJournal::Deleted, gone);
+        // A new object may get its number.
+        for (const char kind : {UndoJournal::Moved, UndoJournal::Resized})
+            project.Journal.forget(gone.page, gone.code, kind);
+    }
+    recount();
+    project.Modified = true;
+    return {};
+}
+
+void PageEditor::recount()
+{
+    project.PageCounters.addPage(page().code);
+    for (const ObjectRecord &known : objects())
+        project.PageCounters.countObject(known);
+}
+
+Result<> PageEditor::undo(char kind)
+{
+    if (auto may = mayChange(); !may)
+        return may;
+    const std::vector<ObjectRecord> saved = project.Journal.rows(page().code, kind);
+    QList<int> back;
+    if (kind == UndoJournal::Deleted) {
+        for (const ObjectRecord &row : saved) {
+            const auto inserted = insert(row);
+            if (!inserted)
+                return inserted.error();
+            back.append(*inserted);
+        }
+    } else {
+        std::map<int, const ObjectRecord *> before;
+        for (const ObjectRecord &row : saved) {
+            before[row.code] = &row;
+            back.append(row.code);
+        }
+        const PageGeometry x = page().x;
+        auto restored = change(back, 0, [&](ObjectRecord &object) {
+            const ObjectRecord &row = *before[object.code];
+            if (kind == UndoJournal::Resized) {
+                object.width = row.width;
+                object.height = row.height;
+            } else {
+                object.left = std::max(row.left, x.leftMargin);
+                object.top = std::max(row.top, x.topMargin);
+            }
+        });
+        if (!restored)
+            return restored;
+    }
+    forgetUndo(kind);
+    select(back);
+    project.Modified = true;
+    return {};
+}
+
+void PageEditor::storeMeasuredSize(int code, QSize size)
+{
+    const ObjectRecord *known = object(code);
+    if (!known || project.Saving || QSize(known->width, known->height) == size)
+        return;
+    const ObjectRecord before = *known;
+    ObjectRecord after = before;
+    after.width = size.width();
+    after.height = size.height();
+    measuring = true;
+    (void)store(before, after); // of no consequence: the next drawing measures again
+    measuring = false;
+}

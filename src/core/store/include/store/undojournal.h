@@ -1,0 +1,26 @@
+#pragma once
+
+#include "store/records.h"
+
+#include <map>
+
+// What the designer can take back: objects as they were before a change, by page and kind of change.
+class UndoJournal
+{
+public:
+    enum Kind : char { Deleted = 'D', Moved = 'M', Resized = 'R' };
+
+    // The row of an object that has one already stays: a command that changes an object twice is undone as a whole.
+    void save(char kind, const ObjectRecord &object);
+    const std::vector<ObjectRecord> &rows(int page, char kind) const; // in the order in which they were saved
+    bool isEmpty(int page) const;
+
+    void clear() { journal.clear(); }
+    void clear(int page);
+    void keepPages(const std::vector<int> &pages); // those that exist
+    void clear(int page, char kind);
+    void forget(int page, int object, char kind);
+
+private:
+    std::map<std::pair<int, char>, std::vector<ObjectRecord>> journal; // no lists without rows
+};

@@ -1,0 +1,46 @@
+#pragma once
+
+#include "editor/pageeditor.h"
+#include "platform/paths.h"
+#include "store/projecttext.h"
+
+#include <QTemporaryDir>
+#include <QtTest>
+
+#define VERIFY_DONE(call)                                                                                              \
+    do {                                                                                                               \
+        const auto outcome = (call);                                                                                   \
+        QVERIFY2(outcome, qPrintable(outcome ? QString() : outcome.error().text));                                     \
+    } while (false)
+
+// An open project with one page, margins of 30 and 20 dots, and an editor on it.
+struct OpenPage
+{
+    explicit OpenPage(const char *objects = "")
+    {
+        setProgramFolder(home.path());
+        const QByteArray text = QByteArray("project P\npage A\n    margins = 30 20 30 20\n") + objects;
+        QFile file(home.filePath("project.txt"));
+        if (!file.open(QIODevice::WriteOnly) || file.write(text) < 0)
+            qFatal("The project can't be written");
+        file.close();
+        if (const auto opened = openProjectText(session, home.path()); !opened)
+            qFatal("%s", qPrintable(opened.error().text));
+        QCoreApplication::processEvents();
+    }
+
+    // "1:30,20 2:40,50": code and place of each object, in drawing order.
+    QString places() const
+    {
+        QStringList found;
+        for (const ObjectRecord &object : editor.objects())
+            found += QStringLiteral("%1:%2,%3").arg(object.code).arg(object.left).arg(object.top);
+        return found.join(u' ');
+    }
+
+    QTemporaryDir home;
+    Host host;
+    ProjectSession session{host};
+    DesignerSettings settings;
+    PageEditor editor{session, settings};
+};
