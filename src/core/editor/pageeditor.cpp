@@ -61,7 +61,7 @@ const ProjectRecord &PageEditor::projectRecord() const
 const PageRecord &PageEditor::page() const
 {
     if (!pageNow)
-        pageNow = pageFrom(project.Page.row(project.Page.bookmark()));
+        pageNow = pageFrom(project.Page.row(project.Page.bookmark()), projectRecord());
     return *pageNow;
 }
 
@@ -223,15 +223,11 @@ void PageEditor::keep(char kind, const ObjectRecord &object)
     tell(PageChange::Journal);
 }
 
-Result<> PageEditor::store(const ObjectRecord &from, const ObjectRecord &to)
+Result<> PageEditor::store(const ObjectRecord &object)
 {
-    if (!rows.locate(QStringLiteral("CODPAGE;CODOBJECT"), {from.page, from.code}))
-        return Error{QStringLiteral("O objeto %1 não existe mais").arg(from.description)};
-    const QVariantList before = cellsOf(from), after = cellsOf(to);
-    const auto &columns = schemaOf(ProjectTable::Objects).columns;
-    for (size_t i = 0; i < columns.size(); ++i)
-        if (before[qsizetype(i)] != after[qsizetype(i)])
-            rows.set(columns[i].name, after[qsizetype(i)]);
+    if (!rows.locate(QStringLiteral("CODPAGE;CODOBJECT"), {object.page, object.code}))
+        return Error{QStringLiteral("O objeto %1 não existe mais").arg(object.description)};
+    setRow(rows, object);
     auto posted = rows.post();
     if (!posted)
         rows.cancel();
@@ -259,11 +255,11 @@ Result<> PageEditor::change(const QList<int> &codes, char kind, const std::funct
         after.code = before->code;
     }
     for (size_t i = 0; i < edits.size(); ++i) {
-        auto stored = store(edits[i].first, edits[i].second);
+        auto stored = store(edits[i].second);
         if (stored)
             continue;
         while (i-- > 0)
-            (void)store(edits[i].second, edits[i].first);
+            (void)store(edits[i].first);
         return stored;
     }
     beginUndo(kind);
@@ -367,11 +363,10 @@ void PageEditor::storeMeasuredSize(int code, QSize size)
     const ObjectRecord *known = object(code);
     if (!known || project.Saving || QSize(known->width, known->height) == size)
         return;
-    const ObjectRecord before = *known;
-    ObjectRecord after = before;
-    after.width = size.width();
-    after.height = size.height();
+    ObjectRecord measured = *known;
+    measured.width = size.width();
+    measured.height = size.height();
     measuring = true;
-    (void)store(before, after); // of no consequence: the next drawing measures again
+    (void)store(measured); // of no consequence: the next drawing measures again
     measuring = false;
 }

@@ -91,7 +91,7 @@ private:
     void beginUndo(char kind);
     void keep(char kind, const ObjectRecord &object);
     Result<> mayChange() const;
-    Result<> store(const ObjectRecord &from, const ObjectRecord &to);
+    Result<> store(const ObjectRecord &object);
     Result<> append(const ObjectRecord &object);
     void recount();
 
