@@ -52,7 +52,9 @@ int main()
             sum += walker.integer(OBJECTS::LEFT) + walker.integer(OBJECTS::TOP) + walker.integer(OBJECTS::WIDTH) +
                    walker.integer(OBJECTS::HEIGHT);
     };
-    (void)walker.setFilter(QStringLiteral("objecttype <> 8 and fontname = 'Arial'"));
+    (void)walker.setFilter([](const Row &row) {
+        return row.integer(OBJECTS::TYPE) != 8 && row.text(OBJECTS::FONTNAME) == QLatin1String("Arial");
+    });
     figureAtMost("a filtered walk that reads four numbers, each row", shortestRun(20, walk) / Rows * 1e6, 1, "µs");
 
     const auto renumber = shortestRun(5, [&] {

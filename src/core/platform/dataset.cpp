@@ -60,18 +60,11 @@ QString Dataset::order() const
     return d->orderText;
 }
 
-Result<> Dataset::setFilter(const QString &filter)
+Result<> Dataset::setFilter(std::function<bool(const Row &)> filter)
 {
-    auto parsed = Filter::parse(filter);
-    if (!parsed)
-        return parsed.error();
-    if (d->rows) {
-        if (auto resolved = parsed->resolve(*d->rows); !resolved)
-            return resolved;
-        if (!d->leaveEdit())
-            return Error{QStringLiteral("O registro alterado não pôde ser gravado")};
-    }
-    d->filter = *std::move(parsed);
+    if (!d->leaveEdit())
+        return Error{QStringLiteral("O registro alterado não pôde ser gravado")};
+    d->filter = std::move(filter);
     if (d->rows) {
         d->rows->look();
         d->showFirst();
@@ -170,7 +163,7 @@ int Dataset::count() const
         return 0;
     d->rows->look();
     d->updateRange();
-    if (d->filter.isEmpty())
+    if (!d->filter)
         return d->lastPlace - d->firstPlace;
     const auto from = d->order->rows.begin();
     return int(std::count_if(from + d->firstPlace, from + d->lastPlace, [&](quint32 slot) { return d->shown(slot); }));
@@ -184,7 +177,7 @@ int Dataset::position() const
         return 0;
     const int place = d->place();
     d->updateRange();
-    if (d->filter.isEmpty())
+    if (!d->filter)
         return place - d->firstPlace + 1;
     const auto from = d->order->rows.begin();
     return int(std::count_if(from + d->firstPlace, from + place + 1, [&](quint32 slot) { return d->shown(slot); }));
@@ -279,7 +272,7 @@ qint64 Dataset::bookmarkAt(int position) const
     d->rows->look();
     d->updateRange();
     int place = d->firstPlace + position - 1;
-    if (!d->filter.isEmpty())
+    if (d->filter)
         for (place = d->nextShown(0); place >= 0 && --position > 0;)
             place = d->nextShown(place + 1);
     return place < 0 || place >= d->lastPlace ? -1 : d->rows->bookmark(d->order->rows[size_t(place)]);

@@ -27,8 +27,6 @@ void Dataset::Private::openTable(TablePointer next)
     searched = rows->primary().positions;
     if (const auto resolved = resolveOrder(); !resolved)
         qWarning("%s", qUtf8Printable(resolved.error().text));
-    if (const auto resolved = filter.resolve(*rows); !resolved)
-        qWarning("%s", qUtf8Printable(resolved.error().text));
     sortRows();
     showFirst();
 }

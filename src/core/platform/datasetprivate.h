@@ -1,7 +1,7 @@
 #pragma once
 
-#include "filter.h"
 #include "platform/dataset.h"
+#include "tablestorage.h"
 
 #include <QPointer>
 
@@ -43,7 +43,7 @@ struct Dataset::Private final : TableObserver
     void updateRange(); // of the order's places that hold the master's rows
     bool inRange(int place);
     void noteChange(quint32 slot);
-    bool shown(quint32 slot) const { return filter.accepts(rows->row(slot)); }
+    bool shown(quint32 slot) const { return !filter || filter(q->row(rows->bookmark(slot))); }
     int nextShown(int from);
     int previousShown(int from);
     void showFirst(); // after another table, order or filter
@@ -81,8 +81,8 @@ struct Dataset::Private final : TableObserver
     Table::Storage *rows = nullptr;
     State state = State::Closed;
 
-    QString orderText, filterText;
-    Filter filter;
+    QString orderText;
+    std::function<bool(const Row &)> filter;
     std::vector<int> searched; // columns of the order asked for
     const TableOrder *order = nullptr;
     int firstPlace = 0, lastPlace = 0; // the range, its end excluded

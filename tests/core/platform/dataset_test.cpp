@@ -66,10 +66,8 @@ class DatasetTest : public QObject
 private slots:
     void walksInItsOrder_data();
     void walksInItsOrder();
-    void filters_data();
     void filters();
-    void refusesBadFilters_data();
-    void refusesBadFilters();
+    void tellsOfEveryChangedRow();
     void keepsNullApartFromZero();
     void fitsValuesIntoTheirColumns();
     void editsAndCancels();
@@ -116,58 +114,46 @@ void DatasetTest::walksInItsOrder()
     QCOMPARE(dataset.order(), order);
 }
 
-void DatasetTest::filters_data()
-{
-    QTest::addColumn<QString>("filter");
-    QTest::addColumn<QString>("expected");
-    QTest::newRow("none") << " "
-                          << "11 12 13 21 22";
-    QTest::newRow("number") << "codpage = 2"
-                            << "21 22";
-    QTest::newRow("less and greater") << "CODOBJECT > 1 and CodObject < 3"
-                                      << "12 22";
-    QTest::newRow("text") << "DESCRIPTION = 'Box1' OR DESCRIPTION = 'LABEL2'"
-                          << "21";
-    QTest::newRow("different") << "description <> 'Box1' and CODPAGE <> 1"
-                               << "22";
-    QTest::newRow("and before or") << "CODPAGE = 1 and CODOBJECT = 1 or CODPAGE = 2"
-                                   << "11 21 22";
-    QTest::newRow("parentheses") << "CODPAGE = 1 and (CODOBJECT = 1 or CODOBJECT = 3)"
-                                 << "11 13";
-    QTest::newRow("null is not 0") << "RANGEMIN = 0 or RANGEMIN < 1"
-                                   << "";
-    QTest::newRow("null differs") << "RANGEMIN <> 0 and CODPAGE = 2"
-                                  << "21 22";
-}
-
 void DatasetTest::filters()
 {
-    QFETCH(QString, filter);
     Dataset dataset(objects());
-    QVERIFY(dataset.setFilter(filter));
-    QTEST(codes(dataset), "expected");
+    QVERIFY(dataset.setFilter([](const Row &row) { return row.integer(OBJECTS::CODE) == 2; }));
+    QCOMPARE(codes(dataset), QStringLiteral("12 22"));
     QCOMPARE(dataset.count(), dataset.position());
+    dataset.set(OBJECTS::CODE, 4);
+    QVERIFY(dataset.post()); // leaves the rows shown
+    QCOMPARE(codes(dataset), QStringLiteral("12"));
+    QVERIFY(dataset.setFilter({}));
+    QCOMPARE(dataset.count(), 5);
 }
 
-void DatasetTest::refusesBadFilters_data()
+void DatasetTest::tellsOfEveryChangedRow()
 {
-    QTest::addColumn<QString>("filter");
-    QTest::newRow("unknown column") << "PAGE = 1";
-    QTest::newRow("no value") << "CODPAGE =";
-    QTest::newRow("open parenthesis") << "(CODPAGE = 1";
-    QTest::newRow("open text") << "DESCRIPTION = 'a";
-    QTest::newRow("two conditions") << "CODPAGE = 1 CODPAGE = 2";
-    QTest::newRow("text for a number") << "CODPAGE = 'one'";
-    QTest::newRow("endless parentheses") << QString(100000, u'(');
-}
+    const TablePointer table = objects();
+    Dataset dataset(table), other(table);
+    QVERIFY(dataset.setFilter([](const Row &row) { return row.integer(OBJECTS::PAGE) == 1; }));
+    QSignalSpy spy(&dataset, &Dataset::rowsChanged);
+    const auto told = [&] { return spy.isEmpty() ? QList<qint64>() : spy.takeLast()[0].value<QList<qint64>>(); };
 
-void DatasetTest::refusesBadFilters()
-{
-    QFETCH(QString, filter);
-    Dataset dataset(objects());
-    QVERIFY(dataset.setFilter(QStringLiteral("CODPAGE = 2")));
-    QVERIFY(!dataset.setFilter(filter));
-    QCOMPARE(dataset.count(), 2);
+    QVERIFY(other.find({2, 1}));
+    const qint64 changed = other.bookmark();
+    other.set(OBJECTS::LEFT, 7);
+    QCOMPARE(dataset.row(changed).integer(OBJECTS::LEFT), 0); // as it was posted
+    QVERIFY(other.post());
+    QCOMPARE(told(), QList<qint64>({changed}));
+    QCOMPARE(dataset.row(changed).integer(OBJECTS::LEFT), 7);
+    QCOMPARE(dataset.integer(OBJECTS::CODE), 1); // the cursor didn't move
+    QVERIFY(other.remove());
+    QCOMPARE(told(), QList<qint64>({changed}));
+    QVERIFY(!dataset.exists(changed));
+    QVERIFY(dataset.row(changed).text(OBJECTS::NAME).isEmpty());
+
+    dataset.holdControls();
+    QCOMPARE(other.removeAll(), 4);
+    QVERIFY(spy.isEmpty());
+    dataset.releaseControls();
+    QCOMPARE(told().size(), 4);
+    QCOMPARE(dataset.bookmarkAt(1), -1);
 }
 
 void DatasetTest::keepsNullApartFromZero()
@@ -296,7 +282,7 @@ void DatasetTest::findsOrStaysWhereItWas()
     QVERIFY(!dataset.locate(name, {QStringLiteral("Label2 and more")}));
     QCOMPARE(dataset.integer(OBJECTS::CODE), 3);
     QVERIFY(dataset.locate(name, {QStringLiteral("LABEL2")}, true));
-    QVERIFY(dataset.setFilter(QStringLiteral("CODPAGE = 1")));
+    QVERIFY(dataset.setFilter([](const Row &row) { return row.integer(OBJECTS::PAGE) == 1; }));
     QVERIFY(!dataset.locate(QStringLiteral("CODOBJECT;CODPAGE"), {1, 2}));
     QVERIFY(dataset.locate(QStringLiteral("CODOBJECT;CODPAGE"), {3, 1}));
     QCOMPARE(dataset.position(), 3);

@@ -42,8 +42,7 @@ public:
     // A new order or filter shows its first row, as a table that is opened does.
     Result<> setOrder(const QString &columnsOrIndex);
     QString order() const;
-    // =, <>, <, >, and, or, parentheses, numbers, 'texts', names in any letter case; empty shows all rows.
-    Result<> setFilter(const QString &filter);
+    Result<> setFilter(std::function<bool(const Row &)> filter); // the rows to show; without a function all
     // The rows whose columns equal the master's current row; they follow it at once, and new rows take its values.
     void setMaster(Dataset *master, const QString &masterColumns, const QString &columns);
 
@@ -60,10 +59,10 @@ public:
     int position() const; // from 1, in the current order; 0 when empty
 
     // Both leave the cursor where it was when nothing is found. find compares the columns of the current order.
-    bool find(const QVariantList &key);
-    bool locate(const QString &columns, const QVariantList &values, bool ignoreCase = false);
+    [[nodiscard]] bool find(const QVariantList &key);
+    [[nodiscard]] bool locate(const QString &columns, const QVariantList &values, bool ignoreCase = false);
     qint64 bookmark() const; // stays valid whatever changes in the row; -1 when empty
-    bool goTo(qint64 bookmark);
+    [[nodiscard]] bool goTo(qint64 bookmark);
 
     // Rows as they were posted, without moving the cursor. A row that is gone reads as empty.
     qint64 bookmarkAt(int position) const; // from 1, in the current order; -1 outside
