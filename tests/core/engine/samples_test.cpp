@@ -82,8 +82,6 @@ private slots:
         const QByteArray alone = exported(1);
         QVERIFY(alone.size() > 1000);
         QVERIFY(exported(4) == alone);
-        troubles.removeIf(
-            [](const QString &text) { return text.contains("Cmc7"); }); // its characters are not there yet
         QCOMPARE(troubles, QStringList());
     }
 
