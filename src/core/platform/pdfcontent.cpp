@@ -7,23 +7,30 @@
 PdfFormat::PdfFormat(const PdfPage &sheet) : sheet(sheet)
 {
     // In millionths of a point.
-    const auto points = [](int tenths) { return scaleHalfEven(tenths, 72'000'000, 254); };
     const qint64 dotX = scaleHalfEven(72'000'000, 1, sheet.dpiX), dotY = scaleHalfEven(72'000'000, 1, sheet.dpiY);
-    foot = int(scaleHalfEven(sheet.heightTenths, sheet.dpiY, 254)) - sheet.origin.y();
-    const qint64 left = scaleHalfEven(sheet.origin.x(), 72'000'000, sheet.dpiX);
-    const qint64 lowest = points(sheet.heightTenths) - scaleHalfEven(foot + sheet.origin.y(), 72'000'000, sheet.dpiY);
-    PdfText box, matrix;
+    const int height = int(scaleHalfEven(sheet.heightTenths, sheet.dpiY, 254));
+    foot = height - sheet.origin.y();
+    // Printers count their dots from the corner where PDF begins, the lower left one of the sheet. Whole dots from
+    // there keep all bars of a barcode as wide as they should be.
+    const qint64 left = scaleHalfEven(sheet.origin.x(), 72'000'000, sheet.dpiX),
+                 right = scaleHalfEven(height, 72'000'000, sheet.dpiY);
+    const auto matrix = [](std::initializer_list<qint64> parts, std::initializer_list<qint64> offsets) {
+        PdfText text;
+        for (const qint64 part : parts)
+            text.decimal(part, 6);
+        for (const qint64 offset : offsets)
+            text.decimal(scaleHalfEven(offset, 1, 1000), 3);
+        return text.bytes + "cm\n";
+    };
+    toPoints = sheet.turned ? matrix({0, dotX, -dotY, 0}, {right, left}) : matrix({dotX, 0, 0, dotY}, {left, 0});
+    PdfText box;
     box << "[0 0 ";
-    for (const int tenths : {sheet.widthTenths, sheet.heightTenths})
-        box.decimal(scaleHalfEven(points(tenths), 1, 1000), 3);
+    const auto [first, second] = sheet.turned ? std::pair(sheet.heightTenths, sheet.widthTenths)
+                                              : std::pair(sheet.widthTenths, sheet.heightTenths);
+    for (const int tenths : {first, second})
+        box.decimal(scaleHalfEven(tenths, 72'000, 254), 3);
     box << ']';
-    matrix.decimal(dotX, 6) << "0 0 ";
-    matrix.decimal(dotY, 6);
-    for (const qint64 offset : {left, lowest})
-        matrix.decimal(scaleHalfEven(offset, 1, 1000), 3);
-    matrix << "cm\n";
     mediaBox = box.bytes;
-    toPoints = matrix.bytes;
 }
 
 std::shared_ptr<PdfRun> PdfKnown::run(int id, const PdfFormat &format) const

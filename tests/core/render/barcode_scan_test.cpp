@@ -4,6 +4,7 @@
 
 #include "platform/pdf.h"
 
+#include <QImageReader>
 #include <QTemporaryDir>
 #include <QTest>
 
@@ -66,42 +67,41 @@ TobCodBar objectOf(const Sample &sample, int rotation = 0)
     return bar;
 }
 
-// All samples under their names on one page of A4. Answers the place of each, in 1/96 inch.
-QList<QRect> drawSheet(Canvas &canvas)
+// All samples on one page of A4. Answers the place of each, in 1/96 inch.
+QList<QRect> drawSheet(Canvas &canvas, int rotation)
 {
-    constexpr int Left = 24, Top = 20, CellWidth = 360, CellHeight = 60;
+    constexpr int Edge = 20;
+    const bool turned = rotation % 180 != 0;
+    const int columns = turned ? 12 : 2;
+    QSize size(360, 64);
+    if (turned)
+        size.transpose();
     RenderState state;
     state.RenderDpiX = state.RenderDpiY = canvas.dpiX();
-    const auto dots = [&](int value) { return int(scaleCeil(value, canvas.dpiX(), 96)); };
     QList<QRect> cells;
-    int column = 0, row = 0;
+    QSet<int> taken;
     for (const Sample &sample : samples) {
-        TobCodBar bar = objectOf(sample);
-        const bool wide = bar.Data.size() == 50;
-        if (wide && column != 0) {
-            column = 0;
-            ++row;
+        TobCodBar bar = objectOf(sample, rotation);
+        const bool isLong = bar.Data.size() == 50; // has two places
+        const int more = turned ? columns : 1;
+        int place = 0;
+        while (taken.contains(place) ||
+               (isLong && (taken.contains(place + more) || (!turned && place % columns == columns - 1))))
+            ++place;
+        taken.insert(place);
+        QRect cell(QPoint(Edge + place % columns * size.width(), Edge + place / columns * size.height()), size);
+        if (isLong) {
+            taken.insert(place + more);
+            (turned ? cell.setHeight(2 * size.height()) : cell.setWidth(2 * size.width()));
         }
-        const QRect cell(Left + column * CellWidth, Top + row * CellHeight, wide ? 2 * CellWidth : CellWidth,
-                         CellHeight);
-        TobLabel name;
-        name.Left = dots(cell.left());
-        name.Top = dots(cell.top() + 16);
-        name.Width = dots(75);
-        name.Height = dots(16);
-        name.FontName = "Arial";
-        name.FontSize = 8;
-        name.Text = bar.TypeName;
-        DrawLabel(state, name, canvas);
-        BarcodePicture::place(bar, state, cell.left() + 80, cell.top());
+        BarcodePicture::place(bar, state, cell.left() + 14, cell.top() + 14);
+        int &thickness = turned ? bar.Width : bar.Height;
         if (bar.TypeName == "QrCode" || bar.TypeName == "DataMatrix")
-            bar.Width = bar.Height = 50;
-        bar.Height = qMin(bar.Height, dots(50));
-        bar.Caption = "ABCDEFG";
+            bar.Width = bar.Height = 40;
+        else
+            thickness = qMin(thickness, int(scaleCeil(40, canvas.dpiX(), 96)));
         DrawBarcode(state, bar, canvas);
         cells.append(cell);
-        column = wide ? 0 : 1 - column;
-        row += column == 0;
     }
     return cells;
 }
@@ -175,32 +175,95 @@ private slots:
             QCOMPARE(read.zbar[files[i]], numbers[i]);
     }
 
-    void everyTypeIsReadFromAPdf()
+    // What reads magnetic characters sees the gaps between their bars, two of them wide.
+    void magneticCharactersHaveTheirGaps()
     {
-        QList<QRect> cells;
+        QFile table(SOURCE_FOLDER "/tables/cmc7.bars");
+        QVERIFY(table.open(QIODevice::ReadOnly));
+        TobCodBar line;
+        line.TypeName = "Cmc7";
+        QStringList expected;
+        for (const QByteArray &row : table.readAll().split('\n')) {
+            if (row.isEmpty() || row.startsWith('#'))
+                continue;
+            line.Data += QChar(row[0]);
+            expected += QString::fromLatin1(row.split('|')[1].trimmed());
+        }
+        QCOMPARE(line.Data, QString("0123456789ABCDE"));
+        for (const int dpi : {300, 600}) {
+            const BarcodePicture picture(line, dpi);
+            const auto startOf = [dpi](int character) { return character * 75 * dpi / 600; };
+            QStringList found;
+            for (int character = 0; character < expected.size(); ++character) {
+                QList<int> bars;
+                bool wasDark = false;
+                for (int x = startOf(character); x < startOf(character + 1); ++x) {
+                    bool isDark = false;
+                    for (int y = 0; y < 92 * dpi / 600; ++y)
+                        isDark = isDark || picture.isDark(x, y);
+                    if (isDark && !wasDark)
+                        bars += x;
+                    wasDark = isDark;
+                }
+                QString gaps;
+                for (qsizetype i = 1; i < bars.size(); ++i)
+                    gaps += (bars[i] - bars[i - 1]) * 600 / dpi > 9 ? '1' : '0';
+                found += gaps;
+            }
+            QCOMPARE(found, expected);
+        }
+    }
+
+    void everyTypeIsReadFromPaper_data()
+    {
+        QTest::addColumn<int>("dpi");
+        for (int dpi : {203, 300, 600})
+            QTest::addRow("%d dpi", dpi) << dpi;
+    }
+
+    // A printer knows black and white dots only, and its paper is not as long as the page to the last dot.
+    void everyTypeIsReadFromPaper()
+    {
+        QFETCH(int, dpi);
+        constexpr int Rotations[] = {0, 90, 180, 270};
+        QList<QRect> cells[std::size(Rotations)];
         PdfSource source;
-        source.sheet = [](int page, PdfPage &) { return page == 0; };
-        source.draw = [&](int, Canvas &canvas) -> Result<> {
-            cells = drawSheet(canvas);
+        source.sheet = [&](int page, PdfPage &sheet) {
+            sheet.dpiX = sheet.dpiY = dpi;
+            return page < int(std::size(Rotations));
+        };
+        source.draw = [&](int page, Canvas &canvas) -> Result<> {
+            cells[page] = drawSheet(canvas, Rotations[page]);
             return {};
         };
-        const QString pdf = QStringLiteral(BUILD_FOLDER "/barcodes.pdf");
+        const QString pdf = QStringLiteral(BUILD_FOLDER "/barcodes_%1.pdf").arg(dpi);
         QVERIFY(writePdfFile(pdf, source, {}));
-        const QString page = folder.filePath("page");
-        QCOMPARE(QProcess::execute("pdftoppm", {"-r", "300", "-gray", "-singlefile", pdf, page}), 0);
-
-        const QImage sheet(page + ".pgm");
+        QCOMPARE(QProcess::execute("gs", {"-q", "-dFIXEDMEDIA", "-sPAPERSIZE=a4", "-sDEVICE=pbmraw",
+                                          QStringLiteral("-r%1").arg(dpi), "-o", folder.filePath("page%d.pbm"), pdf}),
+                 0);
+        QImageReader::setAllocationLimit(0); // a sheet at 600 dpi
         QStringList files;
-        for (const QRect &cell : std::as_const(cells)) {
-            const QRect part(cell.x() * 300 / 96, cell.y() * 300 / 96, cell.width() * 300 / 96,
-                             cell.height() * 300 / 96);
-            files.append(save(sheet.copy(part), QStringLiteral("cell%1").arg(files.size())));
+        QHash<QString, const Sample *> drawn;
+        for (size_t page = 0; page < std::size(Rotations); ++page) {
+            const QImage sheet(folder.filePath(QStringLiteral("page%1.pbm").arg(page + 1)));
+            QVERIFY(!sheet.isNull());
+            for (qsizetype i = 0; i < cells[page].size(); ++i) {
+                if (!samples[i].expected)
+                    continue;
+                const QRect cell = cells[page][i];
+                const QRect part(cell.x() * dpi / 96, cell.y() * dpi / 96, cell.width() * dpi / 96,
+                                 cell.height() * dpi / 96);
+                files.append(save(sheet.copy(part),
+                                  QStringLiteral("%1_%2_%3").arg(i).arg(samples[i].type).arg(Rotations[page])));
+                drawn[files.back()] = &samples[i];
+            }
         }
         const Readings read(files);
-        for (qsizetype i = 0; i < files.size(); ++i) {
-            if (samples[i].expected)
-                QCOMPARE(read.zxing[files[i]], QString::fromLatin1(samples[i].expected));
-        }
+        QStringList missed;
+        for (const QString &file : std::as_const(files))
+            if (read.zxing[file] != QString::fromLatin1(drawn[file]->expected))
+                missed << file.section('/', -1) + ": " + read.zxing[file];
+        QVERIFY2(missed.isEmpty(), qPrintable(missed.join('\n')));
     }
 };
 

@@ -29,7 +29,8 @@ struct PdfPage
     int heightTenths = 2970;
     int dpiX = 600;
     int dpiY = 600;
-    QPoint origin; // in dots; a printer's unprintable margin
+    QPoint origin;       // in dots; a printer's unprintable margin
+    bool turned = false; // the sheet lies upright, and the page's top runs along its left edge
     bool operator==(const PdfPage &) const = default;
 };
 
