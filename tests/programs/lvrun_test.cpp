@@ -38,6 +38,8 @@ private slots:
     void killedInTheMiddle();
     void twoAtOnce();
     void printing();
+    void runsAtOnePrinter();
+    void printingEndedFromOutside();
 
 private:
     struct Outcome
@@ -417,7 +419,7 @@ void LvrunTest::printing()
     const Outcome run = lvrun({"PRINT", "-Pnota.lvr", "-Ddados.txt", "-WLaser", "-N2", "-J3"});
     QVERIFY2(run.status == 0, qPrintable(run.log));
 
-    // The annex lies across and comes from the other tray, so it is a job of its own, behind the notes.
+    // The annex comes from the other tray, so it is a job of its own, behind the notes.
     QVERIFY(waitFor(30000, [this] { return filesIn(at("cups/jobs"), "*.pdf").size() == 2; }));
     const QStringList jobs = filesIn(at("cups/jobs"), "*.pdf");
     QCOMPARE(pagesOf(at("cups/jobs/" + jobs[0])), 4); // two copies of two pages
@@ -450,9 +452,60 @@ void LvrunTest::printing()
 
     // More jobs than the print service takes at a time.
     writeData(QStringList(15, "Ana"));
-    const Outcome many = lvrun({"PRINT", "-Pnota.lvr", "-Ddados.txt", "-WLaser"});
+    const Outcome many = lvrun({"PRINT", "-Pnota.lvr", "-Ddados.txt", "-WLaser", "-$BONOTA.1=1,ANEXO.1=2"});
     QVERIFY2(many.status == 0, qPrintable(many.log));
     QVERIFY(waitFor(30000, [this] { return filesIn(at("cups/jobs"), "*.pdf").size() == 33; }));
+}
+
+void LvrunTest::runsAtOnePrinter()
+{
+    const qsizetype before = filesIn(at("cups/jobs"), "*.pdf").size();
+    writeData(QStringList(6, "Ana"));
+    QProcess runs[2];
+    for (int i = 0; i < 2; ++i) {
+        const QString name = QString("LOTE%1").arg(i);
+        QVERIFY(replaceFile(at(name + ".DFX"), *readFile(at("dados.txt"))));
+        QVERIFY(replaceFile(at(name + ".cfx"), QByteArray("\r\n\r\n\r\n\r\n\r\n") + (i ? "1111" : "2222")));
+        runs[i].setWorkingDirectory(home.path());
+        runs[i].start(program, {"PRINT", "-Pnota.lvr", "-D" + name + ".DFX", "-WLaser", "-$BONOTA.1=1,ANEXO.1=2"});
+    }
+    for (QProcess &run : runs)
+        QVERIFY(run.waitForFinished(60000) && run.exitCode() == 0);
+    QVERIFY(waitFor(30000, [&] { return filesIn(at("cups/jobs"), "*.pdf").size() == before + 24; }));
+    QStringList titles;
+    for (qsizetype job = before + 1; job <= before + 24; ++job)
+        titles += linesOf(QString::fromUtf8(*readFile(at(QString("cups/jobs/%1.txt").arg(job))))).first();
+    titles.erase(std::unique(titles.begin(), titles.end()), titles.end());
+    QCOMPARE(titles.size(), 2); // the sheets of a run lie together
+}
+
+// Jobs that nobody will release go, at once or with the next run.
+void LvrunTest::printingEndedFromOutside()
+{
+    const auto jobs = [] { return runProgram("lpstat", {"-o"})->output; };
+    QVERIFY(waitFor(30000, [&] { return jobs().isEmpty(); }));
+    writeData(QStringList(50000, "Ana"));
+    for (const int signal : {SIGHUP, SIGKILL}) {
+        QProcess run;
+        run.setWorkingDirectory(home.path());
+        run.start(program, {"PRINT", "-Pnota.lvr", "-Ddados.txt", "-WLaser"});
+        QVERIFY(run.waitForStarted() && waitFor(60000, [&] { return !jobs().isEmpty(); }));
+        ::kill(pid_t(run.processId()), signal);
+        QVERIFY(run.waitForFinished(60000));
+        QCOMPARE(jobs().isEmpty(), signal == SIGHUP);
+    }
+    writeData({"Ana"});
+    QCOMPARE(lvrun({"EXPORT", "-Pnota.lvr", "-Ddados.txt", "-X3", "-Tsaida.pdf"}).status, 0);
+    QCOMPARE(jobs(), QByteArray());
+    QVERIFY(QDir(at("TEMP/WDIRTEMP")).isEmpty() && filesIn(at("TEMP"), "PRINTER_*").isEmpty());
+
+    // What was meant for paper goes nowhere else when the print service can't be reached.
+    (void)runProgram("bash", {SOURCE_FOLDER "/tests/support/cups.sh", "stop", at("cups")});
+    for (const QStringList &printer : {QStringList(), {"-WDEFAULT"}}) {
+        const Outcome run = lvrun(QStringList{"PRINT", "-Pnota.lvr", "-Ddados.txt"} + printer);
+        QVERIFY2(run.status == 1 && run.log.contains(" foi localizad"), qPrintable(run.log));
+    }
+    QVERIFY(!QFileInfo::exists(at("PDF")));
 }
 
 QTEST_MAIN(LvrunTest)

@@ -1,11 +1,11 @@
 #include "output/printjob.h"
 
-#include "engine/printlock.h"
 #include "output/jobstatistics.h"
 #include "platform/log.h"
 #include "platform/paths.h"
 #include "platform/processes.h"
 #include "platform/rounding.h"
+#include "platform/stop.h"
 #include "platform/text.h"
 #include "render/renderers.h"
 #include "store/runlog.h"
@@ -44,7 +44,6 @@ std::vector<Part> partsOf(const std::vector<int> &pages, const DocumentRun &docu
             mode.tray = tray;
         }
         mode.paper = layout.x.paperSize;
-        mode.landscape = layout.x.orientation == 2 || layout.x.orientation == 4;
         ++printed;
         const bool isFull = !parts.empty() && mode.copies == 1 && parts.back().pages.size() == LongestJob;
         if (parts.empty() || (!asOne && (isFull || !(parts.back().mode == mode))))
@@ -56,7 +55,7 @@ std::vector<Part> partsOf(const std::vector<int> &pages, const DocumentRun &docu
 
 // The same page on the whole sheet: what the printer can't reach is taken off every position and comes back once, as
 // the origin of the sheet.
-std::vector<SheetView> sheetsFor(const DocumentRun &document, const PrintSettings &settings)
+std::vector<SheetView> sheetsFor(const DocumentRun &document, const PrintSettings &settings, bool intoFile)
 {
     std::vector<SheetView> sheets;
     for (const PageLayout &layout : document.layout().pages) {
@@ -67,6 +66,8 @@ std::vector<SheetView> sheetsFor(const DocumentRun &document, const PrintSetting
         const PrinterGeometry geometry = printerGeometry(settings.printer, mode);
         SheetView sheet;
         sheet.sheet = geometry.sheet;
+        // A printer takes all sheets upright, so that one job, and one sheet with two sides, carries both orientations.
+        sheet.sheet.turned = mode.landscape && !intoFile;
         sheet.view.dpiX = geometry.sheet.dpiX;
         sheet.view.dpiY = geometry.sheet.dpiY;
         sheet.view.margins = geometry.printable.topLeft();
@@ -143,6 +144,8 @@ Result<> beginJob(TPrinter &printer, Host &host, bool hasJobs)
         if (auto begun = printer.BeginDoc(); !begun || printer.JobStatus != QLatin1String("erro"))
             return begun;
         (void)printer.EndDoc();
+        if (host.cancelRequested())
+            return Error::givenUp();
         const QString refusal = printer.refusal;
         if (!hasJobs || end.hasExpired() || !printer.ReleaseJobs())
             return Error{refusal};
@@ -207,14 +210,15 @@ RunResult printDocument(DocumentRun &document, ProjectSession &session, PrintSys
                     QStringLiteral("Erro de Impressao: ") + why);
         return RunResult::Incomplete;
     };
+    PrinterTurn turn(system); // outlives the printer, which cancels its open job
     TPrinter printer(system);
     const auto settings = openPrinter(document, session, printer, system);
     if (!settings)
         return RunResult::Incomplete;
 
     const std::vector<int> pages = chosenPages(settings->firstPage, settings->lastPage, settings->even, settings->odd);
-    const std::vector<SheetView> sheets = sheetsFor(document, *settings);
     const bool asOne = settings->printer.isPdf || !settings->printFile.isEmpty();
+    const std::vector<SheetView> sheets = sheetsFor(document, *settings, asOne);
 
     JobRecord job;
     job.JobTarget =
@@ -241,11 +245,20 @@ RunResult printDocument(DocumentRun &document, ProjectSession &session, PrintSys
 
     logStep(run, u"P15J INICIO PAGINAS", u"P15J - INICIO IMPRESSÃO DAS PAGINAS - OK");
     RunResult result = RunResult::Complete;
+    Result<> ready;
+    if (!asOne) {
+        if (run.isInteractive())
+            host.showProgress({.caption = QStringLiteral("Imprimindo Arquivo de Dados ..."),
+                               .title = QStringLiteral("Aguardando a impressora ..."),
+                               .cancellable = true});
+        ready = turn.take(settings->printer.name, [&host] { return host.cancelRequested(); });
+        printer.Run = turn.run();
+    }
     for (const Part &part : partsOf(pages, document, *settings, asOne)) {
         if (auto chosen = printer.SetPrinter(settings->printer.name, part.mode); !chosen)
             return failed(chosen.error().text);
         printer.OutputFileName = settings->printFile;
-        Result<> printed = beginJob(printer, host, job.JobPagesDone > 0);
+        Result<> printed = ready ? beginJob(printer, host, job.JobPagesDone > 0) : ready;
         if (printed)
             printed = printer.PrintPages(output.source(part.pages, sheets, progress));
         if (printer.Printing) {
@@ -256,15 +269,15 @@ RunResult printDocument(DocumentRun &document, ProjectSession &session, PrintSys
         if (!printed) {
             printer.CancelJobs();
             cancelled = printed.error().silent;
+            if (cancelled)
+                turn.takeBack();
             result = cancelled ? RunResult::Incomplete : failed(printed.error().text);
             break;
         }
     }
-    if (result == RunResult::Complete) {
-        const PrintLock lock;
+    if (result == RunResult::Complete)
         if (auto released = printer.ReleaseJobs(); !released)
             result = failed(released.error().text);
-    }
     if (result == RunResult::Complete || cancelled) // else nothing came of it that could be accounted for
         WriteJobStatistics(run, project.description, job, cancelled);
     result = worse(result, output.report());
@@ -282,18 +295,21 @@ Result<> WriteErrorPdf(const QString &path)
 void PrintErrorPage(ProjectSession &session, PrintSystem &system)
 {
     const RunParameters &run = session.host.run;
-    const QString name = run.PrinterName.trimmed();
-    TPrinter printer(system);
-    const QStringList printers = printer.GetPrinters();
-    const auto named = std::ranges::find_if(printers, [&name](const QString &each) { return sameText(each, name); });
-    if ((!name.isEmpty() && named == printers.end()) ||
-        !printer.SetPrinterIndex(name.isEmpty() ? -1 : int(named - printers.begin())))
+    const std::vector<PrinterDescription> printers = system.printers();
+    const PrinterDescription *chosen =
+        chosenPrinter(printers, run.PrinterName, session.content().project.printerDriver);
+    if (!chosen)
         return;
-    printer.Title = QFileInfo(run.ProjectFile).fileName();
-    printer.OutputFileName = printFileFor(*printer.GetPrinter(), run);
+    PrinterTurn turn(system);
+    TPrinter printer(system);
+    printer.OutputFileName = printFileFor(*chosen, run);
     if (!printer.OutputFileName.isEmpty() && !mayReplace(run, session.workFolder(), printer.OutputFileName))
         return;
-    if (printer.BeginDoc()) {
+    if (!chosen->isPdf && printer.OutputFileName.isEmpty() && !turn.take(chosen->name, stopRequested))
+        return;
+    printer.Run = turn.run();
+    printer.Title = QFileInfo(run.ProjectFile).fileName();
+    if (printer.SetPrinter(chosen->name, defaultMode(*chosen)) && printer.BeginDoc()) {
         (void)printer.PrintPages(errorPage());
         (void)printer.EndDoc();
     }

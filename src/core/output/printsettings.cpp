@@ -28,9 +28,9 @@ std::optional<PrinterDescription> choosePrinter(Host &host, const ProjectRecord 
 {
     const std::vector<PrinterDescription> all = system.printers();
     const QString wanted = host.run.PrinterName.trimmed();
+    if (const PrinterDescription *chosen = chosenPrinter(all, wanted, project.printerDriver))
+        return *chosen;
     if (!wanted.isEmpty()) {
-        if (const auto *named = find(all, [&](const auto &each) { return sameText(each.name.trimmed(), wanted); }))
-            return *named;
         tell(host, QStringLiteral("Impressora %1 não foi localizada").arg(wanted),
              QStringLiteral("Impressora %1 nao foi localizada").arg(wanted));
         QString names;
@@ -39,13 +39,6 @@ std::optional<PrinterDescription> choosePrinter(Host &host, const ProjectRecord 
         (void)appendLocked(inProgramFolder(QStringLiteral("lvrun.log")), toAnsi(names), true);
         return std::nullopt;
     }
-    const auto *printer = find(all, [&](const auto &each) { return each.driver == project.printerDriver; });
-    if (!printer)
-        printer = find(all, [](const auto &each) { return each.isDefault; });
-    if (!printer && !all.empty())
-        printer = &all.front();
-    if (printer)
-        return *printer;
     tell(host,
          QStringLiteral("Nenhum Driver de Impressao foi localizado. Execute o utilitário LvDriver para cadastramento "
                         "dos drivers de impressão do seu equipamento."),
@@ -106,6 +99,17 @@ bool choosePages(Host &host, PrintSettings &settings, int documentPages)
 }
 
 } // namespace
+
+const PrinterDescription *chosenPrinter(const std::vector<PrinterDescription> &printers, const QString &name,
+                                        const QString &projectDriver)
+{
+    const QString wanted = name.trimmed();
+    if (!wanted.isEmpty())
+        return find(printers, [&](const auto &each) { return sameText(each.name.trimmed(), wanted); });
+    if (const auto *own = find(printers, [&](const auto &each) { return each.driver == projectDriver; }))
+        return own;
+    return find(printers, [](const auto &each) { return each.isDefault; });
+}
 
 int PrintSettings::trayOf(int pageCode, int copy) const
 {

@@ -9,6 +9,7 @@
 #include "platform/paths.h"
 #include "platform/stop.h"
 #include "platform/text.h"
+#include "store/printerturn.h"
 #include "store/runlog.h"
 
 #include <QDir>
@@ -143,6 +144,7 @@ bool Runtime::prepare(const QStringList &arguments)
     logStep(request, u"P1C TRUE", u"P1C  - INICIO TESTE INSTÂNCIAS - OK");
     if (!request.StepLogOn)
         WorkFolder::sweep();
+    PrinterTurn::clearUp(printSystem());
     logStep(request, u"P1D TRUE", u"P1D  - FIM TESTE INSTÂNCIAS - OK");
     // Whoever reads this log counts on every step. Pages need no reference table, and one printer is built in.
     logStep(request, u"P1E TRUE", u"P1E  - ABERTURA DE TABELAS BÁSICAS - OK");

@@ -2,6 +2,7 @@
 
 #ifndef Q_OS_WIN
 
+#include "platform/stop.h"
 #include "platform/text.h"
 
 #include <QDir>
@@ -16,20 +17,49 @@ namespace {
 
 constexpr int FirstOwnPaper = 512;
 
-struct HttpEnd
-{
-    void operator()(http_t *connection) const { httpClose(connection); }
-};
-using Connection = std::unique_ptr<http_t, HttpEnd>;
+constexpr char RunMark[] = "lumivarta-run";
 
-Connection connected()
+// A talk with the print service. One that falls silent is given up after a while, and work at once when a stop is asked
+// for; what ends a run goes on.
+class Connection
 {
-    return Connection(httpConnect2(cupsServer(), ippPort(), nullptr, AF_UNSPEC, cupsEncryption(), 1, 3000, nullptr));
-}
+public:
+    enum Purpose { Work, End };
+
+    explicit Connection(Purpose purpose = Work)
+        : purpose(purpose),
+          http(httpConnect2(cupsServer(), ippPort(), nullptr, AF_UNSPEC, cupsEncryption(), 1, 3000, nullptr))
+    {
+        if (http)
+            httpSetTimeout(http, 0.5, &Connection::isPatient, this);
+    }
+    ~Connection() { httpClose(http); }
+    Connection(const Connection &) = delete;
+
+    explicit operator bool() const { return http; }
+    http_t *get() const { return http; }
+
+private:
+    static int isPatient(http_t *, void *data)
+    {
+        auto &self = *static_cast<Connection *>(data);
+        ++self.silences;
+        return self.purpose == Work ? self.silences < 120 && !stopRequested() : self.silences < 20;
+    }
+
+    const Purpose purpose;
+    int silences = 0; // of half a second
+    http_t *http;
+};
 
 Error refused(const QString &what)
 {
     return {QStringLiteral("%1: %2").arg(what, QString::fromUtf8(cupsLastErrorString()))};
+}
+
+Error broken(const QString &what)
+{
+    return stopRequested() ? Error::givenUp() : refused(what);
 }
 
 QByteArray queueAddress(const QByteArray &queue)
@@ -187,7 +217,7 @@ private:
 
 std::vector<PrinterDescription> SpoolerPrinters::printers()
 {
-    const Connection connection = connected();
+    const Connection connection;
     if (!connection)
         return {};
     ipp_t *request = ippNewRequest(IPP_OP_CUPS_GET_PRINTERS);
@@ -226,7 +256,7 @@ std::vector<PrinterDescription> SpoolerPrinters::printers()
 
 Result<int> SpoolerPrinters::createJob(const PrintTicket &ticket)
 {
-    const Connection connection = connected();
+    const Connection connection;
     if (!connection)
         return Error{QStringLiteral("O serviço de impressão não está disponível")};
     // Asked for again only when the printer isn't among those known: a run may create thousands of jobs.
@@ -246,6 +276,8 @@ Result<int> SpoolerPrinters::createJob(const PrintTicket &ticket)
     set("job-hold-until", "indefinite");
     set("print-scaling", "none");
     set("copies", QByteArray::number(ticket.copies));
+    if (!ticket.run.isEmpty())
+        set(RunMark, ticket.run.toUtf8());
     set("multiple-document-handling",
         ticket.collate ? "separate-documents-collated-copies" : "separate-documents-uncollated-copies");
     if (ticket.duplex >= 1 && ticket.duplex <= 3)
@@ -267,7 +299,7 @@ Result<int> SpoolerPrinters::createJob(const PrintTicket &ticket)
     const int number =
         cupsCreateJob(connection.get(), queue.constData(), ticket.title.toUtf8().constData(), count, options);
     if (number <= 0)
-        return refused(ticket.printer);
+        return broken(ticket.printer);
     queued.push_back({number, queue});
     return number;
 }
@@ -282,16 +314,19 @@ QByteArray SpoolerPrinters::queueOf(int job) const
 
 Result<> SpoolerPrinters::send(int job, const char *format, const std::function<QByteArray()> &nextBlock)
 {
-    const Connection connection = connected();
+    const Connection connection;
     const QByteArray queue = queueOf(job);
     if (!connection ||
         cupsStartDocument(connection.get(), queue.constData(), job, "documento", format, 1) != HTTP_STATUS_CONTINUE)
-        return refused(QString::fromUtf8(queue));
-    for (QByteArray block = nextBlock(); !block.isEmpty(); block = nextBlock())
+        return broken(QString::fromUtf8(queue));
+    for (QByteArray block = nextBlock(); !block.isEmpty(); block = nextBlock()) {
+        if (stopRequested())
+            return Error::givenUp();
         if (cupsWriteRequestData(connection.get(), block.constData(), size_t(block.size())) != HTTP_STATUS_CONTINUE)
-            return refused(QString::fromUtf8(queue));
+            return broken(QString::fromUtf8(queue));
+    }
     if (cupsFinishDocument(connection.get(), queue.constData()) > IPP_STATUS_OK_CONFLICTING)
-        return refused(QString::fromUtf8(queue));
+        return broken(QString::fromUtf8(queue));
     return {};
 }
 
@@ -318,7 +353,7 @@ Result<> SpoolerPrinters::sendRaw(int job, const QByteArray &data)
 
 Result<> SpoolerPrinters::release(int job)
 {
-    const Connection connection = connected();
+    const Connection connection(Connection::End);
     if (!connection)
         return refused(QStringLiteral("O serviço de impressão não está disponível"));
     ipp_t *request = ippNewRequest(IPP_OP_RELEASE_JOB);
@@ -330,10 +365,64 @@ Result<> SpoolerPrinters::release(int job)
     return cupsLastError() > IPP_STATUS_OK_CONFLICTING ? refused(QString::fromUtf8(queueOf(job))) : Result<>();
 }
 
+namespace {
+
+// With its documents: the service keeps those of a cancelled job for a day, and they may be large.
+void purge(const Connection &connection, const QByteArray &queue, int job)
+{
+    cupsCancelJob2(connection.get(), queue.constData(), job, 1);
+}
+
+} // namespace
+
 void SpoolerPrinters::cancel(int job)
 {
-    if (const Connection connection = connected())
-        cupsCancelJob2(connection.get(), queueOf(job).constData(), job, 0);
+    if (const Connection connection(Connection::End); connection)
+        purge(connection, queueOf(job), job);
+}
+
+bool SpoolerPrinters::cancelRun(const QString &printer, const QString &run, bool onlyHeld)
+{
+    const Connection connection(Connection::End);
+    if (!connection)
+        return false;
+    const QByteArray queue = printer.toUtf8(), mark = run.toUtf8();
+    ipp_t *request = ippNewRequest(IPP_OP_GET_JOBS);
+    ippAddString(request, IPP_TAG_OPERATION, IPP_TAG_URI, "printer-uri", nullptr, queueAddress(queue).constData());
+    ippAddString(request, IPP_TAG_OPERATION, IPP_TAG_NAME, "requesting-user-name", nullptr, cupsUser());
+    ippAddBoolean(request, IPP_TAG_OPERATION, "my-jobs", 1);
+    static const char *const wanted[] = {"job-id", "job-state", RunMark};
+    ippAddStrings(request, IPP_TAG_OPERATION, IPP_TAG_KEYWORD, "requested-attributes", std::size(wanted), nullptr,
+                  wanted);
+    ipp_t *answer = cupsDoRequest(connection.get(), request, "/");
+    const auto freed = qScopeGuard([answer] { ippDelete(answer); });
+    // A printer that is gone took its jobs along.
+    if (!answer || ippGetStatusCode(answer) > IPP_STATUS_OK_CONFLICTING)
+        return answer && ippGetStatusCode(answer) == IPP_STATUS_ERROR_NOT_FOUND;
+    std::vector<int> left;
+    int job = 0;
+    bool isHeld = false, isOurs = false;
+    const auto finish = [&] {
+        if (job > 0 && isOurs && (isHeld || !onlyHeld))
+            left.push_back(job);
+        job = 0;
+        isHeld = isOurs = false;
+    };
+    for (ipp_attribute_t *attribute = ippFirstAttribute(answer); attribute; attribute = ippNextAttribute(answer)) {
+        const QByteArray name = ippGetName(attribute);
+        if (ippGetGroupTag(attribute) != IPP_TAG_JOB || name.isEmpty())
+            finish(); // a separator stands between two jobs
+        else if (name == "job-id")
+            job = ippGetInteger(attribute, 0);
+        else if (name == "job-state")
+            isHeld = ippGetInteger(attribute, 0) == IPP_JSTATE_HELD;
+        else if (name == RunMark)
+            isOurs = mark == ippGetString(attribute, 0, nullptr);
+    }
+    finish();
+    for (const int each : left)
+        purge(connection, queue, each);
+    return true;
 }
 
 #else
@@ -360,5 +449,9 @@ Result<> SpoolerPrinters::release(int)
     return {};
 }
 void SpoolerPrinters::cancel(int) {}
+bool SpoolerPrinters::cancelRun(const QString &, const QString &, bool)
+{
+    return true;
+}
 
 #endif

@@ -14,6 +14,7 @@ public:
     Result<> sendRaw(int job, const QByteArray &data) override;
     Result<> release(int job) override;
     void cancel(int job) override;
+    bool cancelRun(const QString &printer, const QString &run, bool onlyHeld) override;
 
 private:
     struct Queued

@@ -3,6 +3,7 @@
 #include "cupsprinters.h"
 #include "platform/files.h"
 #include "platform/paths.h"
+#include "platform/settings.h"
 #include "platform/text.h"
 
 #include <QDir>
@@ -50,13 +51,18 @@ public:
     std::vector<PrinterDescription> printers() override
     {
         std::vector<PrinterDescription> all = spooler.printers();
+        // A print service that can't be reached looks like none. Who has printers wants paper, not a PDF somewhere.
+        const QString mark = QStringLiteral("Print/HasPrinters");
+        const bool hadPrinters = Settings::contains(mark);
+        if (!hadPrinters && !all.empty())
+            Settings::setText(mark, QStringLiteral("1"));
+        const bool isOnlyOne = !hadPrinters && all.empty();
         const QString folder = inProgramFolder(QStringLiteral("DRIVERS"));
         for (const QString &file : filesIn(folder, QStringLiteral("*.printer")))
             if (auto described = readPrinterDescription(folder + u'/' + file))
                 all.push_back(std::move(*described));
         all.push_back(pdfPrinter());
-        if (std::none_of(all.begin(), all.end(), [](const auto &printer) { return printer.isDefault; }))
-            all.back().isDefault = true;
+        all.back().isDefault = isOnlyOne;
         return all;
     }
 
@@ -86,6 +92,11 @@ public:
     {
         if (job < FirstPdfJob)
             spooler.cancel(job);
+    }
+
+    bool cancelRun(const QString &printer, const QString &run, bool onlyHeld) override
+    {
+        return spooler.cancelRun(printer, run, onlyHeld);
     }
 
 private:
@@ -265,4 +276,12 @@ Result<> RecordingPrintSystem::release(int job)
 void RecordingPrintSystem::cancel(int job)
 {
     jobs[size_t(job - 1)].state = QStringLiteral("cancelled");
+}
+
+bool RecordingPrintSystem::cancelRun(const QString &, const QString &run, bool onlyHeld)
+{
+    for (Job &job : jobs)
+        if (job.ticket.run == run && (!onlyHeld || job.state == QLatin1String("held")))
+            job.state = QStringLiteral("cancelled");
+    return true;
 }

@@ -1,11 +1,7 @@
 #include "store/printer.h"
 
-#include "platform/files.h"
-#include "platform/paths.h"
 #include "platform/rounding.h"
 #include "platform/text.h"
-
-#include <QFile>
 
 #include <algorithm>
 
@@ -218,7 +214,7 @@ Result<> TPrinter::BeginDoc()
                                                .duplex = Mode.duplex,
                                                .copies = Mode.copies,
                                                .collate = Mode.collate,
-                                               .landscape = Mode.landscape,
+                                               .run = Run,
                                                .outputFile = {}});
         if (created && *created > 0) {
             job = *created;
@@ -233,9 +229,8 @@ Result<> TPrinter::BeginDoc()
 
 Result<> TPrinter::PrintPages(const PdfSource &pages)
 {
-    if (!Printing || JobStatus == Refused || !document.isEmpty())
+    if (!Printing || JobStatus == Refused || document || isWritten)
         return Error{QStringLiteral("Printer is not currently printing")};
-    document = MakeTempFileName(QStringLiteral(".pdf"));
     PdfSource source = pages;
     source.progress = [&](int done) {
         PageNumber = std::max(done, 1);
@@ -243,7 +238,11 @@ Result<> TPrinter::PrintPages(const PdfSource &pages)
     };
     PdfOptions options;
     options.title = Title;
-    auto written = writePdfFile(document, source, options);
+    // A print file takes the place of an older one when it is whole.
+    isWritten = !OutputFileName.isEmpty();
+    if (!isWritten)
+        document = std::make_unique<JobDocument>();
+    auto written = writePdfFile(isWritten ? OutputFileName : document->path, source, options);
     if (!written)
         fail();
     return written;
@@ -254,13 +253,11 @@ Result<> TPrinter::EndDoc()
     if (!Printing)
         return Error{QStringLiteral("Printer is not currently printing")};
     Result<> sent;
-    if (JobStatus == Refused || Aborted || document.isEmpty()) {
+    if (JobStatus == Refused || Aborted || !document) {
         if (job)
             system.cancel(job);
-    } else if (!OutputFileName.isEmpty()) {
-        sent = moveOver(document, OutputFileName);
     } else {
-        sent = system.sendDocument(job, document);
+        sent = system.sendDocument(job, document->path);
         if (sent && HoldJobs)
             heldJobs.push_back(job);
         else if (sent)
@@ -268,9 +265,8 @@ Result<> TPrinter::EndDoc()
     }
     if (!sent)
         fail();
-    if (!document.isEmpty())
-        QFile::remove(document);
-    document.clear();
+    document.reset();
+    isWritten = false;
     job = 0;
     Printing = Aborted = false;
     PageNumber = 0;

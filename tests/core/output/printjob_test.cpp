@@ -45,12 +45,18 @@ PrinterDescription laser()
     return printer;
 }
 
-int pagesOf(const QByteArray &pdf, const QString &folder)
+// A printer gets all sheets upright.
+int uprightPagesOf(const QByteArray &pdf, const QString &folder)
 {
     if (!replaceFile(folder + "/job.pdf", pdf))
         return -1;
-    const auto pages = runProgram("qpdf", {"--show-npages", folder + "/job.pdf"});
-    return pages ? pages->output.trimmed().toInt() : -1;
+    const auto told = runProgram("pdfinfo", {"-f", "1", "-l", "-1", folder + "/job.pdf"});
+    int pages = 0;
+    if (told)
+        for (const QByteArray &line : told->output.split('\n'))
+            if (const QString text = line.simplified(); text.startsWith("Page") && text.contains("size:"))
+                pages += text.section(' ', 3, 3).toDouble() < text.section(' ', 5, 5).toDouble();
+    return pages;
 }
 
 } // namespace
@@ -89,10 +95,9 @@ void PrintJobTest::jobs_data()
         QTest::newRow(name) << wishes << expected;
     };
     row("the annex has a tray of its own, the slip its paper", [](RunParameters &) {},
-        {"2x1 A4 tray 7", "1x1 A4 across tray 2", "2x1 A4 tray 2", "1x1 A4 across tray 2", "1x1 A5 tray 2"});
+        {"2x1 A4 tray 7", "4x1 A4 tray 2", "1x1 A5 tray 2"});
     row("trays by page and copy", [](RunParameters &run) { run.BonecaBin = "NOTA.1=1,NOTA.2=7:G,ANEXO.1=1"; },
-        {"1x1 A4 tray 1", "1x1 A4 tray 7", "1x1 A4 across tray 1", "1x1 A4 tray 1", "1x1 A4 tray 7",
-         "1x1 A4 across tray 1", "1x1 A5 tray 1"});
+        {"1x1 A4 tray 1", "1x1 A4 tray 7", "2x1 A4 tray 1", "1x1 A4 tray 7", "1x1 A4 tray 1", "1x1 A5 tray 1"});
     row("two trays by turns",
         [](RunParameters &run) {
             run.Interleave = 0;
@@ -100,7 +105,7 @@ void PrintJobTest::jobs_data()
             run.InterleaveCount = run.Bin2 = 2;
             run.LastPage = 5;
         },
-        {"2x1 A4 tray 1", "1x1 A4 across tray 2", "1x1 A4 tray 2", "1x1 A4 tray 1"});
+        {"2x1 A4 tray 1", "2x1 A4 tray 2", "1x1 A4 tray 1"});
     row("sides, copies and a range",
         [](RunParameters &run) {
             run.Duplex = 2;
@@ -120,7 +125,7 @@ void PrintJobTest::jobs_data()
         },
         {"10002x2 A5 tray 7"});
     row("odd pages", [](RunParameters &run) { run.PrintEven = 1; },
-        {"1x1 A4 tray 7", "1x1 A4 across tray 2", "1x1 A4 tray 2", "1x1 A5 tray 2"});
+        {"1x1 A4 tray 7", "2x1 A4 tray 2", "1x1 A5 tray 2"});
 }
 
 void PrintJobTest::jobs()
@@ -132,10 +137,9 @@ void PrintJobTest::jobs()
     QStringList found;
     for (const RecordingPrintSystem::Job &job : system.jobs) {
         QString text = QString("%1x%2 %3")
-                           .arg(pagesOf(job.document, home.path()))
+                           .arg(uprightPagesOf(job.document, home.path()))
                            .arg(job.ticket.copies)
                            .arg(laser().paper(job.ticket.paper)->name);
-        text += job.ticket.landscape ? " across" : "";
         text += QString(" tray %1").arg(job.ticket.tray);
         if (job.ticket.duplex != 255)
             text += QString(" duplex %1").arg(job.ticket.duplex);

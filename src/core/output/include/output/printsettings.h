@@ -23,6 +23,11 @@ struct PrintSettings
     int trayOf(int pageCode, int copy) const;
 };
 
+// The printer of that name; without a name the one that the project was made for, else the system's default printer.
+// Null when there is none: what was meant for paper doesn't go elsewhere.
+const PrinterDescription *chosenPrinter(const std::vector<PrinterDescription> &printers, const QString &name,
+                                        const QString &projectDriver);
+
 // What the print dialog would be confirmed with. Nothing when no printer serves or no page is chosen; the log says why.
 // The choices are kept in the run, as the next print's proposals.
 std::optional<PrintSettings> confirmedPrintSettings(Host &host, const ProjectRecord &project, int documentPages,

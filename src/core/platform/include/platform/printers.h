@@ -46,7 +46,8 @@ struct PrinterDescription
 };
 
 // One job: a PDF with its options. The print system keeps one set of options for a job, so pages with another tray or
-// paper are a job of their own; the jobs of one run are created on hold and released together, in order.
+// paper are a job of their own (those that lie across are not); the jobs of one run are created on hold and released
+// together, in order.
 struct PrintTicket
 {
     QString printer;
@@ -57,7 +58,7 @@ struct PrintTicket
     int duplex = 1;     // 1 simplex, 2 along the long edge, 3 along the short edge, 255 the printer's own setting
     int copies = 1;
     bool collate = true;
-    bool landscape = false;
+    QString run;        // marks the jobs of one run; cancelRun finds them by it
     QString outputFile; // of the built-in PDF printer; empty: a new name in its folder
 };
 
@@ -73,10 +74,13 @@ public:
     virtual Result<> sendRaw(int job, const QByteArray &data) = 0;
     virtual Result<> release(int job) = 0;
     virtual void cancel(int job) = 0;
+    // Cancels what a run has on hold, or all that isn't printed yet, also when its program ended long ago. False: the
+    // print system can't be asked.
+    virtual bool cancelRun(const QString &printer, const QString &run, bool onlyHeld) = 0;
 };
 
 // The printers of this machine: those of the print system, those described by files in the DRIVERS folder, and always
-// the built-in PDF printer.
+// the built-in PDF printer. That one is the default printer only where there never was another.
 PrintSystem &printSystem();
 std::unique_ptr<PrintSystem> installPrintSystem(std::unique_ptr<PrintSystem> system); // for tests; gives the old one
 
@@ -108,6 +112,7 @@ public:
     Result<> sendRaw(int job, const QByteArray &data) override;
     Result<> release(int job) override;
     void cancel(int job) override;
+    bool cancelRun(const QString &printer, const QString &run, bool onlyHeld) override;
 
     struct Job
     {

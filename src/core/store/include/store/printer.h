@@ -2,6 +2,7 @@
 
 #include "platform/pdf.h"
 #include "platform/printers.h"
+#include "store/printerturn.h"
 #include "store/records.h"
 
 // How a job is printed. The print system keeps one set of these for a job.
@@ -43,6 +44,7 @@ public:
 
     QString Title;          // its first 31 characters count
     QString OutputFileName; // of the next job; empty prints on the printer
+    QString Run;            // the turn that the next job belongs to
     QString JobStatus;      // number of the job, or "erro"
     QString refusal;        // why it is "erro"
     int PageNumber = 0;     // 1 after BeginDoc, then the page last drawn; 0 after EndDoc
@@ -77,7 +79,8 @@ private:
     std::vector<PrinterDescription> known;
     int PrinterIndex = -1;
     int job = 0;
-    QString document; // the pages, until EndDoc
+    std::unique_ptr<JobDocument> document; // the pages, until EndDoc
+    bool isWritten = false;                // into OutputFileName
     std::vector<int> heldJobs;
 };
 

@@ -1,0 +1,45 @@
+#pragma once
+
+#include "platform/lockfile.h"
+#include "platform/printers.h"
+
+#include <functional>
+
+// Keeps the sheets of a run together: it has its turn at a printer from before its first job until the last one is let
+// go, and other runs wait that long. What is on hold when the turn ends is cancelled; when its program was killed, the
+// next run does so.
+class PrinterTurn
+{
+public:
+    explicit PrinterTurn(PrintSystem &system);
+    ~PrinterTurn();
+    PrinterTurn(const PrinterTurn &) = delete;
+
+    // A silent error when the wait was given up.
+    Result<> take(const QString &printer, const std::function<bool()> &givenUp);
+    const QString &run() const { return mark; } // for the run's tickets
+
+    void takeBack(); // also the jobs that were let go and aren't printed yet
+
+    // The jobs and documents of programs that were killed.
+    static void clearUp(PrintSystem &system);
+
+private:
+    PrintSystem &system;
+    QString file, mark;
+    LockFile lock;
+};
+
+// The document of a job on its way to the print system. Goes with the object, or at the next start after a kill.
+class JobDocument
+{
+public:
+    JobDocument();
+    ~JobDocument();
+    JobDocument(const JobDocument &) = delete;
+
+    const QString path;
+
+private:
+    LockFile lock;
+};
