@@ -3,7 +3,6 @@
 #include "datafilereader.h"
 #include "formats/datafile_lines.h"
 #include "formats/fieldvalues.h"
-#include "platform/services.h"
 #include "platform/text.h"
 
 #include <algorithm>

@@ -1,6 +1,6 @@
 #include "formats/fieldvalues.h"
 #include "maskrules.h"
-#include "platform/services.h"
+#include "platform/checkdigits.h"
 
 // What each barcode type admits, and how its value is completed before it is encoded.
 

@@ -136,7 +136,7 @@ private:
     {
         const std::optional<qint64> whole = millionths(number);
         if (!whole || (number != 0 && std::fabs(number) < 1e-4))
-            return add(buffer, generalNumber(number));
+            return add(buffer, FloatToStrPoint(number));
         if (*whole < 0)
             buffer.append(u'-');
         const qint64 size = std::abs(*whole);

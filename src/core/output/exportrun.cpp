@@ -3,8 +3,8 @@
 #include "output/jobstatistics.h"
 #include "platform/files.h"
 #include "platform/paths.h"
-#include "platform/services.h"
 #include "platform/text.h"
+#include "store/projectvalues.h"
 #include "store/runlog.h"
 
 #include <QDir>

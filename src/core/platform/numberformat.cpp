@@ -45,7 +45,7 @@ void roundTo(Decimal &number, int count)
 
 } // namespace
 
-QString generalNumber(double value)
+QString FloatToStrPoint(double value)
 {
     if (!std::isfinite(value))
         return std::isnan(value) ? QStringLiteral("NAN") : value < 0 ? QStringLiteral("-INF") : QStringLiteral("INF");
@@ -71,7 +71,7 @@ QString generalNumber(double value)
 QString fixedNumber(double value, int decimals, const NumberFormat &format, bool grouped)
 {
     if (!std::isfinite(value))
-        return generalNumber(value);
+        return FloatToStrPoint(value);
     Decimal number = decimalOf(value);
     roundTo(number, number.point + decimals);
     QByteArray whole =

@@ -183,6 +183,40 @@ QString withCrLf(QStringView text)
     return result;
 }
 
+QString ExpandTabs(const QString &text)
+{
+    if (!text.contains(u'\t'))
+        return text;
+    QString expanded;
+    int column = 0;
+    for (const QChar c : text) {
+        if (c == u'\t') {
+            expanded += QString(8 - column, u' ');
+            column = 0;
+        } else {
+            expanded += c;
+            column = (column + 1) % 8;
+        }
+    }
+    return expanded;
+}
+
+QString StripStyleTags(const QString &text)
+{
+    if (!text.contains(QLatin1String("{/")))
+        return text;
+    QString plain = text;
+    for (const QLatin1String tag :
+         {QLatin1String("{/B}"), QLatin1String("{/I}"), QLatin1String("{/U}"), QLatin1String("{/S}")})
+        plain.remove(tag, Qt::CaseInsensitive);
+    return plain;
+}
+
+QString CutTextUnlessTagged(const QString &text, int maxLength)
+{
+    return text.size() <= maxLength || text.contains(QLatin1String("{/")) ? text : text.left(maxLength);
+}
+
 int intOr(QStringView text, int fallback)
 {
     bool ok = false;

@@ -2,7 +2,7 @@
 #include "symbol.h"
 #include "turnedframe.h"
 
-#include "platform/services.h"
+#include "platform/checkdigits.h"
 #include "platform/text.h"
 
 #include <QVarLengthArray>

@@ -1,4 +1,4 @@
-#include "platform/services.h"
+#include "platform/text.h"
 #include "render/renderers.h"
 
 #include <array>

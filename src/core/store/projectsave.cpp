@@ -3,10 +3,10 @@
 #include "platform/files.h"
 #include "platform/paths.h"
 #include "platform/processes.h"
-#include "platform/services.h"
 #include "platform/tablefile.h"
 #include "store/columns.h"
 #include "store/layoutindex.h"
+#include "store/projectvalues.h"
 
 #include <QCoreApplication>
 #include <QDateTime>

@@ -3,7 +3,6 @@
 #include "platform/files.h"
 #include "platform/paths.h"
 #include "platform/rounding.h"
-#include "platform/services.h"
 #include "platform/settings.h"
 #include "platform/tablefile.h"
 #include "recordcolumns.h"

@@ -1,6 +1,7 @@
+#include "platform/checkdigits.h"
+#include "platform/colors.h"
 #include "platform/numberformat.h"
 #include "platform/rounding.h"
-#include "platform/services.h"
 #include "platform/text.h"
 
 #include <QTest>
@@ -15,7 +16,6 @@ private slots:
     void roundings();
     void numbers_data();
     void numbers();
-    void pdfOptions();
     void smallServices();
 };
 
@@ -102,30 +102,12 @@ void BaseTest::numbers_data()
 void BaseTest::numbers()
 {
     QFETCH(double, value);
-    QTEST(generalNumber(value), "general");
+    QTEST(FloatToStrPoint(value), "general");
     QTEST(fixedNumber(value, 2, NumberFormat::brazilian(), true), "money");
     double back = 0;
     QVERIFY(parseNumber(fixedNumber(value, 8, NumberFormat::brazilian(), true), back, NumberFormat::brazilian()));
     QVERIFY(qAbs(back - value) <= qAbs(value) * 1e-12);
     QVERIFY(!parseNumber(u"12a", back));
-}
-
-void BaseTest::pdfOptions()
-{
-    QCOMPARE(FormatPdfOptions({}), QStringLiteral("2@S@G@V@0@V@@@J"));
-    for (const char *text : {"", "0@", "2@S@G@V@0@V@@@J", "1@N@S@S@3@N@@@S"})
-        QCOMPARE(ParsePdfOptions(text), tpdfconv());
-    tpdfconv options;
-    options.Encrypt = true;
-    options.AllowPrint = false;
-    options.Compression = 1;
-    options.OwnerPassword = "dono12";
-    options.UserPassword = "abc";
-    QCOMPARE(ParsePdfOptions(FormatPdfOptions(options)), options);
-    // The third item is not ended by "@", so it is not read.
-    QCOMPARE(ParsePdfOptions("1@S@N").Encrypt, true);
-    QCOMPARE(ParsePdfOptions("1@S@N").AllowPrint, true);
-    QCOMPARE(ParsePdfOptions("1@S@S@S@x@N@1234567@ ab @S").OwnerPassword, QStringLiteral("123456"));
 }
 
 void BaseTest::smallServices()

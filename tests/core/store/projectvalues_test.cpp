@@ -13,6 +13,7 @@ class ProjectValuesTest : public QObject
     Q_OBJECT
 private slots:
     void codedValues();
+    void pdfOptions();
     void pageGeometry_data();
     void pageGeometry();
     void objectNumbers();
@@ -30,6 +31,24 @@ void ProjectValuesTest::codedValues()
     QCOMPARE(EncodeBinSource(both), 131507);
     QCOMPARE(DecodeBinSource(131507), both);
     QCOMPARE(DecodeBinSource(260), (TBinSource{.Bin = 60}));
+}
+
+void ProjectValuesTest::pdfOptions()
+{
+    QCOMPARE(FormatPdfOptions({}), QStringLiteral("2@S@G@V@0@V@@@J"));
+    for (const char *text : {"", "0@", "2@S@G@V@0@V@@@J", "1@N@S@S@3@N@@@S"})
+        QCOMPARE(ParsePdfOptions(text), tpdfconv());
+    tpdfconv options;
+    options.Encrypt = true;
+    options.AllowPrint = false;
+    options.Compression = 1;
+    options.OwnerPassword = "dono12";
+    options.UserPassword = "abc";
+    QCOMPARE(ParsePdfOptions(FormatPdfOptions(options)), options);
+    // The third item is not ended by "@", so it is not read.
+    QCOMPARE(ParsePdfOptions("1@S@N").Encrypt, true);
+    QCOMPARE(ParsePdfOptions("1@S@N").AllowPrint, true);
+    QCOMPARE(ParsePdfOptions("1@S@S@S@x@N@1234567@ ab @S").OwnerPassword, QStringLiteral("123456"));
 }
 
 void ProjectValuesTest::pageGeometry_data()

@@ -186,7 +186,7 @@ void ConversionRun::takeValues()
         ExternalParameter parameter = ExternalParameter::fromLine(ExtParams[place]);
         parameter.value = given.mid(equals + 1);
         if (parameter.type != u"STRING")
-            parameter.value = generalNumber(callerNumber(parameter));
+            parameter.value = FloatToStrPoint(callerNumber(parameter));
         ExtParams[place] = parameter.line();
     }
 }

@@ -82,7 +82,8 @@ QByteArray formatted(QByteArrayView format, const Specifier &specifier, const Sc
         case 'e':
             return exponential(number, precision < 0 ? 15 : precision);
         case 'g':
-            return precision < 0 ? toAnsi(generalNumber(number)) : QByteArray::number(number, 'G', qMin(precision, 18));
+            return precision < 0 ? toAnsi(FloatToStrPoint(number))
+                                 : QByteArray::number(number, 'G', qMin(precision, 18));
         }
         break;
     }

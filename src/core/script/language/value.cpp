@@ -133,7 +133,7 @@ QByteArray ScriptValue::convertToBytes() const
     case Integer:
         return QByteArray::number(whole);
     case Float:
-        return toAnsi(generalNumber(number));
+        return toAnsi(FloatToStrPoint(number));
     default:
         refuseConversion();
     }

@@ -117,7 +117,7 @@ QByteArray textOf(const QVariant &value)
         return value.toByteArray();
     case QMetaType::Float:
     case QMetaType::Double:
-        return generalNumber(value.toDouble()).toLatin1();
+        return FloatToStrPoint(value.toDouble()).toLatin1();
     case QMetaType::QDate:
         return value.toDate().toString(QStringLiteral("dd/MM/yyyy")).toLatin1();
     case QMetaType::QTime:

@@ -13,7 +13,7 @@ struct NumberFormat
 };
 
 // The shortest general form with up to 15 significant digits, "." as decimal separator.
-QString generalNumber(double value);
+QString FloatToStrPoint(double value);
 // Fixed decimals (halves away from zero), with thousands separators when asked.
 QString fixedNumber(double value, int decimals, const NumberFormat &format = {}, bool grouped = false);
 // A number written with the format's separators; blanks around it are allowed.

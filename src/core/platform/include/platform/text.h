@@ -25,5 +25,11 @@ bool sameText(QStringView a, QStringView b); // letter case ignored
 QString withCrLf(QStringView text);    // every line end (CR LF, LF, CR) becomes CR LF
 QStringList linesOf(QStringView text); // split at CR LF, LF or CR; a final line end opens no further line
 
+QString ExpandTabs(const QString &text); // to the next multiple of 8
+
+// Marks of style inside a text: {/B}, {/I}, {/U}, {/S}. A text that holds one is never cut.
+QString StripStyleTags(const QString &text);
+QString CutTextUnlessTagged(const QString &text, int maxLength);
+
 // Integer at the start of a form field or file item: blanks around it are allowed, anything else gives the fallback.
 int intOr(QStringView text, int fallback);

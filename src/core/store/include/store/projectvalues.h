@@ -34,3 +34,21 @@ int EncodeBinSource(const TBinSource &bins);
 // A tray list ("PPCC=tray", a line for each page and copy) for another driver: trays that it doesn't have become its
 // first one.
 QString RemapBinCodes(const QString &driverName, const QString &binList);
+
+// PDF export options, stored as text in the project.
+struct tpdfconv
+{
+    int Version = 1;
+    bool Encrypt = false;
+    bool AllowPrint = true;
+    bool AllowSelect = true;
+    int Compression = 3;
+    bool EmbedFonts = false;
+    QString OwnerPassword; // at most 6 characters
+    QString UserPassword;  // at most 6 characters
+    bool Trailer = true;
+
+    bool operator==(const tpdfconv &) const = default;
+};
+tpdfconv ParsePdfOptions(const QString &text);
+QString FormatPdfOptions(const tpdfconv &options);
