@@ -151,7 +151,7 @@ struct ChartSettings
 // stay as they are; a key that the text lacks is not added.
 QString withChartChanges(QStringView text, const ChartSettings &before, const ChartSettings &after);
 
-// The ends and the step of a scale are stored by generalNumber(), and shown as "1.234,50"; a field is shown as it is.
+// The ends and the step of a scale are stored by FloatToStrPoint(), and shown as "1.234,50"; a field is shown as it is.
 QString shownChartValue(QStringView stored);
 double chartValue(QStringView stored); // 0 for a field
 
