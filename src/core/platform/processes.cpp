@@ -1,6 +1,7 @@
 #include "platform/processes.h"
 
 #include "platform/paths.h"
+#include "platform/stop.h"
 
 #include <QCoreApplication>
 #include <QDeadlineTimer>
@@ -36,10 +37,15 @@ Result<ProcessEnd> runProgram(const QString &program, const QStringList &argumen
     process.start(program, arguments, QIODevice::ReadOnly);
     if (!process.waitForStarted())
         return Error{QStringLiteral("Não foi possível iniciar o programa %1").arg(program)};
-    if (!process.waitForFinished(patienceMs)) {
+    const QDeadlineTimer end(patienceMs < 0 ? QDeadlineTimer(QDeadlineTimer::Forever) : QDeadlineTimer(patienceMs));
+    while (!process.waitForFinished(200) && process.state() != QProcess::NotRunning) {
+        if (!end.hasExpired() && !stopRequested())
+            continue;
         process.kill();
         process.waitForFinished();
-        return Error{QStringLiteral("O programa %1 não terminou no tempo previsto").arg(program)};
+        return Error{(stopRequested() ? QStringLiteral("O programa %1 foi interrompido")
+                                      : QStringLiteral("O programa %1 não terminou no tempo previsto"))
+                         .arg(program)};
     }
     if (process.exitStatus() == QProcess::CrashExit)
         return Error{QStringLiteral("O programa %1 terminou de forma anormal").arg(program)};
