@@ -35,21 +35,25 @@ QWidget *Form::field(const QString &name, const QString &caption, QWidget *contr
     const int row = place.grid->rowCount();
     if (label)
         place.grid->addWidget(label, row, 0);
-    place.grid->addWidget(control, row, label ? 1 : 0, 1, label ? 1 : 3);
+    // A button keeps its size; everything else takes the width.
+    const Qt::Alignment across = qobject_cast<QPushButton *>(control) ? Qt::AlignLeft : Qt::Alignment();
+    place.grid->addWidget(control, row, label ? 1 : 0, 1, label ? 2 : 3, across);
     return control;
 }
 
-void Form::unit(QWidget *control, const QString &text)
+QLabel *Form::unit(QWidget *control, const QString &text)
 {
     auto *label = new QLabel(text, this);
     const Place &place = places.back();
     if (place.line) {
         place.line->insertWidget(place.line->indexOf(control) + 1, label);
-        return;
+        return label;
     }
     int row = 0, column = 0, rows = 0, columns = 0;
     place.grid->getItemPosition(place.grid->indexOf(control), &row, &column, &rows, &columns);
+    place.grid->addWidget(control, row, 1);
     place.grid->addWidget(label, row, 2);
+    return label;
 }
 
 // A container takes the whole width of the place it stands in.

@@ -16,6 +16,8 @@ TFrmProgress::TFrmProgress(QWidget *owner)
       btncancela(new QPushButton(QStringLiteral("&Cancela")))
 {
     setAttribute(Qt::WA_DeleteOnClose);
+    // Commands of the windows behind it would meet tables that are half written.
+    setWindowModality(Qt::ApplicationModal);
     const struct
     {
         QObject *control;

@@ -1,5 +1,7 @@
 #include "controls/windowmessages.h"
 
+#include "controls/progress.h"
+
 #include <QFileDialog>
 #include <QMessageBox>
 #include <QPushButton>
@@ -66,11 +68,17 @@ QString toolkitFilter(const QString &filter)
     return filters.join(QLatin1String(";;"));
 }
 
+// The progress window stays on top: what is asked meanwhile must not lie under it.
+QWidget *inFront(QWidget *owner)
+{
+    return FrmProgress && FrmProgress->isVisible() ? FrmProgress.data() : owner;
+}
+
 } // namespace
 
 void WindowMessages::tell(QWidget *owner, MessageKind kind, const QString &text, const QString &title)
 {
-    QMessageBox box(iconOf(kind), title.isEmpty() ? titleOf(kind) : title, text, QMessageBox::NoButton, owner);
+    QMessageBox box(iconOf(kind), title.isEmpty() ? titleOf(kind) : title, text, QMessageBox::NoButton, inFront(owner));
     box.addButton(captionOf(Answer::Ok), QMessageBox::AcceptRole);
     box.exec();
 }
@@ -78,7 +86,7 @@ void WindowMessages::tell(QWidget *owner, MessageKind kind, const QString &text,
 Answer WindowMessages::ask(QWidget *owner, const Question &question)
 {
     QMessageBox box(QMessageBox::Question, question.title.isEmpty() ? titleOf(MessageKind::Question) : question.title,
-                    question.text, QMessageBox::NoButton, owner);
+                    question.text, QMessageBox::NoButton, inFront(owner));
     QList<QPushButton *> buttons;
     for (const Answer answer : question.answers) {
         buttons += box.addButton(captionOf(answer), QMessageBox::ActionRole);
@@ -94,7 +102,7 @@ Answer WindowMessages::ask(QWidget *owner, const Question &question)
 
 QString WindowMessages::askFile(QWidget *owner, const FileQuestion &question)
 {
-    QFileDialog dialog(owner, question.title, question.folder, toolkitFilter(question.filter));
+    QFileDialog dialog(inFront(owner), question.title, question.folder, toolkitFilter(question.filter));
     dialog.setDefaultSuffix(question.extension);
     dialog.selectFile(question.name);
     dialog.setAcceptMode(question.save ? QFileDialog::AcceptSave : QFileDialog::AcceptOpen);

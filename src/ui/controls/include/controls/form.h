@@ -1,6 +1,10 @@
 #pragma once
 
+#include "controls/lengthbox.h"
+#include "controls/rowsmodel.h"
 #include "controls/value.h"
+#include "formats/chartsettings.h"
+#include "platform/canvas.h"
 #include "platform/result.h"
 
 // Whoever writes a dialog needs these.
@@ -18,6 +22,7 @@
 
 class QBoxLayout;
 class QGridLayout;
+class QLabel;
 class QStackedWidget;
 class QTabWidget;
 class QTimer;
@@ -25,6 +30,8 @@ class TNumEdit;
 
 // Why somebody clicked: work that can fail, or be given up silently.
 using Handler = std::function<Result<>()>;
+// The font of a text as dialogs pass it on, with its colour.
+using Typeface = ChartFont;
 
 // The base of every dialog. It lays out fields in the order in which they are named, gives each control its object
 // name, shows a value in it and takes over what the user changes; it owns Confirm, Cancel, Esc and F1. A dialog says
@@ -75,9 +82,24 @@ protected:
     QWidget *radio(const QString &name, const QString &caption, const QStringList &items, const Value<int> &index,
                    int columns = 1);
     QWidget *yesNo(const QString &name, const QString &caption, const Value<bool> &value); // "Sim", "Não"
-    QWidget *field(const QString &name, const QString &caption, QWidget *control);         // any other control
+    // Stored in pixels, shown in the unit of measureIn() with its name.
+    LengthBox *length(const QString &name, const QString &caption, const Value<int> &pixels, int least, int most);
+    void measureIn(int unit); // see MeasureUnit
+    // A button that shows the colour or font and asks for another.
+    QPushButton *color(const QString &name, const QString &caption, const Value<int> &color);
+    QPushButton *typeface(const QString &name, const QString &caption, const Value<Typeface> &font);
+    QWidget *colorSection(const QString &name, const Value<int> &color); // the same without a window of its own
+    QComboBox *lineStyle(const QString &name, const QString &caption, const Value<int> &style);
+    QComboBox *fillStyle(const QString &name, const QString &caption, const Value<int> &style);
+    // The rows of a dataset: to go from one to another, or to choose one by its code.
+    RowsView *grid(const QString &name, const QString &caption, Dataset &rows, const QList<RowsColumn> &columns);
+    QComboBox *lookup(const QString &name, const QString &caption, Dataset &rows, Column code, Column shown,
+                      const Value<int> &value);
+    // Drawn anew after every change, at 96 dpi.
+    QWidget *preview(const QString &name, QSize size, const std::function<void(Canvas &)> &draw);
+    QWidget *field(const QString &name, const QString &caption, QWidget *control); // any other control
     QPushButton *button(const QString &name, const QString &caption, const Handler &work);
-    void unit(QWidget *control, const QString &text); // right of a control
+    QLabel *unit(QWidget *control, const QString &text); // right of a control
 
     // Containers nest. Fields stand one below the other, in a line beside each other.
     void beginGroup(const QString &caption); // a frame around what follows
@@ -154,6 +176,7 @@ private:
     // False when the box refuses to be left; later = without a message for now.
     bool finishTyping(bool later = false, const QWidget *except = nullptr);
     void renew(const QWidget *except);
+    void onRefresh(QWidget *control, std::function<void()> show) { fields.push_back({control, std::move(show)}); }
 
     std::vector<Place> places;
     std::vector<Field> fields;
@@ -166,6 +189,7 @@ private:
     QPointer<QWidget> typing; // the box being typed in: never rewritten
     QTimer *lateRefusal;
     bool givesBack = false;
+    int measuredIn = 1;
     bool busy = false; // what controls tell now is no typing
     QString topicName;
 };

@@ -1,0 +1,59 @@
+#include "controls/typeface.h"
+
+#include "platform/canvas.h"
+
+#include <QFontDatabase>
+#include <QLabel>
+
+QFont screenFont(const Typeface &font)
+{
+    QFont shown(font.name, qMax(1, font.size));
+    shown.setBold(font.bold);
+    shown.setItalic(font.italic);
+    shown.setUnderline(font.underline);
+    shown.setStrikeOut(font.strikeOut);
+    return shown;
+}
+
+static QStringList fontNames(const QString &current)
+{
+    QStringList names{QStringLiteral("Arial"), QStringLiteral("Courier New"), QStringLiteral("Times New Roman")};
+    if (!names.contains(current))
+        names += current;
+    for (const QString &family : QFontDatabase::families())
+        if (!names.contains(family) && !QFontDatabase::isPrivateFamily(family))
+            names += family;
+    return names;
+}
+
+TFrmFonte::TFrmFonte(Typeface &font, QWidget *owner) : Form(QStringLiteral("Fonte"), owner), chosen(font)
+{
+    const QStringList names = fontNames(font.name);
+    choice(QStringLiteral("fontname"), QStringLiteral("&Nome:"), names, coded<QString>(font.name, names));
+    number(QStringLiteral("fontsize"), QStringLiteral("&Tamanho:"), font.size, 1, 999);
+    beginLine(QStringLiteral("Estilo:"));
+    check(QStringLiteral("fontbold"), QStringLiteral("Ne&grito"), font.bold);
+    check(QStringLiteral("fontitalic"), QStringLiteral("&Itálico"), font.italic);
+    check(QStringLiteral("fontunderline"), QStringLiteral("&Sublinhado"), font.underline);
+    check(QStringLiteral("fontstrikeout"), QStringLiteral("&Riscado"), font.strikeOut);
+    endLine();
+    color(QStringLiteral("fontcolor"), QStringLiteral("C&or..."), font.color);
+
+    sample = new QLabel(QStringLiteral("AaBbYyZz 0123"), this);
+    sample->setAlignment(Qt::AlignCenter);
+    sample->setFrameStyle(QFrame::Panel | QFrame::Sunken);
+    sample->setAutoFillBackground(true);
+    sample->setFixedHeight(4 * fontMetrics().height()); // large fonts are cut, the form keeps its size
+    field(QStringLiteral("sample"), {}, sample);
+    confirm(QStringLiteral("btnconfirma"), QStringLiteral("Con&firma"));
+    cancel(QStringLiteral("btncancela"), QStringLiteral("&Cancela"));
+}
+
+void TFrmFonte::refresh()
+{
+    sample->setFont(screenFont(chosen));
+    QPalette colors = sample->palette();
+    colors.setColor(QPalette::WindowText, QColor(toRgb(chosen.color)));
+    colors.setColor(QPalette::Window, Qt::white);
+    sample->setPalette(colors);
+}
