@@ -28,6 +28,10 @@ if(CCACHE)
   set(CMAKE_CXX_COMPILER_LAUNCHER ${CMAKE_COMMAND} -E env CCACHE_BASEDIR=${CMAKE_SOURCE_DIR} CCACHE_NOHASHDIR=1 ${CCACHE})
 endif()
 
+# The folders of this checkout stand in a header of their own: what doesn't include it is compiled once for all checkouts.
+file(CONFIGURE OUTPUT folders/folders.h CONTENT
+  "#define SOURCE_FOLDER \"${CMAKE_SOURCE_DIR}\"\n#define BUILD_FOLDER \"${CMAKE_BINARY_DIR}\"\n")
+
 # lumivarta_library(store USES platform host formats [WITH PkgConfig::libzip])
 # A part of the system: every source in the folder, and its own include folder, which only the parts that use it see.
 # So a layer can include what stands above it in the list of its folder, and nothing else. WITH names outside
@@ -62,9 +66,8 @@ function(lumivarta_tests folder)
   foreach(source ${sources})
     get_filename_component(name ${source} NAME_WE)
     add_executable(${name} ${source} ${shared})
-    target_include_directories(${name} PRIVATE ${folder} ${CMAKE_CURRENT_FUNCTION_LIST_DIR}/../tests/support)
-    target_compile_definitions(${name} PRIVATE
-      SOURCE_FOLDER="${CMAKE_SOURCE_DIR}" BUILD_FOLDER="${CMAKE_BINARY_DIR}" TEST_FOLDER="${CMAKE_CURRENT_SOURCE_DIR}/${folder}")
+    target_include_directories(${name} PRIVATE ${folder} ${CMAKE_CURRENT_FUNCTION_LIST_DIR}/../tests/support
+      ${CMAKE_BINARY_DIR}/folders)
     target_link_libraries(${name} PRIVATE ${PART_USES} Qt6::Test)
     add_test(NAME ${name} COMMAND ${name})
     set_tests_properties(${name} PROPERTIES TIMEOUT 300 ENVIRONMENT

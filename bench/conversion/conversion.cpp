@@ -1,5 +1,6 @@
 #include "script/conversion.h"
 #include "figure.h"
+#include "folders.h"
 #include "platform/files.h"
 #include "platform/text.h"
 

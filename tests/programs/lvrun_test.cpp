@@ -1,3 +1,4 @@
+#include "folders.h"
 #include "platform/files.h"
 #include "platform/paths.h"
 #include "platform/processes.h"
@@ -92,7 +93,7 @@ void LvrunTest::initTestCase()
     setProgramFolder(home.path());
     qputenv("LUMIVARTA_HOME", QFile::encodeName(home.path()));
     QVERIFY(QFile::link(BUILD_FOLDER "/bin/TABLES", at("TABLES")));
-    const auto packed = packProjectText(TEST_FOLDER "/nota", at("nota.lvr"));
+    const auto packed = packProjectText(SOURCE_FOLDER "/tests/programs/nota", at("nota.lvr"));
     QVERIFY2(packed, packed ? "" : qPrintable(packed.error().text));
 }
 

@@ -1,5 +1,7 @@
 #pragma once
 
+#include "folders.h"
+
 #include <QProcess>
 
 // A PostgreSQL server that lives as long as the object, or as the test that owns it.

@@ -1,4 +1,5 @@
 #include "codereaders.h"
+#include "folders.h"
 #include "platform/imagecanvas.h"
 #include "platform/pdf.h"
 #include "recordingcanvas.h"

@@ -1,3 +1,4 @@
+#include "folders.h"
 #include "formats/chartrows.h"
 #include "formats/chartsettings.h"
 
@@ -12,7 +13,7 @@ private slots:
     // The file holds the settings of a new chart as they are stored: every key, in its order, with its default.
     void newChart()
     {
-        QFile file(TEST_FOLDER "/newchart.txt");
+        QFile file(SOURCE_FOLDER "/tests/core/formats/newchart.txt");
         QVERIFY(file.open(QIODevice::ReadOnly));
         const QString stored = QString::fromLatin1(file.readAll()).replace("\n", "\r\n");
         ChartSettings chart;

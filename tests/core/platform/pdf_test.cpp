@@ -1,3 +1,4 @@
+#include "folders.h"
 #include "platform/files.h"
 #include "platform/imagecanvas.h"
 #include "platform/pdf.h"
@@ -270,7 +271,7 @@ private slots:
         QBuffer grey;
         grey.open(QIODevice::WriteOnly);
         shades(3).convertToFormat(QImage::Format_Grayscale8).save(&grey, "jpg");
-        const QByteArray cmyk = *readFile(QStringLiteral(TEST_FOLDER "/cmyk.jpg"));
+        const QByteArray cmyk = *readFile(QStringLiteral(SOURCE_FOLDER "/tests/core/platform/cmyk.jpg"));
         const Picture ink = *Picture::fromBytes(cmyk), shadesOfGrey = *Picture::fromBytes(grey.data());
         QVERIFY(writePdfFile(at("jpeg.pdf"),
                              pages(2,

@@ -1,5 +1,6 @@
 #include "barcode_picture.h"
 #include "codereaders.h"
+#include "folders.h"
 #include "render/renderers.h"
 
 #include "platform/pdf.h"

@@ -1,4 +1,5 @@
 #include "conversionfixture.h"
+#include "folders.h"
 #include "platform/messages.h"
 #include "platform/tablefile.h"
 #include "platform/tabletext.h"

@@ -1,3 +1,4 @@
+#include "folders.h"
 #include "platform/files.h"
 #include "platform/paths.h"
 #include "platform/text.h"
@@ -53,8 +54,9 @@ private slots:
     {
         QTest::addColumn<QString>("folder");
         QTest::addColumn<QString>("source");
-        for (const QString &folder : QDir(TEST_FOLDER "/conversion").entryList(QDir::Dirs | QDir::NoDotAndDotDot)) {
-            const QDir files(TEST_FOLDER "/conversion/" + folder);
+        for (const QString &folder :
+             QDir(SOURCE_FOLDER "/tests/core/script/conversion").entryList(QDir::Dirs | QDir::NoDotAndDotDot)) {
+            const QDir files(SOURCE_FOLDER "/tests/core/script/conversion/" + folder);
             for (const char *source : {"texto", "sqlite", "postgresql", "odbc"}) {
                 if (files.exists(source == QLatin1String("texto") ? "texto.sct" : "sql.sct"))
                     QTest::addRow("%s from %s", qPrintable(folder), source) << files.path() + '/' << QString(source);

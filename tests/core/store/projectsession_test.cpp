@@ -1,3 +1,4 @@
+#include "folders.h"
 #include "platform/files.h"
 #include "platform/paths.h"
 #include "store/columns.h"
@@ -47,7 +48,7 @@ private:
     std::unique_ptr<QTemporaryDir> home, folder;
 };
 
-static const QString Sample = QStringLiteral(TEST_FOLDER "/sample");
+static const QString Sample = QStringLiteral(SOURCE_FOLDER "/tests/core/store/sample");
 
 void ProjectSessionTest::init()
 {

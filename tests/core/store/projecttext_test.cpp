@@ -1,3 +1,4 @@
+#include "folders.h"
 #include "store/projecttext.h"
 
 #include <QTemporaryDir>
@@ -13,7 +14,7 @@ private slots:
     void saysWhereItIsWrong();
 };
 
-static const QString Sample = QStringLiteral(TEST_FOLDER "/sample");
+static const QString Sample = QStringLiteral(SOURCE_FOLDER "/tests/core/store/sample");
 
 void ProjectTextTest::readsWhatIsSaid()
 {

@@ -1,3 +1,4 @@
+#include "folders.h"
 #include "platform/paths.h"
 #include "store/layoutindex.h"
 #include "store/objectcounters.h"
@@ -114,7 +115,7 @@ void ProjectValuesTest::objectNumbers()
 
 void ProjectValuesTest::layoutIndexAndSample()
 {
-    const auto project = readProjectText(QStringLiteral(TEST_FOLDER "/sample"));
+    const auto project = readProjectText(QStringLiteral(SOURCE_FOLDER "/tests/core/store/sample"));
     QCOMPARE(layoutIndex(*project), QByteArray("PROJECT=Vendas,F\r\n"
                                                "PAGE=NOTA,N,1,1,1,1,1\r\n"
                                                "FIELD=NOTA,CLIENTE,STRING,40,1,0,\r\n"

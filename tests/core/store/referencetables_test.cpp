@@ -1,3 +1,4 @@
+#include "folders.h"
 #include "store/referencetables.h"
 
 #include "formats/printmask.h"

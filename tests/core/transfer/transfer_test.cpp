@@ -1,3 +1,4 @@
+#include "folders.h"
 #include "platform/files.h"
 #include "platform/paths.h"
 #include "platform/processes.h"
