@@ -10,7 +10,6 @@
 
 namespace {
 
-constexpr int DaysBefore1970 = 25569;
 constexpr qint64 MillisecondsOfDay = 86400000;
 constexpr double PowersOfTen[] = {1e0, 1e1, 1e2, 1e3, 1e4, 1e5, 1e6, 1e7, 1e8, 1e9, 1e10, 1e11, 1e12, 1e13, 1e14, 1e15};
 
@@ -210,23 +209,16 @@ double numberOfDigits(QByteArrayView text)
     return decimal(digitsOf(text));
 }
 
-// ---- Dates. The calendar year is counted from March, so that the leap day is its last.
+// ---- Dates
 
 int daySerial(int year, int month, int day)
 {
-    const int y = month <= 2 ? year - 1 : year;
-    const int era = (y >= 0 ? y : y - 399) / 400, yearOfEra = y - era * 400;
-    const int dayOfYear = (153 * (month + (month > 2 ? -3 : 9)) + 2) / 5 + day - 1;
-    return era * 146097 + yearOfEra * 365 + yearOfEra / 4 - yearOfEra / 100 + dayOfYear - 719468 + DaysBefore1970;
+    return int(DayZero.daysTo(QDate(year, month, day)));
 }
 
 bool isDate(int year, int month, int day)
 {
-    static constexpr int lengths[] = {31, 28, 31, 30, 31, 30, 31, 31, 30, 31, 30, 31};
-    if (year < 1 || year > 9999 || month < 1 || month > 12 || day < 1)
-        return false;
-    const bool leap = year % 4 == 0 && (year % 100 != 0 || year % 400 == 0);
-    return day <= lengths[month - 1] + (month == 2 && leap);
+    return year >= 1 && year <= 9999 && QDate::isValid(year, month, day);
 }
 
 CalendarTime calendarTime(double serial)
@@ -236,22 +228,9 @@ CalendarTime calendarTime(double serial)
         return {};
     // Before the first day the fraction still counts forwards.
     const qint64 milliseconds = roundHalfEven(serial * double(MillisecondsOfDay));
-    const int days = int(milliseconds / MillisecondsOfDay),
-              seconds = int(qAbs(milliseconds % MillisecondsOfDay) / 1000);
-
-    const int z = days - DaysBefore1970 + 719468;
-    const int era = (z >= 0 ? z : z - 146096) / 146097, dayOfEra = z - era * 146097;
-    const int yearOfEra = (dayOfEra - dayOfEra / 1460 + dayOfEra / 36524 - dayOfEra / 146096) / 365;
-    const int dayOfYear = dayOfEra - (365 * yearOfEra + yearOfEra / 4 - yearOfEra / 100);
-    const int m = (5 * dayOfYear + 2) / 153;
-    CalendarTime time;
-    time.day = dayOfYear - (153 * m + 2) / 5 + 1;
-    time.month = m < 10 ? m + 3 : m - 9;
-    time.year = yearOfEra + era * 400 + (time.month <= 2);
-    time.hour = seconds / 3600;
-    time.minute = seconds / 60 % 60;
-    time.second = seconds % 60;
-    return time;
+    const int seconds = int(qAbs(milliseconds % MillisecondsOfDay) / 1000);
+    const auto date = QCalendar().partsFromDate(DayZero.addDays(milliseconds / MillisecondsOfDay));
+    return {date.year, date.month, date.day, seconds / 3600, seconds / 60 % 60, seconds % 60};
 }
 
 double currentTime()

@@ -76,8 +76,8 @@ void TFuncExpr::AddArg(std::unique_ptr<TExpr> argument)
 {
     if (argument->setsVariables()) {
         argumentsSet = true;
-        for (Argument &earlier : Args)
-            earlier.settled = false;
+        for (; settledFrom < Args.size(); ++settledFrom) // a block has thousands of them
+            Args[settledFrom].settled = false;
     }
     height = std::max(height, argument->height + 1);
     Args.push_back({std::move(argument)});

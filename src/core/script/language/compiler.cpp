@@ -148,8 +148,6 @@ Compiler::Expr Compiler::ParseIf()
         chain.push_back(make(otherwise ? "ELSE" : "IF"));
         chain.back()->AddArg(std::move(condition));
         chain.back()->AddArg(std::move(statement));
-        if (chain.size() > 10000) // it is left by recursion
-            tokens.RaiseSyntaxError(QStringLiteral("Expression or statement too deeply nested"));
     } while (otherwise && tokens.AcceptToken(word("IF")));
 
     Expr last = otherwise ? ParseStatement() : nullptr;

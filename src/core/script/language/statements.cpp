@@ -192,14 +192,36 @@ class SetExpr final : public StatementExpr
     bool known = false;
 };
 
+// A table of codes is a chain of thousands of ELSE IF: neither running nor deleting it may go down into it.
 class IfExpr final : public StatementExpr
 {
+public:
+    ~IfExpr() override
+    {
+        while (IfExpr *const next = following()) {
+            const std::unique_ptr<TExpr> holder = std::move(Args[2].node);
+            std::vector<Argument> rest = std::move(next->Args);
+            Args = std::move(rest);
+        }
+    }
+
+private:
+    IfExpr *following() const
+    {
+        const bool chained = Args.size() > 2 && typeid(*Args[2].node) == typeid(IfExpr);
+        return chained ? static_cast<IfExpr *>(Args[2].node.get()) : nullptr;
+    }
     Flow Execute() override
     {
-        match();
-        if (test(0))
-            return arg(1).Execute();
-        return Args.size() > 2 ? arg(2).Execute() : Flow::Next;
+        for (IfExpr *at = this;;) {
+            at->match();
+            if (at->test(0))
+                return at->arg(1).Execute();
+            if (IfExpr *const next = at->following())
+                at = next;
+            else
+                return at->Args.size() > 2 ? at->arg(2).Execute() : Flow::Next;
+        }
     }
 };
 

@@ -150,6 +150,7 @@ private:
     void rematch();
 
     bool argumentsSet = false; // variables, when they are evaluated
+    size_t settledFrom = 0;    // none before it is
     bool matched = false, watching = false;
     int pattern = 0;
 };
