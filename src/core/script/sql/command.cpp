@@ -6,6 +6,7 @@
 #include "sql/scanner.h"
 #include "sql/values.h"
 
+#include <QSqlDriver>
 #include <QSqlError>
 #include <QSqlField>
 #include <QSqlRecord>
@@ -24,10 +25,31 @@ Error SqlCommand::failure() const
     return {maskSecrets(query.lastError().text())};
 }
 
+static SqlDialect dialectOf(const QSqlDriver *driver)
+{
+    switch (driver->dbmsType()) {
+    case QSqlDriver::PostgreSQL:
+        return SqlDialect::Postgres;
+    case QSqlDriver::MSSqlServer:
+    case QSqlDriver::Sybase:
+        return SqlDialect::Transact;
+    default:
+        return SqlDialect::Standard;
+    }
+}
+
 Result<> SqlCommand::prepare(const QString &command)
 {
-    const SqlScan scan = scanSql(command);
+    const SqlScan scan = scanSql(command, dialectOf(query.driver()));
+    if (scan.isSeveral)
+        return Error{QStringLiteral("Só é permitido um comando SQL de cada vez.")};
     std::vector<SqlChange> changes;
+    for (const SqlScan::Piece &piece : scan.comments) { // Qt would look for parameters and texts in them
+        const QStringView comment = QStringView(command).mid(piece.start, piece.length);
+        if (!scan.parameters.empty() &&
+            std::any_of(comment.begin(), comment.end(), [](QChar c) { return QStringView(u"?:'\"").contains(c); }))
+            changes.push_back({piece, QStringLiteral(" ")});
+    }
     for (const SqlScan::Piece &piece : scan.parameters) {
         parameters += piece.name;
         changes.push_back({piece, QStringLiteral("?")});
@@ -61,6 +83,7 @@ Result<> SqlCommand::execute()
 {
     held.clear();
     place = 0;
+    ended = false;
     for (int i = 0; i < bound.size(); ++i)
         query.bindValue(i, bound[i]);
     if (!(parameters.isEmpty() ? query.exec(text) : query.exec()))
@@ -91,6 +114,9 @@ void SqlCommand::describe()
         const bool date = files && type.id() == QMetaType::QByteArray; // see TableFiles
         names.push_back(
             {name, ColumnToVarName(name, FieldNameCounter), FieldTypeName(date ? QMetaType(QMetaType::QDate) : type)});
+        constexpr int Float = 6, Double = 8; // of ODBC; REAL is 7
+        const int code = record.field(i).typeID();
+        approximate.push_back(query.driver()->inherits("QODBCDriver") && code >= Float && code <= Double);
     }
 }
 
@@ -100,8 +126,13 @@ QVariantList SqlCommand::current() const
     values.reserve(qsizetype(names.size()));
     for (int i = 0; i < int(names.size()); ++i) {
         const QVariant value = query.value(i);
-        const bool date = files && names[size_t(i)].type == u"Date" && value.metaType().id() == QMetaType::QString;
-        values += date ? QVariant(QDate::fromString(value.toString(), Qt::ISODate)) : value;
+        const QString &type = names[size_t(i)].type;
+        if (value.metaType().id() != QMetaType::QString)
+            values += value;
+        else if (files && type == u"Date")
+            values += QDate::fromString(value.toString(), Qt::ISODate);
+        else
+            values += type == u"Float" ? numberFromText(value.toString(), approximate[size_t(i)]) : value;
     }
     return values;
 }
@@ -126,6 +157,7 @@ Result<bool> SqlCommand::next()
         return place < held.size() ? (++place, true) : false;
     }
     if (!query.next()) {
+        ended = true;
         if (query.lastError().isValid())
             return failure();
         return false;

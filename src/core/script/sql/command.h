@@ -24,6 +24,7 @@ public:
     Result<> open(const QVariantList &values); // in the order of the parameters
     const QVariantList &values() const { return bound; }
 
+    bool hasMore() const { return streamed && !ended; }
     Result<bool> hasRows(); // leaves the first one to be read
     Result<bool> next() override;
     Result<> restart() override;
@@ -37,10 +38,12 @@ private:
     QSqlQuery query;
     bool streamed, files;
     bool untouched = false; // open, and no row was read yet
+    bool ended = false;     // all rows were read
     bool waiting = false;   // the first row was looked at ahead of its time
     QString text;
     QStringList parameters;
     QVariantList bound;
+    std::vector<bool> approximate; // for each column: a binary number, whose last digits mean nothing
     std::vector<QVariantList> held;
     size_t place = 0;
 };

@@ -8,6 +8,7 @@
 
 #include <QFileInfo>
 #include <QSqlError>
+#include <QSqlQuery>
 #include <QUuid>
 
 SqlConnection::SqlConnection(const QString &driver)
@@ -21,6 +22,22 @@ SqlConnection::~SqlConnection()
     base.close();
     base = QSqlDatabase();
     QSqlDatabase::removeDatabase(name);
+}
+
+bool SqlConnection::answers() const
+{
+    if (!base.isOpen())
+        return false;
+    // Each system knows one of them; SQLite looks into its file for the first.
+    for (const char *question : {"select count(*) from sqlite_master", "select 1", "select 1 from dual",
+                                 "select 1 from rdb$database", "select 1 from systables where tabid = 1"}) {
+        QSqlQuery query(base);
+        if (query.exec(QString(question)) && query.next())
+            return true;
+        if (base.driverName() == u"QSQLITE")
+            return false;
+    }
+    return false;
 }
 
 // ---- The settings file
@@ -200,6 +217,7 @@ Result<std::unique_ptr<SqlConnection>> SqlTarget::open() const
     }
     base.setDatabaseName(name);
     base.setConnectOptions(options);
+    base.setNumericalPrecisionPolicy(QSql::HighPrecision);
     if (!base.open()) {
         QString why = base.lastError().text();
         if (!password.isEmpty())

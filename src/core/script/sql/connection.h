@@ -17,6 +17,7 @@ public:
     SqlConnection &operator=(const SqlConnection &) = delete;
 
     QSqlDatabase &database() { return base; }
+    bool answers() const; // false for one that is lost
 
 private:
     QSqlDatabase base;

@@ -12,7 +12,7 @@ bool isWordCharacter(QChar c)
 class Scanner
 {
 public:
-    explicit Scanner(const QString &command) : text(command) {}
+    Scanner(const QString &command, SqlDialect dialect) : text(command), dialect(dialect) {}
 
     SqlScan scan()
     {
@@ -20,8 +20,11 @@ public:
             const QChar c = text[place];
             if (skipsComment())
                 continue;
+            found.isSeveral |= ended && !c.isSpace() && c != u';';
             if (isQuote(c)) {
                 (c == u'"' ? found.quoted : found.texts).push_back(takeQuoted());
+            } else if (skipsOtherQuoted()) {
+                continue;
             } else if (isWordCharacter(c)) {
                 takeKeyword();
             } else if (c == u'(') {
@@ -30,6 +33,9 @@ public:
             } else if (c == u')') {
                 if (!inSubstring.empty())
                     inSubstring.pop_back();
+                ++place;
+            } else if (c == u';') {
+                ended = true;
                 ++place;
             } else if (c == u':' && isParameter()) {
                 const qsizetype start = place++;
@@ -57,8 +63,48 @@ private:
         const bool line = at(place) == u'-' && at(place + 1) == u'-';
         if (!line && !(at(place) == u'/' && at(place + 1) == u'*'))
             return false;
-        const qsizetype end = line ? text.indexOf(u'\n', place) : text.indexOf(u"*/", place + 2);
-        place = end < 0 ? text.size() : end + (line ? 1 : 2);
+        const qsizetype start = place;
+        place += 2;
+        if (line) {
+            while (place < text.size() && text[place] != u'\n' && text[place] != u'\r')
+                ++place;
+        } else {
+            skipBlock();
+        }
+        found.comments.push_back({start, place - start, {}});
+        return true;
+    }
+
+    // Behind its beginning.
+    void skipBlock()
+    {
+        for (int depth = 1; depth > 0 && place < text.size(); ++place) {
+            const bool opens = at(place) == u'/' && at(place + 1) == u'*',
+                       closes = at(place) == u'*' && at(place + 1) == u'/';
+            if (closes || (opens && dialect != SqlDialect::Standard)) {
+                depth += opens ? 1 : -1;
+                ++place;
+            }
+        }
+    }
+
+    // $$text$$ and $tag$text$tag$ of PostgreSQL, [name] of SQL Server.
+    bool skipsOtherQuoted()
+    {
+        QString close;
+        if (dialect == SqlDialect::Transact && at(place) == u'[') {
+            close = u']';
+        } else if (dialect == SqlDialect::Postgres && at(place) == u'$' && !at(place + 1).isDigit()) {
+            qsizetype end = place + 1;
+            while (at(end) == u'_' || at(end).isLetterOrNumber())
+                ++end;
+            if (at(end) == u'$')
+                close = text.mid(place, end + 1 - place);
+        }
+        if (close.isEmpty())
+            return false;
+        const qsizetype end = text.indexOf(close, place + close.size());
+        place = end < 0 ? text.size() : end + close.size();
         return true;
     }
 
@@ -91,10 +137,35 @@ private:
     {
         const qsizetype start = place;
         word = takeWord().toUpper();
-        if (!inSubstring.empty() && inSubstring.back() && (word == u"FROM" || word == u"FOR"))
+        checkStatement(word);
+        if (word == u"E" && at(place) == u'\'') // a quote behind a backslash belongs to the text
+            skipEscaped();
+        else if (!inSubstring.empty() && inSubstring.back() && (word == u"FROM" || word == u"FOR"))
             found.commas.push_back({start, place - start, word});
         else if (word == u"FROM" || word == u"JOIN")
             takeTables();
+    }
+
+    void skipEscaped()
+    {
+        for (++place; place < text.size() && text[place] != u'\''; ++place) {
+            if (text[place] == u'\\')
+                ++place;
+        }
+        ++place;
+    }
+
+    // SQL Server needs nothing between two statements. These words can't stand in a query, not even as names.
+    void checkStatement(const QString &upperWord)
+    {
+        if (firstWord.isEmpty())
+            firstWord = upperWord;
+        static const QStringList beginnings = {"ALTER",    "BACKUP",   "CREATE", "DBCC",    "DECLARE", "DELETE",
+                                               "DENY",     "DROP",     "EXEC",   "EXECUTE", "GRANT",   "IF",
+                                               "INSERT",   "KILL",     "MERGE",  "RESTORE", "REVOKE",  "SET",
+                                               "SHUTDOWN", "TRUNCATE", "UPDATE", "WAITFOR", "WHILE"};
+        if (dialect == SqlDialect::Transact && firstWord == u"SELECT" && beginnings.contains(upperWord))
+            found.isSeveral = true;
     }
 
     // One name, or several with commas between them, each with or without an alias.
@@ -114,7 +185,9 @@ private:
             }
             const qsizetype after = place;
             skipBlanks();
-            if (takeWord().compare(u"AS", Qt::CaseInsensitive) == 0) {
+            const QString alias = takeWord().toUpper();
+            checkStatement(alias);
+            if (alias == u"AS") {
                 skipBlanks();
                 takeWord();
             }
@@ -128,17 +201,19 @@ private:
     }
 
     const QString &text;
+    const SqlDialect dialect;
     qsizetype place = 0;
-    QString word;                  // the last one, in capitals
+    QString word, firstWord;       // the last one and the first one, in capitals
+    bool ended = false;            // by a ";"
     std::vector<bool> inSubstring; // for each open parenthesis
     SqlScan found;
 };
 
 } // namespace
 
-SqlScan scanSql(const QString &command)
+SqlScan scanSql(const QString &command, SqlDialect dialect)
 {
-    return Scanner(command).scan();
+    return Scanner(command, dialect).scan();
 }
 
 QString changedSql(const QString &command, std::vector<SqlChange> changes)

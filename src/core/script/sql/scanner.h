@@ -19,8 +19,13 @@ struct SqlScan
     std::vector<Piece> quoted; // every name between double quotes
     std::vector<Piece> texts;  // between single quotes
     std::vector<Piece> commas; // FROM and FOR in SUBSTRING(NOME FROM 1 FOR 5)
+    std::vector<Piece> comments;
+    bool isSeveral = false; // another statement follows the first one
 };
-SqlScan scanSql(const QString &command);
+// What a text ends with, and whether statements need a ";" between them, differs. An unseen second statement could
+// come from a value that a script put into its command.
+enum class SqlDialect { Standard, Postgres, Transact };
+SqlScan scanSql(const QString &command, SqlDialect dialect = SqlDialect::Standard);
 
 // The command with pieces replaced by other texts; the pieces stand in the order of the command.
 struct SqlChange

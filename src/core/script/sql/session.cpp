@@ -14,6 +14,8 @@
 
 #include <array>
 
+static const Error notConnected{QStringLiteral("String de conexão não foi informada")};
+
 struct SqlSession::Connections
 {
     SqlTarget target;
@@ -29,6 +31,13 @@ struct SqlSession::Connections
         bool open = false;
     };
     std::array<Detail, 5> details;
+
+    // A query that goes before its connection reads all rows that nobody took, which can be millions.
+    ~Connections()
+    {
+        if (main && main->hasMore())
+            first->database().close();
+    }
 
     bool ofFiles() const { return target.driver.isEmpty(); }
 
@@ -79,6 +88,12 @@ void SqlSession::disconnect()
     connections.reset();
 }
 
+bool SqlSession::isLost()
+{
+    const auto connection = connections ? connections->beside() : notConnected;
+    return !connection || !(*connection)->answers();
+}
+
 QStringList SqlSession::connectionNames()
 {
     return sqlConnectionNames();
@@ -102,7 +117,6 @@ Result<> SqlSession::ConnectDatabase(const QString &User, const QString &Passwor
     }
     if (opening->ofFiles()) {
         opening->target.tableFile = SqlInputFile;
-        opening->files.setFolder(oneFile ? QFileInfo(SqlInputFile).path() : absoluteName(target->folder));
         SqlTarget memory;
         memory.driver = QStringLiteral("QSQLITE");
         memory.database = QStringLiteral(":memory:");
@@ -110,6 +124,8 @@ Result<> SqlSession::ConnectDatabase(const QString &User, const QString &Passwor
         if (!opened)
             return opened.error();
         opening->first = *std::move(opened);
+        opening->files.begin(oneFile ? QFileInfo(SqlInputFile).path() : absoluteName(target->folder),
+                             opening->first->database());
     } else {
         auto opened = target->open();
         if (!opened)
@@ -121,8 +137,6 @@ Result<> SqlSession::ConnectDatabase(const QString &User, const QString &Passwor
 }
 
 // ---- The main command
-
-static const Error notConnected{QStringLiteral("String de conexão não foi informada")};
 
 Result<> SqlSession::PrepareSqlCommand(const QString &Command, const QStringList &ExtVars)
 {

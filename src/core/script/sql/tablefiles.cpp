@@ -7,8 +7,11 @@
 #include <QDate>
 #include <QDir>
 #include <QFileInfo>
+#include <QSqlDriver>
 #include <QSqlError>
 #include <QSqlQuery>
+
+#include <sqlite3.h> // the library that Qt's driver uses
 
 namespace {
 
@@ -69,7 +72,30 @@ QString isoDate(const QString &text)
     return parts.size() == 3 && date.isValid() ? date.toString(Qt::ISODate) : QString();
 }
 
+template <QString (*change)(QStringView)> void changeCase(sqlite3_context *context, int, sqlite3_value **values)
+{
+    const void *const text = sqlite3_value_text16(values[0]);
+    if (!text) // null
+        return;
+    const qsizetype length = sqlite3_value_bytes16(values[0]) / 2;
+    const QString changed = change(QStringView(static_cast<const char16_t *>(text), length));
+    sqlite3_result_text16(context, changed.utf16(), int(changed.size() * 2), SQLITE_TRANSIENT);
+}
+
 } // namespace
+
+void TableFiles::begin(const QString &path, QSqlDatabase &base)
+{
+    folder = path;
+    loaded.clear();
+    hasDates = false;
+    const QVariant handle = base.driver()->handle();
+    sqlite3 *const memory = *static_cast<sqlite3 *const *>(handle.constData());
+    for (const auto &[name, function] :
+         {std::pair("upper", &changeCase<upper>), std::pair("lower", &changeCase<lower>)})
+        sqlite3_create_function(memory, name, 1, SQLITE_UTF16 | SQLITE_DETERMINISTIC, nullptr, function, nullptr,
+                                nullptr);
+}
 
 // A whole path is used as it stands; any other name can't lead out of the folder.
 QString TableFiles::fileOf(const QString &name) const

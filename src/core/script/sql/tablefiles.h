@@ -11,12 +11,8 @@
 class TableFiles
 {
 public:
-    void setFolder(const QString &path)
-    {
-        folder = path;
-        loaded.clear();
-        hasDates = false;
-    }
+    // UPPER and LOWER of the database change accented letters from now on; its own leave "José" as it is.
+    void begin(const QString &folder, QSqlDatabase &base);
 
     // The command with the names that its tables have in the database. A name without a file stays as it is, and the
     // database will say that there is no such table.

@@ -27,10 +27,10 @@ QString FieldTypeName(QMetaType type)
     case QMetaType::Short:
     case QMetaType::UShort:
     case QMetaType::Int:
-    case QMetaType::UInt:
+        return QStringLiteral("Integer");
+    case QMetaType::UInt: // more than an integer of the scripts holds
     case QMetaType::LongLong:
     case QMetaType::ULongLong:
-        return QStringLiteral("Integer");
     case QMetaType::Float:
     case QMetaType::Double:
         return QStringLiteral("Float");
@@ -43,6 +43,26 @@ QString FieldTypeName(QMetaType type)
     default:
         return QStringLiteral("Filler");
     }
+}
+
+QVariant numberFromText(const QString &text, bool approximate)
+{
+    QString digits = text;
+    if (digits.count(u',') == 1 && !digits.contains(u'.'))
+        digits.replace(u',', u'.');
+    bool isNumber = false;
+    const double number = digits.toDouble(&isNumber);
+    if (!isNumber)
+        return text;
+    const bool isPlain = !approximate && !digits.contains(u'e', Qt::CaseInsensitive);
+    if (isPlain && digits.contains(u'.')) {
+        while (digits.endsWith(u'0'))
+            digits.chop(1);
+        if (digits.endsWith(u'.'))
+            digits.chop(1);
+    }
+    const auto isDigit = [](QChar c) { return c >= u'0' && c <= u'9'; };
+    return isPlain && std::count_if(digits.begin(), digits.end(), isDigit) > 15 ? QVariant(digits) : QVariant(number);
 }
 
 static constexpr struct
@@ -71,6 +91,14 @@ ScriptValue emptySqlValue(SqlType type)
 
 namespace {
 
+// As the clock shows it there, with or without a time zone behind it: "13:05:09.5-03:00".
+QTime timeOfText(const QString &text)
+{
+    const auto isZone = [](QChar c) { return c != u':' && c != u'.' && (c < u'0' || c > u'9'); };
+    const QString time = text.left(std::find_if(text.begin(), text.end(), isZone) - text.begin());
+    return QTime::fromString(time.left(12), Qt::ISODateWithMs);
+}
+
 // Some databases give dates as text.
 double serialOfText(const QString &text)
 {
@@ -78,13 +106,13 @@ double serialOfText(const QString &text)
     const qsizetype split = plain.indexOf(u' ') >= 0 ? plain.indexOf(u' ') : plain.indexOf(u'T');
     const QString day = split < 0 ? plain : plain.left(split), time = split < 0 ? QString() : plain.mid(split + 1);
     if (day.contains(u':'))
-        return serialOf(QTime::fromString(day, Qt::ISODateWithMs));
+        return serialOf(timeOfText(day));
     QDate date = QDate::fromString(day, Qt::ISODate);
     for (const char *format : {"dd/MM/yyyy", "yyyyMMdd"}) {
         if (!date.isValid())
             date = QDate::fromString(day, QLatin1String(format));
     }
-    return serialOf(date) + serialOf(QTime::fromString(time.left(12), Qt::ISODateWithMs));
+    return serialOf(date) + serialOf(timeOfText(time));
 }
 
 double numberOf(const QVariant &value, bool moment)
@@ -110,7 +138,18 @@ double numberOf(const QVariant &value, bool moment)
     }
 }
 
-QByteArray textOf(const QVariant &value)
+// Some systems write "é" as "e" and an accent.
+QByteArray ansiText(const QString &text, bool *isCut)
+{
+    if (fitsAnsi(text))
+        return toAnsi(text);
+    const QString composed = text.normalized(QString::NormalizationForm_C);
+    if (isCut)
+        *isCut = !fitsAnsi(composed);
+    return toAnsi(composed);
+}
+
+QByteArray textOf(const QVariant &value, bool *isCut)
 {
     switch (value.metaType().id()) {
     case QMetaType::QByteArray:
@@ -125,20 +164,22 @@ QByteArray textOf(const QVariant &value)
     case QMetaType::QDateTime:
         return value.toDateTime().toString(QStringLiteral("dd/MM/yyyy HH:mm:ss")).toLatin1();
     default:
-        return toAnsi(value.toString());
+        return ansiText(value.toString(), isCut);
     }
 }
 
 } // namespace
 
-ScriptValue sqlValue(const QVariant &value, SqlType type)
+ScriptValue sqlValue(const QVariant &value, SqlType type, bool *isCut)
 {
     if (value.isNull())
         return emptySqlValue(type);
     if (type == SqlType::String)
-        return textOf(value);
+        return textOf(value, isCut);
     const double number = numberOf(value, type != SqlType::Integer && type != SqlType::Float);
     if (type != SqlType::Integer)
         return number;
-    return std::fabs(number) < 2147483647.5 ? int(roundHalfEven(number)) : 0;
+    if (std::fabs(number) < 2147483647.5)
+        return int(roundHalfEven(number));
+    return std::isfinite(number) ? ScriptValue(std::nearbyint(number)) : ScriptValue(0);
 }

@@ -14,10 +14,14 @@ QString ColumnToVarName(const QString &columnName, int &FieldNameCounter);
 // "String", "Integer", "Float", "Date", "Time", "DateTime"; "Filler" for columns that scripts don't read.
 QString FieldTypeName(QMetaType type);
 
+// Databases give numbers as text, so that none loses digits. Up to 15 a double holds them exactly.
+QVariant numberFromText(const QString &text, bool approximate);
+
 // What a script declares a column as.
 enum class SqlType { String, Integer, Float, Date, Time, DateTime, None };
 SqlType sqlTypeNamed(QStringView name); // None for an unknown one
 ScriptValue emptySqlValue(SqlType type);
 
-// The value as the declared type, whatever the type of the column; what can't be converted is empty.
-ScriptValue sqlValue(const QVariant &value, SqlType type);
+// The value as the declared type, whatever the type of the column; what can't be converted is empty. An integer that
+// scripts can't hold becomes a float. isCut: set when letters outside the code page became "?".
+ScriptValue sqlValue(const QVariant &value, SqlType type, bool *isCut = nullptr);

@@ -47,6 +47,7 @@ public:
     // A connection by name, or a driver, "@", the database and "," the server.
     Result<> ConnectDatabase(const QString &User, const QString &Password, const QString &ConnString);
     void disconnect();
+    bool isLost();                        // after a failure: the database itself no longer answers
     static QStringList connectionNames(); // those that the settings file knows
 
     // ExtVars: the lines of the external parameters, whose values the parameters of the command take by name.
