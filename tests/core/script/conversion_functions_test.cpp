@@ -168,8 +168,21 @@ private slots:
         conversion.input = "01022020\n";
         conversion.extPar = "DATE_MASK=$FLOAT,9,2,,5";
         QCOMPARE(conversion.run("ReadLn(L); WriteLn(FormatDate(GetDate(L, 1, 8)))"), "<ok>|");
-        conversion.layout += "FIELD=NOTA,ENORME,MEMO,40,99999999,0,\n";
-        QVERIFY(conversion.run("").startsWith("<error4>|<0>|"));
+        const QString layout = conversion.layout;
+        for (const char *damaged : {"FIELD=NOTA,ENORME,MEMO,40,99999999,0,", "PAGE=ENORME,N,50000,50000,1,1,1"}) {
+            conversion.layout = layout + damaged;
+            QCOMPARE(conversion.run(""), "<error4>|<0>|Layout do projeto danificado: " + QString(damaged));
+        }
+    }
+
+    // Each took half a minute, or all of the stack.
+    void longScripts()
+    {
+        Conversion conversion;
+        conversion.input = "";
+        const QString chain = QString("IF x = 1 THEN y := 1 ELSE ").repeated(200000) + "y := 2;";
+        QCOMPARE(conversion.run("{x" + QString(400000, '.') + "} x := 2; " + chain + " WriteLn(IntToStr(y))"), "<ok>|");
+        QCOMPARE(conversion.output(), "2\n");
     }
 
     void plainTextProject()

@@ -319,11 +319,13 @@ void LanguageTest::controlFromOutside()
     QCOMPARE(program.script.error().text, "Runtimeerror: Operation aborted [Position 9]");
     QVERIFY(program.script.error().inScript);
 
-    Program endless("WHILE TRUE DO x := 1");
-    std::thread other([&] { endless.script.Stop(); });
-    QVERIFY(!endless.script.Run());
+    std::atomic_bool stop = false;
+    TScript endless(program.functions, &stop);
+    endless.SetText("WHILE TRUE DO x := 1");
+    std::thread other([&] { stop = true; });
+    QVERIFY(!endless.Run());
     other.join();
-    QCOMPARE(endless.script.error().message, "Script stopped.");
+    QCOMPARE(endless.error().message, "Script stopped.");
 }
 
 QTEST_GUILESS_MAIN(LanguageTest)

@@ -46,7 +46,7 @@ class SqlTest : public QObject
         return {"create table pedido (num integer, cliente text, total double, dia text, hora text, ativo boolean)",
                 "insert into pedido values (1, 'Ana', 12.5, '2024-02-29', '2024-02-29 13:05:09', 1)",
                 "insert into pedido values (2, 'Beto', 7, '05/03/2021', null, 0)",
-                "insert into pedido values (3, null, null, null, null, null)",
+                "insert into pedido values (3, null, null, null, '2024-02-29T13:05:09-03:00', null)",
                 "create table item (pedido integer, nome text)",
                 "insert into item values (1, 'x'), (1, 'y'), (3, 'z')"};
     }
@@ -65,7 +65,7 @@ private slots:
                  "<ok>|");
         QCOMPARE(base.output(), "1Ana,12.50,29022024,29022024130509\n"
                                 "2Beto,7.00,05032021,30121899000000\n"
-                                "3,0.00,,30121899000000\n"
+                                "3,0.00,,29022024130509\n"
                                 "-13\n"
                                 "0,0.00,,30121899000000\n"
                                 "1Ana,12.50,29022024,29022024130509\n"
@@ -173,6 +173,17 @@ private slots:
         QTEST(base.run(commands, script), "result");
     }
 
+    void lettersOutsideTheCodePage()
+    {
+        const QString decomposed = QString("José").normalized(QString::NormalizationForm_D);
+        Database base({"create table gente (nome text)", "insert into gente values ('" + decomposed + "'), ('Łódź')"});
+        QCOMPARE(base.run("@COMMAND=select nome from gente\nNOME=String", "WHILE ReadSQL <> EOF DO WriteLn(SQL.NOME)"),
+                 "<ok>|");
+        QCOMPARE(base.output(), "José\n?ód?\n");
+        QVERIFY(base.errorLog().contains("SQL_NOME, linha 2\n"));
+        QVERIFY(!base.errorLog().contains("linha 1\n"));
+    }
+
     void passwordsStayOutOfMessages()
     {
         Database base({});
@@ -233,6 +244,17 @@ private slots:
                                 "FormatFloat(DETAIL.SOMA, '9.9')) END"),
                  "<ok>|");
         QCOMPARE(conversion.output(), "José290220243.5\n");
+    }
+
+    void accentsInTableFiles()
+    {
+        Conversion conversion;
+        makeTable(conversion, "Clientes", "columns\n NOME text 30 key\nrows\nNOME\nJosé Conceição\nANA\n");
+        conversion.sql = "@DATABASE=STANDARD@" + conversion.file("dados") +
+                         "\n@COMMAND=select nome, lower(nome) as menor from clientes where upper(upper(nome)) like "
+                         "upper('joSÉ') || ' CONCEIÇÃO'\nNOME=String\nMENOR=String";
+        QCOMPARE(conversion.run("ReadSQL; WriteLn(SQL.NOME + SQL.MENOR)"), "<ok>|");
+        QCOMPARE(conversion.output(), "José Conceiçãojosé conceição\n");
     }
 
     // ---- The select that the program makes itself

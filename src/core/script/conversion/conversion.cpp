@@ -7,6 +7,29 @@
 #include <QFile>
 #include <QFileInfo>
 
+namespace {
+
+struct Outcome
+{
+    QString result;
+    quint32 randomSeed = 0;
+};
+
+template <class Run>
+Outcome convert(Caller &caller, const ConversionRequest &request, quint32 randomSeed, const TextWrapper &wrapText)
+{
+    try {
+        Run run(caller, request, randomSeed);
+        run.WrapText = wrapText;
+        const QString result = run.run();
+        return {result, run.RandomSeed};
+    } catch (const std::exception &error) { // no memory for the script or its variables
+        return {failedResult(4, 0, QString::fromLocal8Bit(error.what())), randomSeed};
+    }
+}
+
+} // namespace
+
 QString TDataModule1::RunScript(const ConversionRequest &request)
 {
     ConversionRequest complete = request;
@@ -27,7 +50,16 @@ QString TDataModule1::RunScript(const ConversionRequest &request)
     }
 
     const bool isText = *kind == ScriptKind::Text || (request.fromLibrary && *kind != ScriptKind::Sql);
-    if (isText)
-        return TextRun(*this, host, complete).run();
-    return SqlRun(*this, host, complete).run();
+    const auto outcome = std::make_shared<Outcome>();
+    outcome->randomSeed = RandomSeed;
+    const bool ended = runBeside(host, [complete, isText, outcome, wrapText = WrapText](Caller &caller) {
+        *outcome = isText ? convert<TextRun>(caller, complete, outcome->randomSeed, wrapText)
+                          : convert<SqlRun>(caller, complete, outcome->randomSeed, wrapText);
+    });
+    if (request.ShowProgress)
+        host.hideProgress();
+    if (!ended)
+        return failedResult(4, 0, GivenUpText);
+    RandomSeed = outcome->randomSeed;
+    return outcome->result;
 }

@@ -28,23 +28,29 @@ std::optional<qsizetype> resolveColumns(QString &text, const QString &prefix, co
     return {};
 }
 
-std::optional<qsizetype> resolveFields(QString &text, const IsName &isPage, const IsName &isField)
+std::optional<qsizetype> resolveFields(QString &text, const QSet<QString> &pages, const QSet<QString> &fields)
 {
+    qsizetype longest = 0;
+    for (const QString &page : pages)
+        longest = std::max(longest, page.size());
     QString copy = upper(text);
     for (qsizetype dot = copy.indexOf(u'.'); dot >= 0; dot = copy.indexOf(u'.', dot + 1)) {
         copy[dot] = u'_';
         qsizetype start = dot, end = dot + 1, lastDot = -1;
-        while (start > 0 && isNameCharacter(copy[start - 1]))
+        // No further than a page can reach: a comment may hold thousands of dots, which count as parts of a name here.
+        while (start > 0 && dot - start <= longest && isNameCharacter(copy[start - 1]))
             --start;
+        const QString page = copy.mid(start, dot - start);
+        if (!pages.contains(page))
+            continue;
         for (; end < copy.size() && (isNameCharacter(copy[end]) || copy[end] == u'.'); ++end) {
             if (copy[end] == u'.')
                 lastDot = end;
         }
-        const QString page = copy.mid(start, dot - start);
         const QString rest = copy.mid(dot + 1, end - dot - 1).replace(u'.', u'_');
-        if (page.isEmpty() || rest.isEmpty() || !isPage(page))
+        if (page.isEmpty() || rest.isEmpty())
             continue;
-        if (!isField(page + u'_' + rest))
+        if (!fields.contains(page + u'_' + rest))
             return dot + 2;
         text[dot] = u'_';
         if (lastDot >= 0) {

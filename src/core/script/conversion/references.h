@@ -1,5 +1,6 @@
 #pragma once
 
+#include <QSet>
 #include <QString>
 #include <QStringList>
 
@@ -12,7 +13,7 @@ using IsName = std::function<bool(const QString &)>;
 
 // prefix: "SQL.", "DETAIL.", ...
 std::optional<qsizetype> resolveColumns(QString &text, const QString &prefix, const IsName &isColumn);
-std::optional<qsizetype> resolveFields(QString &text, const IsName &isPage, const IsName &isField);
+std::optional<qsizetype> resolveFields(QString &text, const QSet<QString> &pages, const QSet<QString> &fields);
 
 // The variables that the script reads lines into: "ReadLn (LINHA)".
 QStringList readLineVariables(const QString &text);

@@ -12,15 +12,12 @@
 #include <cmath>
 #include <filesystem>
 
-static const char givenUpText[] = "Processamento interrompido pelo operador";
-
-ConversionRun::ConversionRun(TDataModule1 &module, Host &host, const ConversionRequest &request)
-    : module(module), host(host), request(request), script(functions)
+ConversionRun::ConversionRun(Caller &caller, const ConversionRequest &request, quint32 randomSeed)
+    : caller(caller), RandomSeed(randomSeed), request(request), script(functions, &caller.lostPatience())
 {
-    WrapText = module.WrapText;
     functions.ShowMessage = [this](const QString &text) {
         if (this->request.ShowProgress)
-            messages().inform(this->host.window(), text);
+            this->caller.ask([&text](Host &host) { messages().inform(host.window(), text); });
     };
 }
 
@@ -60,10 +57,10 @@ QString ConversionRun::run()
         outcome = QStringLiteral("<ok>\n\r");
     } else {
         const EScriptError &error = script.error();
+        if (caller.lostPatience())
+            ErrorText = GivenUpText;
         outcome = result(error.inScript ? 3 : 4, error.inScript ? error.Position : 0, error.text);
     }
-    if (request.ShowProgress)
-        host.hideProgress();
     finish();
     if (const auto closed = output.close(); !closed && outcome.startsWith(u"<ok>")) {
         ErrorText = closed.error().text;
@@ -99,41 +96,33 @@ Result<> ConversionRun::failAt(qsizetype position, const QString &message)
     return Error{message};
 }
 
-// ---- Progress. Windows are brought up to date some twenty times a second, not at each of a million lines.
-
-bool ConversionRun::cancelled()
-{
-    if (sinceShown.isValid() && (++askedBefore % 16 != 0 || sinceShown.elapsed() < 50))
-        return givenUp;
-    host.showProgress(progress);
-    givenUp = givenUp || host.cancelRequested();
-    sinceShown.start();
-    return givenUp;
-}
+// ---- Progress
 
 void ConversionRun::progressTo(qint64 position)
 {
-    progress.position = position;
+    caller.progressTo(position);
     if (AbortRequested())
-        fail(givenUpText);
+        fail(GivenUpText);
 }
 
 void ConversionRun::showTitle(const QString &title, qint64 steps)
 {
     progress = {
         .caption = QStringLiteral("Script"), .title = title, .minimum = 0, .maximum = steps, .cancellable = true};
-    sinceShown.invalidate();
     if (request.ShowProgress)
-        host.showProgress(progress);
+        caller.showProgress(progress);
 }
 
 QString ConversionRun::askFile(const FileQuestion &question)
 {
     if (!request.ShowProgress)
         return {};
-    host.hideProgress();
-    const QString name = messages().askFile(host.window(), question);
-    host.showProgress(progress);
+    QString name;
+    caller.ask([&](Host &host) {
+        host.hideProgress();
+        name = messages().askFile(host.window(), question);
+        host.showProgress(progress);
+    });
     return name;
 }
 
@@ -201,9 +190,10 @@ Result<> ConversionRun::applyParameters(const QString &kind, const ParameterRequ
         ParameterRequest question = connection;
         question.lines = ExtParams;
         question.kind = kind;
-        const auto answer = host.askParameters(question);
+        std::optional<QStringList> answer;
+        caller.ask([&](Host &host) { answer = host.askParameters(question); });
         if (!answer)
-            return Error{QLatin1String(givenUpText)};
+            return Error{QLatin1String(GivenUpText)};
         ExtParams = *answer;
     }
     for (const QString &line : std::as_const(ExtParams)) {
@@ -247,9 +237,7 @@ Result<> ConversionRun::resolvePages(QString &text)
 {
     if (!layout.hasPages())
         return {};
-    const auto isPage = [this](const QString &name) { return layout.page(toAnsi(name)) != nullptr; };
-    const auto isField = [this](const QString &name) { return layout.hasField(name); };
-    if (const auto place = resolveFields(text, isPage, isField))
+    if (const auto place = resolveFields(text, layout.pageNames(), layout.fieldNames()))
         return failAt(*place, QStringLiteral("Invalid field Name"));
     return {};
 }

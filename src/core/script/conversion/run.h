@@ -1,25 +1,24 @@
 #pragma once
 
-#include "conversion/layout.h"
+#include "conversion/datalayout.h"
 #include "conversion/outputfile.h"
+#include "script/beside.h"
 #include "script/builtins.h"
 #include "script/conversion.h"
-
-#include <QElapsedTimer>
 
 // The state that the functions of a script share while a conversion runs, and the steps that text and SQL runs have
 // in common.
 class ConversionRun : public BuiltInHost
 {
 public:
-    ConversionRun(TDataModule1 &module, Host &host, const ConversionRequest &request);
+    ConversionRun(Caller &caller, const ConversionRequest &request, quint32 randomSeed);
     ~ConversionRun() override;
 
     QString run(); // the run result
 
     // ---- For the functions
 
-    bool AbortRequested() override { return request.ShowProgress && cancelled(); }
+    bool AbortRequested() override { return caller.gaveUp(); }
     [[noreturn]] void fail(const QString &message); // ends the run with this message
     template <class T> void need(const Result<T> &done)
     {
@@ -46,12 +45,12 @@ public:
     };
     const std::vector<PostalRange> &postalRanges();
 
-    TDataModule1 &module;
-    Host &host;
+    Caller &caller;
+    quint32 RandomSeed;
     const ConversionRequest request;
-    Layout layout;
+    DataLayout layout;
     OutputFile output;
-    Layout::Page *CurrentPage = nullptr; // between BeginPage and EndPage
+    DataLayout::Page *CurrentPage = nullptr; // between BeginPage and EndPage
     std::vector<Mark> MarkUpList;
     qint64 MarkUpCounter = 0; // where the current block of the output began
     TDataItem *countLine = nullptr;
@@ -76,18 +75,16 @@ protected:
 
 private:
     void defineConstants(const QByteArray &formFeed);
-    bool cancelled();
     QString result(int code, int position, QString message) const;
     void takeValues(); // those of the caller
 
     std::vector<PostalRange> ranges;
-
     Progress progress;
-    QElapsedTimer sinceShown;
-    int askedBefore = 0;
-    bool givenUp = false;
     qsizetype errorPosition = 0;
 };
+
+// What the callers of a conversion know as given up by the operator.
+inline constexpr char GivenUpText[] = "Processamento interrompido pelo operador";
 
 // "<error", the code, ">", the position and the message, cut to 255 characters.
 QString failedResult(int code, int position, const QString &message);

@@ -71,13 +71,14 @@ int SqlRun::readRow(int number)
     reader.counter += 1;
     countLine->SetValue(readers[0].counter);
     for (const Target &target : reader.targets) {
+        const QString &place = target.variable->Name;
         if (target.count == 1) {
-            target.variable->SetValue(sqlValue(rows->value(target.column), target.type));
+            target.variable->SetValue(take(rows->value(target.column), target.type, place));
             continue;
         }
         QByteArray text;
         for (int i = 0; i < target.count; ++i)
-            text += sqlValue(rows->value(target.column + i), SqlType::String).bytes();
+            text += take(rows->value(target.column + i), SqlType::String, place).bytes();
         target.variable->SetValue(text);
     }
     if (number == 0)
@@ -117,9 +118,37 @@ std::unique_ptr<SqlRows> SqlRun::openQuery(const QString &command)
     if (command.trimmed().isEmpty())
         return nullptr;
     auto rows = session.open(command.trimmed());
-    if (!rows && !std::exchange(failedQueryLogged, true)) // the script gets an empty value
+    if (AbortRequested())
+        throw EAbort();
+    if (rows)
+        return *std::move(rows);
+    // The script gets an empty value for a wrong command, but the documents must not go on without a database.
+    if (session.isLost())
+        fail(rows.error().text);
+    if (!std::exchange(failedQueryLogged, true))
         AppendErrorLog(rows.error().text + QLatin1String("\r\n") + command.trimmed());
-    return rows ? *std::move(rows) : nullptr;
+    return nullptr;
+}
+
+ScriptValue SqlRun::take(const QVariant &value, SqlType type, const QString &place)
+{
+    constexpr qint64 Limit = 1000;
+    bool isCut = false;
+    ScriptValue taken = sqlValue(value, type, &isCut);
+    if (isCut && ++cutCount <= Limit)
+        cutTexts += QStringLiteral("%1, linha %2").arg(place).arg(readers[0].counter, 0, 'f', 0);
+    return taken;
+}
+
+void SqlRun::finish()
+{
+    session.disconnect();
+    if (cutCount == 0)
+        return;
+    if (cutCount > cutTexts.size())
+        cutTexts += QStringLiteral("e mais %1").arg(cutCount - cutTexts.size());
+    AppendErrorLog(QStringLiteral("Letras do banco de dados que o Windows-1252 não tem foram trocadas por \"?\":\r\n") +
+                   cutTexts.join(u"\r\n"));
 }
 
 namespace {
@@ -137,20 +166,22 @@ template <int Reader> ScriptValue firstRow(SqlRun &run, TArgList &)
 
 template <SqlType Type> ScriptValue singleValue(SqlRun &run, TArgList &args)
 {
-    const auto rows = run.openQuery(args.text(0));
+    const QString command = args.text(0);
+    const auto rows = run.openQuery(command);
     const auto has = rows ? rows->next() : Result<bool>(false);
-    return has && *has ? sqlValue(rows->value(0), Type) : emptySqlValue(Type);
+    return has && *has ? run.take(rows->value(0), Type, command) : emptySqlValue(Type);
 }
 
 ScriptValue allLines(SqlRun &run, TArgList &args)
 {
-    const auto rows = run.openQuery(args.text(0));
+    const QString command = args.text(0);
+    const auto rows = run.openQuery(command);
     QByteArrayList lines;
     while (rows) {
         const auto more = rows->next();
         if (!more || !*more)
             break;
-        lines += sqlValue(rows->value(0), SqlType::String).bytes();
+        lines += run.take(rows->value(0), SqlType::String, command).bytes();
     }
     return lines.join("\r\n");
 }

@@ -19,13 +19,15 @@ public:
     int readRow(int reader);
     void resetRows(int reader);
     std::unique_ptr<SqlRows> openQuery(const QString &command); // nullptr when it fails or is empty
+    // The value for the script. What it loses on the way is in the log, under the name of its place.
+    ScriptValue take(const QVariant &value, SqlType type, const QString &place);
 
     int ImageCounter = 0; // of the last picture file
 
 protected:
     Result<> prepare() override;
     void addFunctions(TFuncs &functions) override;
-    void finish() override { session.disconnect(); }
+    void finish() override;
 
 private:
     // A column of a command and the script variable that takes its value.
@@ -58,5 +60,7 @@ private:
     QString user, password, connection;
     bool generated = false; // a DOZORUVOROR script
     bool failedQueryLogged = false;
+    QStringList cutTexts; // where letters were lost, up to a limit
+    qint64 cutCount = 0;
     SqlSession session;
 };

@@ -75,7 +75,7 @@ static ScriptValue randomNumber(ConversionRun &run, TArgList &args)
     const int limit = args.integer(0);
     if (limit <= 0)
         return 0;
-    quint32 &seed = run.module.RandomSeed;
+    quint32 &seed = run.RandomSeed;
     seed = seed * 134775813u + 1;
     return int(quint64(seed) * quint64(limit) >> 32);
 }

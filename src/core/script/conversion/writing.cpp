@@ -49,8 +49,8 @@ static ScriptValue writeRecord(ConversionRun &run, TArgList &args)
     run.write([&](QByteArray &lines) {
         if (marked)
             DataFile::appendBeginRecord(lines, number);
-        for (const Layout::Field &field : run.layout.record(*run.CurrentPage, number))
-            Layout::appendValue(lines, field);
+        for (const DataLayout::Field &field : run.layout.record(*run.CurrentPage, number))
+            DataLayout::appendValue(lines, field);
         if (marked)
             DataFile::appendEndRecord(lines);
     });
@@ -59,14 +59,14 @@ static ScriptValue writeRecord(ConversionRun &run, TArgList &args)
 
 static ScriptValue clearFields(ConversionRun &run, TArgList &args)
 {
-    Layout::Page *const page = run.layout.page(args.bytes(0));
+    DataLayout::Page *const page = run.layout.page(args.bytes(0));
     const int number = recordNumber(args.bytes(1));
     if (!page)
         run.fail(QStringLiteral("ClearFields: Page not defined"));
     if (page->count < number)
         run.fail(QStringLiteral("ClearFields: Record not defined"));
-    for (const Layout::Field &field : run.layout.record(*page, number))
-        Layout::clearValue(field);
+    for (const DataLayout::Field &field : run.layout.record(*page, number))
+        DataLayout::clearValue(field);
     return true;
 }
 

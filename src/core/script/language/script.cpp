@@ -68,7 +68,12 @@ std::shared_ptr<const TFunction> TFuncs::Find(const QByteArray &name) const
 
 // ---- The script
 
-TScript::TScript(const TFuncs &functions) : functions(functions) {}
+static const std::atomic_bool never = false;
+
+TScript::TScript(const TFuncs &functions, const std::atomic_bool *stop)
+    : functions(functions), stopped(stop ? *stop : never)
+{
+}
 
 TScript::~TScript() = default;
 

@@ -7,10 +7,13 @@
 
 // The functions that need no files: values, texts, formats, amounts in words, bank slips.
 
+using TextWrapper =
+    std::function<QString(const QString &text, int width, const QString &fontName, int fontSize, bool bold)>;
+
 class BuiltInHost : public ScriptHost
 {
 public:
     // Breaks a text into lines that fit a width in 1/96 inch; left as it is when nobody can measure text.
-    std::function<QString(const QString &text, int width, const QString &fontName, int fontSize, bool bold)> WrapText;
+    TextWrapper WrapText;
 };
 void AddBuiltIns(TFuncs &functions, BuiltInHost &host);

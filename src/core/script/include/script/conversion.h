@@ -1,9 +1,8 @@
 #pragma once
 
 #include "host/host.h"
+#include "script/builtins.h"
 #include "script/scriptfile.h"
-
-#include <functional>
 
 // What a conversion is asked to do.
 struct ConversionRequest
@@ -34,7 +33,7 @@ public:
     QString RunScript(const ConversionRequest &request);
 
     // Breaks a text into lines that fit a width in 1/96 inch, for MultLineWW.
-    std::function<QString(const QString &text, int width, const QString &fontName, int fontSize, bool bold)> WrapText;
+    TextWrapper WrapText;
 
     quint32 RandomSeed = 0; // a program's scripts draw the same numbers after each start
 

@@ -168,7 +168,8 @@ struct EScriptError
 class TScript
 {
 public:
-    explicit TScript(const TFuncs &functions);
+    // stop: set from any thread, it ends a run with "Script stopped." at the next call or pass of a loop.
+    explicit TScript(const TFuncs &functions, const std::atomic_bool *stop = nullptr);
     ~TScript();
 
     void SetText(const QString &text);
@@ -178,7 +179,6 @@ public:
     bool Compile();
     bool Run();
     const EScriptError &error() const { return failure; }
-    void Stop() { stopped = true; } // from any thread, for good: the run ends with "Script stopped."
 
     // Defined before the script is compiled; later ones are seen after it is compiled again. An item of that name
     // gets the new value, whatever its type.
@@ -202,5 +202,5 @@ private:
     std::unique_ptr<TExpr> tree;
     EScriptError failure;
     bool compiled = false, running = false;
-    std::atomic_bool stopped = false;
+    const std::atomic_bool &stopped;
 };

@@ -1,10 +1,13 @@
-#include "conversion/layout.h"
+#include "conversion/datalayout.h"
 
 #include "platform/files.h"
 #include "platform/text.h"
 #include "script/texts.h"
 
-Result<> Layout::read(const QString &indexFile, TScript &script)
+// Far beyond any project: what asks for more is damaged, and would take all memory.
+static constexpr qint64 MaxRecords = 10'000, MaxValues = 4'000'000;
+
+Result<> DataLayout::read(const QString &indexFile, TScript &script)
 {
     const auto content = readFile(indexFile);
     if (!content)
@@ -18,29 +21,31 @@ Result<> Layout::read(const QString &indexFile, TScript &script)
         const QStringList values = line.mid(equals + 1).split(u',');
         if (key == u"PROJECT")
             isFormatted = values.value(1) == u"F";
-        else if (key == u"PAGE")
-            addPage(values, script);
-        else
-            addField(values, script);
+        else if (!(key == u"PAGE" ? addPage(values, script) : addField(values, script)))
+            return Error{"Layout do projeto danificado: " + line.left(100)};
     }
     return {};
 }
 
-void Layout::addPage(const QStringList &values, TScript &script)
+bool DataLayout::addPage(const QStringList &values, TScript &script)
 {
     const QString name = values[0];
     bool hasRows = false, hasColumns = false;
     const int rows = values.value(2).toInt(&hasRows), columns = values.value(3).toInt(&hasColumns);
-    const int count = hasRows && hasColumns ? rows * columns : 1;
+    const qint64 given = hasRows && hasColumns ? qint64(rows) * columns : 1;
+    if (given < 0 || given > MaxRecords)
+        return false;
+    const int count = int(given);
     script.SetConstant(name, name);
     for (int i = 1; i <= count; ++i) {
         const QString record = "REC" + QString::number(i);
         script.SetConstant(record, record);
     }
     pages.push_back({upperBytes(toAnsi(name)), count, {}});
+    return true;
 }
 
-void Layout::addField(const QStringList &values, TScript &script)
+bool DataLayout::addField(const QStringList &values, TScript &script)
 {
     using DataFile::ValueForm;
     const Page *const owner = page(toAnsi(values[0]));
@@ -52,7 +57,11 @@ void Layout::addField(const QStringList &values, TScript &script)
     if (field.form == ValueForm::Text)
         field.size = std::max(0, intOr(values.value(3), 100));
 
-    for (int i = 1; i <= (owner ? owner->count : 1); ++i) {
+    const int records = owner ? owner->count : 1;
+    valueCount += qint64(records) * (field.form == ValueForm::Lines ? field.lastIndex + 1LL : 1);
+    if (valueCount > MaxValues)
+        return false;
+    for (int i = 1; i <= records; ++i) {
         const QString name = values[0] + "_REC" + QString::number(i) + u'_' + values.value(1);
         ScriptValue empty(0.0);
         if (field.form == ValueForm::Text)
@@ -63,9 +72,18 @@ void Layout::addField(const QStringList &values, TScript &script)
         names.insert(upper(name));
         fields.push_back(field);
     }
+    return true;
 }
 
-Layout::Page *Layout::page(const QByteArray &name)
+QSet<QString> DataLayout::pageNames() const
+{
+    QSet<QString> all;
+    for (const Page &page : pages)
+        all.insert(fromAnsi(page.name));
+    return all;
+}
+
+DataLayout::Page *DataLayout::page(const QByteArray &name)
 {
     const QByteArray wanted = upperBytes(name);
     for (Page &page : pages) {
@@ -75,7 +93,7 @@ Layout::Page *Layout::page(const QByteArray &name)
     return nullptr;
 }
 
-const std::vector<Layout::Field> &Layout::record(Page &page, int number) const
+const std::vector<DataLayout::Field> &DataLayout::record(Page &page, int number) const
 {
     const auto [place, isNew] = page.records.try_emplace(number);
     if (isNew) {
@@ -88,7 +106,7 @@ const std::vector<Layout::Field> &Layout::record(Page &page, int number) const
     return place->second;
 }
 
-void Layout::appendValue(QByteArray &lines, const Field &field)
+void DataLayout::appendValue(QByteArray &lines, const Field &field)
 {
     using DataFile::ValueForm;
     const ScriptValue &value = field.variable->Value();
@@ -116,7 +134,7 @@ void Layout::appendValue(QByteArray &lines, const Field &field)
     }
 }
 
-void Layout::clearValue(const Field &field)
+void DataLayout::clearValue(const Field &field)
 {
     const ScriptValue &value = field.variable->Value();
     if (value.kind() == ScriptValue::Array)

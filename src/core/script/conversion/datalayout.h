@@ -10,7 +10,7 @@
 
 // The pages and fields that a data file must carry, as the layout index of the project tells them, and the script
 // variables that hold the values: PAGE_RECn_FIELD for each record of a page.
-class Layout
+class DataLayout
 {
 public:
     struct Field
@@ -34,19 +34,21 @@ public:
 
     bool formatted() const { return isFormatted; } // pages and records stand between marker lines
     bool hasPages() const { return !pages.empty(); }
-    Page *page(const QByteArray &name); // letter case ignored
-    bool hasField(const QString &variable) const { return names.contains(variable); }
+    QSet<QString> pageNames() const;                                // upper case
+    Page *page(const QByteArray &name);                             // letter case ignored
+    const QSet<QString> &fieldNames() const { return names; }       // of all records
     const std::vector<Field> &record(Page &page, int number) const; // in the order of the layout
 
     static void appendValue(QByteArray &lines, const Field &field); // its value as lines of the data file
     static void clearValue(const Field &field);
 
 private:
-    void addPage(const QStringList &values, TScript &script);
-    void addField(const QStringList &values, TScript &script);
+    bool addPage(const QStringList &values, TScript &script); // false for numbers that no project has
+    bool addField(const QStringList &values, TScript &script);
 
     bool isFormatted = false;
     std::vector<Page> pages;
     std::vector<Field> fields;
     QSet<QString> names; // of the variables
+    qint64 valueCount = 0;
 };
