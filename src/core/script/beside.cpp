@@ -4,7 +4,7 @@
 #include <QThread>
 
 static constexpr std::chrono::milliseconds Tick(30);
-static constexpr int OverdueMs = 100, LeftBehindMs = 1000;
+static constexpr int OverdueMs = 100, LeftBehindMs = 500;
 static constexpr uint StackSize = 16 << 20; // whatever the calling program's threads have
 
 bool Caller::ask(const std::function<void(Host &)> &work)

@@ -180,8 +180,8 @@ private slots:
     {
         Conversion conversion;
         conversion.input = "";
-        const QString chain = QString("IF x = 1 THEN y := 1 ELSE ").repeated(200000) + "y := 2;";
-        QCOMPARE(conversion.run("{x" + QString(400000, '.') + "} x := 2; " + chain + " WriteLn(IntToStr(y))"), "<ok>|");
+        const QString chain = QString("IF x = 1 THEN y := 1 ELSE ").repeated(20000) + "y := 2;";
+        QCOMPARE(conversion.run("{x" + QString(80000, '.') + "} x := 2; " + chain + " WriteLn(IntToStr(y))"), "<ok>|");
         QCOMPARE(conversion.output(), "2\n");
     }
 

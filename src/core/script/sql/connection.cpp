@@ -224,5 +224,8 @@ Result<std::unique_ptr<SqlConnection>> SqlTarget::open() const
             why.replace(password, "***");
         return connectionError(why);
     }
+    // Else the server would work on for a program that was ended. Older ones don't know the setting.
+    if (driver == u"QPSQL")
+        QSqlQuery(base).exec(QStringLiteral("set client_connection_check_interval = 1000"));
     return connection;
 }

@@ -39,8 +39,8 @@ private:
     Host *alone = nullptr; // there is no other thread
 };
 
-// Runs work that may not come to an end: a loop of a script, a database that doesn't answer. It has a thread of its own,
-// while the calling one shows the progress and asks host.cancelRequested() some thirty times a second; whoever owns
-// the run answers true there to end it. A call that doesn't return then is left behind on its thread after a second, so
-// the work must own all that it uses, and what it finds later reaches nobody. Answers false for such work.
+// Runs work that may not come to an end: a loop of a script, a database that doesn't answer. It has a thread of its
+// own, while the calling one shows the progress and asks host.cancelRequested() some thirty times a second; whoever
+// owns the run answers true there to end it. A call that doesn't return then is left behind on its thread after half a
+// second, so the work must own all that it uses, and what it finds later reaches nobody. Answers false for such work.
 bool runBeside(Host &host, std::function<void(Caller &)> work);
