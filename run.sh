@@ -2,11 +2,14 @@
 # Builds the runtime and the samples, then prints the invoice into a PDF. With arguments it runs lvrun with them, in the
 # caller's folder, and answers its exit status:
 #     run.sh EXPORT -Pbuild/samples/letter.lvr -Dsamples/letter/data.txt -X3 -Tletter.pdf
+# "run.sh design [project]" starts the designer, with the sample invoice when no project is named.
 set -euo pipefail
 here=$(cd "$(dirname "$0")" && pwd)
 "$here/tools/setup.sh"
-"$here/tools/build.sh" release lvrun samples
+program=lvrun; [ "${1:-}" != design ] || program=lvdesign
+"$here/tools/build.sh" release $program samples
 ln -sfn release/samples "$here/build/samples"
+[ $program = lvrun ] || exec "$here/build/release/bin/lvdesign" "${2:-$here/build/samples/invoice.lvd}"
 lvrun=$here/build/release/bin/lvrun
 [ $# = 0 ] || exec "$lvrun" "$@"
 

@@ -1,10 +1,31 @@
 #pragma once
 
 #include "controls/formsamples.h"
+#include "folders.h"
+#include "lvdesign/mainwindow.h"
+#include "platform/paths.h"
+#include "store/projecttext.h"
 #include "window/formsamples.h"
+
+// One of the samples as a project that can be opened.
+inline QString sampleProject(const QString &name)
+{
+    const QString file = MakeTempFileName(QStringLiteral(".lvd"));
+    if (const auto packed = packProjectText(QStringLiteral(SOURCE_FOLDER "/samples/") + name, file); !packed)
+        qFatal("%s", qPrintable(packed.error().text));
+    return file;
+}
+
+inline QWidget *designerWith(const QString &sample)
+{
+    auto *window = new lvdesign::TFrmMain;
+    Form::attempt(window, [&] { return window->OpenProject(sampleProject(sample)); });
+    return window;
+}
 
 // Every window of the programs with its sample data: each part of src/ui adds its list here.
 inline QList<FormSample> allForms()
 {
-    return controlsForms() + windowForms();
+    return controlsForms() + windowForms() +
+           QList<FormSample>{{QStringLiteral("lvdesign"), [] { return designerWith(QStringLiteral("invoice")); }}};
 }

@@ -301,6 +301,8 @@ private:
             if (picture != list->items.end())
                 record.imageItemName = picture->description;
         }
+        if (record.resultMask.isEmpty())
+            record.resultMask = printedSample(record);
         defaults.count(record);
         owner.fields.push_back(record);
     }

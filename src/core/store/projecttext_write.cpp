@@ -205,6 +205,8 @@ private:
         if (!sample.isEmpty())
             setting(QStringLiteral("sample"), sample);
         basisSample = sample;
+        if (field.resultMask == printedSample(field))
+            basis.resultMask = field.resultMask;
         settings(field, basis);
         defaults.count(field);
     }

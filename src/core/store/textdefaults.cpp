@@ -1,5 +1,6 @@
 #include "textdefaults.h"
 
+#include "formats/printmask.h"
 #include "platform/picture.h"
 #include "platform/rounding.h"
 #include "platform/text.h"
@@ -184,4 +185,36 @@ void TextDefaults::count(const FieldRecord &field)
 void TextDefaults::count(const ImageListRecord &list)
 {
     nextList = std::max(nextList, list.code + 1);
+}
+
+// The values that a new field of each type begins with.
+static QString firstSample(FieldType type, int size, int decimals)
+{
+    switch (type) {
+    case FieldType::String:
+        return QString(size, u'X');
+    case FieldType::Numeric:
+        return QString(size, u'9');
+    case FieldType::Float:
+        return QString(qMax(1, size - decimals - 1), u'9') + (decimals ? u'.' + QString(decimals, u'9') : QString());
+    case FieldType::Date:
+        return QStringLiteral("01031999");
+    case FieldType::Time:
+        return QStringLiteral("214515");
+    case FieldType::DateTime:
+        return QStringLiteral("01031999214515");
+    case FieldType::CheckBox:
+        return QStringLiteral("S");
+    default:
+        return {};
+    }
+}
+
+QString printedSample(const FieldRecord &field)
+{
+    const FieldType type = fieldTypeOf(field.type);
+    const QString value = field.value.isEmpty() ? firstSample(type, field.size, field.decimals) : field.value;
+    if (type == FieldType::Memo || type == FieldType::Graphic || type == FieldType::Image || value.isEmpty())
+        return {};
+    return PrintMask(type, field.editMask, field.barcodeType, field.size).format(value);
 }

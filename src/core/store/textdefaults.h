@@ -42,4 +42,5 @@ ObjectSubject subjectOf(int kind);
 QSize pictureSize(const QByteArray &picture);  // 0 x 0 when it can't be read
 int lineDirectionOf(const ObjectRecord &line); // by its box; a rising line has to be told
 
-bool isLinesType(const QString &fieldType); // Memo and Graphic keep their sample in FIELDVALUETEXT
+QString printedSample(const FieldRecord &field); // what its objects show before there are data
+bool isLinesType(const QString &fieldType);      // Memo and Graphic keep their sample in FIELDVALUETEXT

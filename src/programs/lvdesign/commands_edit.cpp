@@ -1,0 +1,84 @@
+#include "lvdesign/commands.h"
+#include "lvdesign/mainwindow.h"
+
+#include <QClipboard>
+#include <QGuiApplication>
+#include <QMimeData>
+
+namespace lvdesign {
+
+CommandGroup editCommands(TFrmMain &main)
+{
+    const auto open = [&main] { return main.project.isOpen(); };
+    const auto selected = [&main] { return main.selected().selected; };
+    const auto undo = [&main] {
+        return main.project.isOpen() && !main.project.Journal.isEmpty(main.editor.page().code);
+    };
+    const auto paste = [&main] {
+        const QMimeData *held = QGuiApplication::clipboard()->mimeData();
+        return main.project.isOpen() && held && held->hasText();
+    };
+    const auto pasteObject = [&main] { return main.project.isOpen() && !main.selected().selected; };
+    return {
+        .name = "Item2",
+        .text = "&Editar",
+        .lines = {{.name = "Item2_1",
+                   .text = "&Desfazer Limpar / Mover / Tamanho",
+                   .key = QKeySequence("Ctrl+Z"),
+                   .icon = "edit-undo",
+                   .button = "btnundo",
+                   .enabled = undo},
+                  {},
+                  {.name = "Item2_2",
+                   .text = "Recor&tar",
+                   .key = QKeySequence("Ctrl+X"),
+                   .icon = "edit-cut",
+                   .popup = "im2",
+                   .button = "btnrecortar",
+                   .enabled = selected},
+                  {.name = "Item2_3",
+                   .text = "&Copiar",
+                   .key = QKeySequence("Ctrl+C"),
+                   .icon = "edit-copy",
+                   .popup = "im3",
+                   .button = "btncopiar",
+                   .hint = "Copiar p/ Clipboard",
+                   .enabled = selected},
+                  {.name = "Item2_4",
+                   .text = "C&olar",
+                   .key = QKeySequence("Ctrl+V"),
+                   .icon = "edit-paste",
+                   .popup = "im4",
+                   .button = "btncolar",
+                   .enabled = paste},
+                  {.name = "Item2_5",
+                   .text = "Li&mpar",
+                   .key = QKeySequence("Del"),
+                   .icon = "edit-delete",
+                   .popup = "im5",
+                   .button = "btnlimpar",
+                   .enabled = selected,
+                   .run = [&main] { return main.editor.remove(QList(main.editor.selection())); }},
+                  {.name = "Item2_6",
+                   .text = "&Selecionar Tudo",
+                   .key = QKeySequence("Ctrl+T"),
+                   .icon = "edit-select-all",
+                   .popup = "im6",
+                   .enabled = open},
+                  {},
+                  {.name = "item2_21",
+                   .text = "Salvar como O&bjeto",
+                   .key = QKeySequence("Ctrl+O"),
+                   .popup = "im21",
+                   .enabled = selected},
+                  {.name = "Item2_22",
+                   .text = "Colar Ob&jeto",
+                   .key = QKeySequence("Ctrl+B"),
+                   .popup = "im22",
+                   .enabled = pasteObject},
+                  {.name = "Item2_23", .text = "Salvar Imagem no Formato &PCL", .popup = "im23", .enabled = [&main] {
+                       return main.selected().imageStyle;
+                   }}}};
+}
+
+} // namespace lvdesign

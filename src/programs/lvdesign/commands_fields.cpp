@@ -1,0 +1,42 @@
+#include "lvdesign/commands.h"
+#include "lvdesign/mainwindow.h"
+
+namespace lvdesign {
+
+CommandGroup fieldsCommands(TFrmMain &main)
+{
+    const auto open = [&main] { return main.project.isOpen(); };
+    return {.name = "Item5",
+            .text = "&Projeto",
+            .lines = {{.name = "Item5_1",
+                       .text = "&Configurar Projeto",
+                       .icon = "configure_project",
+                       .button = "btnconfproj",
+                       .enabled = open},
+                      {.name = "Item5_2",
+                       .text = "Configurar &Paginas",
+                       .key = Qt::Key_F9,
+                       .icon = "page-simple",
+                       .button = "btnPage",
+                       .enabled = open},
+                      {.name = "Item5_3",
+                       .text = "&Registros de Dados",
+                       .key = Qt::Key_F10,
+                       .icon = "view-form",
+                       .button = "btndatarecord",
+                       .enabled = open},
+                      {.name = "Item5_4",
+                       .text = "&Listas de Imagens",
+                       .key = Qt::Key_F11,
+                       .icon = "view-list-icons",
+                       .button = "Btnimagelist",
+                       .enabled = open},
+                      {.name = "Item5_5",
+                       .text = "&Arquivo de Dados",
+                       .key = Qt::Key_F12,
+                       .icon = "document-open-data",
+                       .button = "btnDados",
+                       .enabled = open}}};
+}
+
+} // namespace lvdesign

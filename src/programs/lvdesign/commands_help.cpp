@@ -1,0 +1,48 @@
+#include "lvdesign/commands.h"
+#include "lvdesign/mainwindow.h"
+#include "window/about.h"
+#include "window/help.h"
+
+namespace lvdesign {
+
+// By the kind of the selected objects, when they have one.
+static QString topicOf(const std::vector<const ObjectRecord *> &selection)
+{
+    static const char *const topics[] = {
+        "hkpbox",      "hkpedit",        "hkpcheckbox",  "hkpmemo",           "hkpimagem",  "hkpbarcode",
+        "hkplinha",    "hkplabel",       "hkpvarimage",  "hkptextexpression", "hkpviatext", "hkpgroupbox",
+        "hkptextbank", "hkpbarcodebank", "hkpfileimage", "hkptextexpression", "hkpgraphic"};
+    if (selection.empty())
+        return {};
+    const int kind = selection[0]->type;
+    for (const ObjectRecord *object : selection)
+        if (object->type != kind)
+            return QStringLiteral("hkpobjintroducao");
+    return kind >= 1 && kind <= int(std::size(topics)) ? QString::fromLatin1(topics[kind - 1]) : QString();
+}
+
+CommandGroup helpCommands(TFrmMain &main)
+{
+    return {
+        .name = "Item6",
+        .text = "Aj&uda",
+        .lines = {{.name = "Item6_1",
+                   .text = "Aj&uda do Lumivarta",
+                   .key = Qt::Key_F1,
+                   .icon = "help-contextual",
+                   .run = [&main]() -> Result<> {
+                       showHelp(topicOf(main.editor.selectedObjects()));
+                       return {};
+                   }},
+                  {.name = "Item6_4",
+                   .text = "&Conteúdo e Índice",
+                   .icon = "help-contents",
+                   .run = []() -> Result<> { return showHelp({}), Result<>(); }},
+                  {},
+                  {.name = "Item6_2", .text = "&Sobre o Sistema", .icon = "help-about", .run = [&main]() -> Result<> {
+                       TFrmsobre(QStringLiteral("Lumivarta Design"), &main).exec();
+                       return {};
+                   }}}};
+}
+
+} // namespace lvdesign

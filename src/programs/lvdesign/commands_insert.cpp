@@ -1,0 +1,45 @@
+#include "lvdesign/commands.h"
+#include "lvdesign/mainwindow.h"
+
+namespace lvdesign {
+
+CommandGroup insertCommands(TFrmMain &main)
+{
+    const auto tool = [&main](const char *button, const char *hint, const char *icon) {
+        const QString name = QString::fromLatin1(button);
+        return Command{.name = name,
+                       .text = QString::fromUtf8(hint),
+                       .icon = QString::fromLatin1(icon),
+                       .button = name,
+                       .enabled = [&main] { return main.project.isOpen(); },
+                       .checked = [&main, name] { return main.tool() == name; },
+                       .run = [&main, name]() -> Result<> {
+                           if (name != QLatin1String("btnunselect"))
+                               main.editor.clearSelection();
+                           main.setTool(name);
+                           return {};
+                       }};
+    };
+    const auto picker = [&main](const char *button, const char *hint, const char *icon) {
+        const QString name = QString::fromLatin1(button);
+        return Command{.name = name,
+                       .text = QString::fromUtf8(hint),
+                       .icon = QString::fromLatin1(icon),
+                       .button = name,
+                       .enabled = [&main] { return main.project.isOpen(); }};
+    };
+    return {.name = "insert",
+            .lines = {tool("btnunselect", "Desfaz Seleção de Objeto para Inclusão", "tool-pointer"),
+                      tool("btnlabel", "Incluir Label", "draw-text"), tool("btnbox", "Incluir Box", "draw-rectangle"),
+                      tool("btnline", "Incluir Linha", "draw-line"), tool("btnimage", "Incluir Imagem", "insert-image"),
+                      tool("btnzoom", "Zoom", "zoom"), picker("btnedit", "Incluir Edit", "insert-text"),
+                      picker("btncheckbox", "Incluir CheckBox", "checkbox"),
+                      picker("btngroupbox", "Incluir GroupBox", "view-list-details"),
+                      picker("BtnMemo", "Incluir Memo / Graphic", "view-list-text"),
+                      picker("btnvarimage", "Incluir VarImage", "view-preview"),
+                      picker("btngraphic", "Incluir Graphic", "office-chart-bar"),
+                      picker("btnbarcode", "Incluir BarCode", "view-barcode"),
+                      picker("btnvarauto", "Variáveis Automáticas", "code-function")}};
+}
+
+} // namespace lvdesign

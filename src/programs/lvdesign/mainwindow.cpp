@@ -1,0 +1,309 @@
+#include "lvdesign/mainwindow.h"
+
+#include "editor/guides.h"
+#include "editor/readout.h"
+#include "lvdesign/commands.h"
+#include "lvdesign/magnifier.h"
+#include "lvdesign/ruler.h"
+#include "lvdesign/versionform.h"
+#include "platform/settings.h"
+#include "store/columns.h"
+
+#include <QApplication>
+#include <QClipboard>
+#include <QCloseEvent>
+#include <QComboBox>
+#include <QGridLayout>
+#include <QLabel>
+#include <QMenuBar>
+#include <QPainter>
+#include <QScrollArea>
+#include <QScrollBar>
+#include <QShortcut>
+#include <QStatusBar>
+#include <QToolBar>
+#include <QToolButton>
+
+namespace lvdesign {
+
+constexpr char WindowPlace[] = "Design/Window";
+
+void TFrmMain::showAsLeft()
+{
+    if (restoreGeometry(QByteArray::fromBase64(Settings::text(QLatin1String(WindowPlace)).toLatin1())))
+        show();
+    else
+        showMaximized();
+}
+
+TFrmMain::TFrmMain()
+    : host(this), project(host), editor(project, settings), commands(new CommandTable(this)), picture(editor)
+{
+    setObjectName(QStringLiteral("FrmMain"));
+    setMinimumSize(748, 546);
+    resize(1366, 728);
+    settings.load();
+    buildPage();
+    buildStatusBar();
+    buildCommands();
+    connect(&editor, &PageEditor::changed, this, &TFrmMain::follow);
+    connect(QGuiApplication::clipboard(), &QClipboard::dataChanged, commands, &CommandTable::update);
+    connect(&autoSave, &QTimer::timeout, this,
+            [this] { Form::attempt(this, [this] { return SaveIfModified(true); }); });
+    startAutoSave();
+    setTool(QStringLiteral("btnunselect"));
+    showPage();
+}
+
+TFrmMain::~TFrmMain() = default;
+
+void TFrmMain::buildPage()
+{
+    fundo = new QScrollArea(this);
+    fundo->setObjectName(QStringLiteral("fundo"));
+    fundo->setBackgroundRole(QPalette::Dark); // darker than the margins of the page
+    fundo->setFrameShape(QFrame::NoFrame);
+    page = new PageCanvas;
+    page->setObjectName(QStringLiteral("v_desenho"));
+    page->setContextMenuPolicy(Qt::CustomContextMenu);
+    page->chooseGesture = [this](const Pointer &at) { return chooseGesture(at); };
+    page->addOverlay([this](QPainter &painter) { paintMarks(painter); });
+    fundo->setWidget(page);
+
+    HOR = new Ruler(Qt::Horizontal, *page, editor);
+    HOR->setObjectName(QStringLiteral("HOR"));
+    VER = new Ruler(Qt::Vertical, *page, editor);
+    VER->setObjectName(QStringLiteral("VER"));
+    for (Ruler *ruler : {HOR, VER}) {
+        connect(ruler, &Ruler::pressed, this, &TFrmMain::releaseTools);
+        connect(ruler, &Ruler::pointed, this, [this, ruler](int place) {
+            ShowReadout(1, place, true, 0);
+            ShowReadout(2, -1, true, -1);
+            const QPoint at = page->toWidget(ruler == HOR ? QPointF(place, 0) : QPointF(0, place)).toPoint();
+            if (ruler == HOR)
+                fundo->ensureVisible(at.x(), -fundo->widget()->y(), 48, 0);
+            else
+                fundo->ensureVisible(-fundo->widget()->x(), at.y(), 0, 48);
+        });
+    }
+    for (QScrollBar *bar : {fundo->horizontalScrollBar(), fundo->verticalScrollBar()})
+        connect(bar, &QScrollBar::valueChanged, this, [this] {
+            HOR->update();
+            VER->update();
+        });
+    auto *Corner = new QToolButton;
+    Corner->setObjectName(QStringLiteral("Corner"));
+    Corner->setToolTip(QStringLiteral("Posiciona na Origem da Página"));
+    Corner->setAutoRaise(true);
+    Corner->setFixedSize(Ruler::Thickness, Ruler::Thickness);
+    connect(Corner, &QToolButton::clicked, this, [this] {
+        releaseTools();
+        scrollTo({});
+    });
+
+    auto *whole = new QWidget(this);
+    auto *places = new QGridLayout(whole);
+    places->setContentsMargins({});
+    places->setSpacing(0);
+    places->addWidget(Corner, 0, 0);
+    places->addWidget(HOR, 0, 1);
+    places->addWidget(VER, 1, 0);
+    places->addWidget(fundo, 1, 1);
+    setCentralWidget(whole);
+
+    connect(page, &PageCanvas::hovered, this, [this](QPoint at) {
+        const bool inside = QRect({}, editor.cell()).contains(at);
+        ShowReadout(1, inside ? at.x() : -1, true, at.y());
+        ShowReadout(2, -1, true, -1);
+    });
+    connect(page, &PageCanvas::left, this, [this] { ShowReadout(1, -1, true, -1); });
+}
+
+void TFrmMain::buildStatusBar()
+{
+    const int letter = fontMetrics().averageCharWidth();
+    for (const int width : {32, 40, 26, 26}) {
+        auto *panel = new QLabel;
+        panel->setMinimumWidth(width * letter);
+        statusBar()->addWidget(panel);
+        panels += panel;
+    }
+}
+
+void TFrmMain::buildCommands()
+{
+    for (const auto &group : {fileCommands, editCommands, objectCommands, viewCommands, toolsCommands, fieldsCommands,
+                              helpCommands, insertCommands, keyCommands})
+        commands->add(group(*this));
+    commands->before = [this]() -> Result<> {
+        if (project.Saving)
+            return Error::givenUp();
+        releaseTools();
+        return {};
+    };
+    commands->fillMenuBar(menuBar());
+    QMenu *files = commands->menu(QStringLiteral("Item1"));
+    connect(files, &QMenu::aboutToShow, this, [this, files] { fillRecentProjects(files); });
+    connect(new QShortcut(Qt::Key_Escape, this), &QShortcut::activated, this, &TFrmMain::releaseTools);
+
+    ToolBar = addToolBar(QStringLiteral("Projeto"));
+    ToolBar->setObjectName(QStringLiteral("ToolBar"));
+    commands->fillToolBar(
+        ToolBar, {QStringLiteral("Item1"), QStringLiteral("insert"), QStringLiteral("Item4"), QStringLiteral("Item5")});
+    pagelist = new QComboBox;
+    pagelist->setObjectName(QStringLiteral("pagelist"));
+    pagelist->setToolTip(QStringLiteral("Página"));
+    pagelist->setMinimumContentsLength(14);
+    ToolBar->addWidget(pagelist);
+    connect(pagelist, &QComboBox::activated, this, [this](int place) {
+        releaseTools();
+        (void)project.Page.locate(QStringLiteral("CODPAGE"), {pagelist->itemData(place)});
+        page->setFocus();
+    });
+    ToolBar->installEventFilter(this);
+    addToolBarBreak();
+    editBar = addToolBar(QStringLiteral("Edição"));
+    editBar->setObjectName(QStringLiteral("editBar"));
+    commands->fillToolBar(editBar, {QStringLiteral("Item2"), QStringLiteral("objects")});
+
+    auto *ImgMenu = new QMenu(this);
+    ImgMenu->setObjectName(QStringLiteral("ImgMenu"));
+    commands->fillCanvasMenu(ImgMenu);
+    connect(page, &QWidget::customContextMenuRequested, this, [this, ImgMenu](QPoint at) {
+        if (!page->hasGesture() && project.isOpen())
+            ImgMenu->popup(page->mapToGlobal(at));
+    });
+}
+
+void TFrmMain::setTool(const QString &button)
+{
+    pressedTool = button;
+    page->setCursor(button == QLatin1String("btnunselect") ? Qt::ArrowCursor : Qt::CrossCursor);
+    commands->update();
+}
+
+void TFrmMain::releaseTools()
+{
+    page->cancelGesture();
+    editor.PasteCount = 0;
+    setTool(QStringLiteral("btnunselect"));
+}
+
+void TFrmMain::follow(PageChanges what, const QList<int> &objects)
+{
+    picture.follow(what, objects);
+    if (what & (PageChange::Page | PageChange::Project))
+        showPage();
+    else if (what & PageChange::Objects)
+        page->refresh();
+    page->update();
+    showTitle();
+    commands->update();
+}
+
+void TFrmMain::showPage()
+{
+    const bool open = editor.page().code != 0;
+    if (open)
+        dropAnchorsOutside(editor);
+    const QSize size = open ? QSize(editor.page().x.width, editor.page().x.height) : QSize();
+    if (size != page->page())
+        page->setPage(size, [this](Canvas &canvas) { picture.compose(canvas); });
+    page->refresh();
+    page->setVisible(open);
+    fillPageList();
+    HOR->update();
+    VER->update();
+    showTitle();
+    commands->update();
+}
+
+void TFrmMain::fillPageList()
+{
+    pagelist->clear();
+    pagelist->setEnabled(project.isOpen());
+    if (!project.isOpen())
+        return;
+    Dataset pages(project.Page.table());
+    (void)pages.setOrder(project.Page.order());
+    for (bool more = pages.first(); more; more = pages.next())
+        pagelist->addItem(pages.text(PAGE::DESCRIPTION), pages.integer(PAGE::CODPAGE));
+    pagelist->setCurrentIndex(pagelist->findData(editor.page().code));
+}
+
+void TFrmMain::showTitle()
+{
+    state = commandStateOf(editor.selectedObjects());
+    QString title = QStringLiteral("Lumivarta Design");
+    if (project.isOpen()) {
+        title += QStringLiteral(" <%1>").arg(editor.projectRecord().description);
+        if (const QString &file = host.run.OpenProjectFile; !file.isEmpty())
+            title += QStringLiteral(" <%1>").arg(file);
+    }
+    setWindowTitle(title);
+    panels[0]->setText(QStringLiteral("PAGE: ") + editor.page().description);
+    const ObjectRecord *only = editor.selection().size() == 1 ? editor.reference() : nullptr;
+    QString name = QStringLiteral("OBJECT: ");
+    if (only) {
+        name += only->description.trimmed();
+        if (only->editType == 'S')
+            name += QStringLiteral(" (%1)").arg(only->fieldName.trimmed());
+    }
+    panels[1]->setText(name);
+    ShowReadout(1, only ? only->left : -1, false, only ? only->top : -1);
+    ShowReadout(2, only ? only->width : -1, false, only ? only->height : -1);
+}
+
+void TFrmMain::ShowReadout(int panel, int a, bool onlyWhenNothingSelected, int b)
+{
+    if (onlyWhenNothingSelected && !editor.selection().isEmpty())
+        return;
+    QString text = panel == 1 ? QStringLiteral("POS: ") : QStringLiteral("DIM: ");
+    if (a >= 0 && b >= 0)
+        text += readoutText(settings.MeasureUnit, a, b);
+    panels[panel == 1 ? 2 : 3]->setText(text);
+}
+
+void TFrmMain::scrollTo(QPoint corner)
+{
+    fundo->horizontalScrollBar()->setValue(corner.x());
+    fundo->verticalScrollBar()->setValue(corner.y());
+}
+
+void TFrmMain::OpenMagnifier(QPoint at)
+{
+    auto *lens = new TFrmzoom(picture, page->page(), settings.MagnifierZoom, this);
+    lens->showAt(at, page->mapToGlobal(page->toWidget(QPointF(at)).toPoint()));
+}
+
+void TFrmMain::chooseVersion()
+{
+    if (!version)
+        version = new TFrmTandrelVersion(this);
+    version->exec();
+    releaseTools();
+    showPage();
+}
+
+bool TFrmMain::eventFilter(QObject *watched, QEvent *event)
+{
+    if (watched == ToolBar && event->type() == QEvent::MouseButtonDblClick)
+        chooseVersion();
+    return QMainWindow::eventFilter(watched, event);
+}
+
+void TFrmMain::closeEvent(QCloseEvent *event)
+{
+    releaseTools();
+    bool closed = false;
+    Form::attempt(this, [&]() -> Result<> {
+        auto done = CloseProject();
+        closed = bool(done);
+        return done;
+    });
+    event->setAccepted(closed);
+    if (closed)
+        Settings::setText(QLatin1String(WindowPlace), QString::fromLatin1(saveGeometry().toBase64()));
+}
+
+} // namespace lvdesign

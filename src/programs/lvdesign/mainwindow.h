@@ -1,0 +1,95 @@
+#pragma once
+
+#include "editor/commandstate.h"
+#include "lvdesign/pagepicture.h"
+#include "window/commands.h"
+#include "window/pagecanvas.h"
+#include "window/windowhost.h"
+
+#include <QMainWindow>
+#include <QTimer>
+
+class QComboBox;
+class QLabel;
+class QScrollArea;
+class QToolBar;
+
+namespace lvdesign {
+
+class Ruler;
+class TFrmTandrelVersion;
+
+// The designer's window: one page of the open project between its rulers, and the commands around it.
+class TFrmMain : public QMainWindow
+{
+    Q_OBJECT
+public:
+    TFrmMain();
+    ~TFrmMain() override;
+
+    void showAsLeft(); // where it was when the program ended last
+
+    WindowHost host;
+    DesignerSettings settings;
+    ProjectSession project;
+    PageEditor editor;
+    CommandTable *commands;
+
+    // The open project. Each asks and tells by itself; a silent error was given up.
+    Result<> NewProject();
+    Result<> OpenProject(const QString &fileName = {}); // without a name it is asked for
+    Result<> SaveProject();                             // asks for a name when there is none yet
+    Result<> SaveProjectAs();
+    Result<> SaveIfModified(bool ask);
+    Result<> CloseProject(); // asks what becomes of changes
+
+    void chooseVersion();
+
+    // The tool that the next press on the page uses, by the name of its button.
+    QString tool() const { return pressedTool; }
+    void setTool(const QString &button);
+    void releaseTools(); // back to selecting, and whatever floats over the page goes
+
+    const CommandState &selected() const { return state; }
+
+    void ShowReadout(int panel, int a, bool onlyWhenNothingSelected, int b); // 1 position, 2 size; -1 nothing
+    void OpenMagnifier(QPoint at);
+    void scrollTo(QPoint corner); // of the view, in dots of the screen
+    QScrollArea *view() const { return fundo; }
+    PageCanvas *canvas() const { return page; }
+
+protected:
+    void closeEvent(QCloseEvent *event) override;
+    bool eventFilter(QObject *watched, QEvent *event) override;
+
+private:
+    void buildCommands();
+    void buildPage();
+    void buildStatusBar();
+    void follow(PageChanges what, const QList<int> &objects);
+    void showPage();
+    void fillPageList();
+    void showTitle();
+    void paintMarks(QPainter &painter) const;
+    std::unique_ptr<Gesture> chooseGesture(const Pointer &at);
+
+    Result<> saveAs(QString fileName);
+    void startAutoSave();
+    void opened();
+    void fillRecentProjects(QMenu *menu);
+
+    PagePicture picture;
+    CommandState state;
+    QString pressedTool;
+
+    PageCanvas *page;
+    QScrollArea *fundo;
+    Ruler *HOR, *VER;
+    QComboBox *pagelist;
+    QToolBar *ToolBar, *editBar;
+    QList<QLabel *> panels;
+    QTimer autoSave;
+    TFrmTandrelVersion *version = nullptr; // made when it is wanted, and kept
+};
+
+} // namespace lvdesign

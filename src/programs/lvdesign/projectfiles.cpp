@@ -1,0 +1,175 @@
+#include "editor/recentprojects.h"
+#include "lvdesign/mainwindow.h"
+#include "platform/paths.h"
+
+#include <QApplication>
+#include <QFileInfo>
+#include <QMenu>
+
+namespace lvdesign {
+
+namespace {
+
+constexpr char Filter[] = "Projetos do Lumivarta (*.lvd)|*.lvd", Extension[] = ".lvd";
+
+QString folderFor(const DesignerSettings &settings)
+{
+    if (QFileInfo(settings.DefaultFolder).isDir())
+        return settings.DefaultFolder;
+    const QString usual = inProgramFolder(QStringLiteral("PROJETOS"));
+    return QFileInfo(usual).isDir() ? usual : programFolder();
+}
+
+} // namespace
+
+void TFrmMain::startAutoSave()
+{
+    autoSave.stop();
+    if (settings.AutoSaveEnabled)
+        autoSave.start(settings.AutoSaveMinutes * 60000);
+}
+
+// Below the other commands of the file menu, as it opens.
+void TFrmMain::fillRecentProjects(QMenu *menu)
+{
+    for (QAction *action : menu->actions())
+        if (action->objectName().startsWith(QLatin1String("recent_")))
+            delete action;
+    int place = 0;
+    for (const QString &file : recentProjects()) {
+        if (place == 0)
+            menu->addSeparator()->setObjectName(QStringLiteral("recent_"));
+        QAction *action = menu->addAction(
+            QStringLiteral("&%1 %2").arg(place + 1).arg(QString(file).replace(u'&', QLatin1String("&&"))));
+        action->setObjectName(QStringLiteral("recent_%1").arg(place++));
+        action->setEnabled(!project.isOpen());
+        connect(action, &QAction::triggered, this,
+                [this, file] { Form::attempt(this, [&] { return OpenProject(file); }); });
+    }
+}
+
+void TFrmMain::opened()
+{
+    const ProjectRecord &record = editor.projectRecord();
+    settings.MeasureUnit = record.scale;
+    settings.GridVisible = record.grid == 'S';
+    noteRecentProject(host.run.OpenProjectFile);
+    scrollTo({});
+    showPage();
+}
+
+Result<> TFrmMain::NewProject()
+{
+    ProjectRecord record;
+    record.description = QStringLiteral("NOVO PROJETO");
+    record.scale = settings.MeasureUnit;
+    record.grid = settings.GridVisible ? 'S' : 'N';
+    if (auto created = project.CreateProjectTables(); !created)
+        return created;
+    if (auto added = project.addFirstRows(record); !added) {
+        project.CloseWorkFolder();
+        return added;
+    }
+    opened();
+    return {};
+}
+
+Result<> TFrmMain::OpenProject(const QString &fileName)
+{
+    QString file = fileName;
+    if (file.isEmpty())
+        file = messages().askFile(this, {.title = QStringLiteral("Arquivo de Projeto (.lvd)"),
+                                         .filter = QLatin1String(Filter),
+                                         .folder = folderFor(settings),
+                                         .extension = QStringLiteral("lvd")});
+    if (file.isEmpty())
+        return Error::givenUp();
+    if (!QFileInfo::exists(file))
+        return Error{QStringLiteral("Arquivo de Projeto Inexistente\n%1").arg(file)};
+    if (!file.endsWith(QLatin1String(Extension), Qt::CaseInsensitive))
+        return Error{QStringLiteral("Arquivo de Projeto Inválido\n%1").arg(file)};
+    if (auto closed = CloseProject(); !closed)
+        return closed;
+    if (const auto unpacked = project.UnpackProject(file); !unpacked)
+        return Error{QStringLiteral("Arquivo de Projeto Inconsistente\n%1").arg(unpacked.error().text)};
+    if (const auto tables = project.OpenProjectTables(); !tables) {
+        project.CloseWorkFolder();
+        host.run.OpenProjectFile.clear();
+        return Error{QStringLiteral("Inconsistências na abertura do Projeto\n%1").arg(tables.error().text)};
+    }
+    project.Modified = false;
+    opened();
+    return {};
+}
+
+Result<> TFrmMain::saveAs(QString fileName)
+{
+    if (const auto saved = project.SaveProject(fileName); !saved)
+        return Error{QStringLiteral("Erro na Gravação do arquivo %1\n%2").arg(fileName, saved.error().text)};
+    host.run.OpenProjectFile = fileName;
+    project.Modified = false;
+    noteRecentProject(fileName);
+    showTitle();
+    commands->update();
+    return {};
+}
+
+Result<> TFrmMain::SaveProject()
+{
+    if (!project.isOpen())
+        return Error::givenUp();
+    return host.run.OpenProjectFile.isEmpty() ? SaveProjectAs() : saveAs(host.run.OpenProjectFile);
+}
+
+Result<> TFrmMain::SaveProjectAs()
+{
+    const QFileInfo now(host.run.OpenProjectFile);
+    const bool isNew = host.run.OpenProjectFile.isEmpty();
+    QString file = messages().askFile(this, {.title = QStringLiteral("Arquivo de Projeto (.lvd)"),
+                                             .filter = QLatin1String(Filter),
+                                             .folder = isNew ? folderFor(settings) : now.absolutePath(),
+                                             .name = isNew ? QStringLiteral("Untitled.lvd") : now.fileName(),
+                                             .extension = QStringLiteral("lvd"),
+                                             .save = true});
+    if (file.isEmpty())
+        return Error::givenUp();
+    if (!file.endsWith(QLatin1String(Extension), Qt::CaseInsensitive))
+        file += QLatin1String(Extension);
+    return saveAs(file);
+}
+
+Result<> TFrmMain::SaveIfModified(bool ask)
+{
+    if (!project.isOpen() || !project.Modified || project.Saving || QApplication::activeModalWidget())
+        return {};
+    if (ask && settings.AutoSaveConfirm &&
+        !messages().confirm(this, QStringLiteral("Exitem alterações pendêntes no projeto ainda não salvas. Deseja "
+                                                 "salvar o projeto?")))
+        return Error::givenUp();
+    return SaveProject();
+}
+
+Result<> TFrmMain::CloseProject()
+{
+    if (!project.isOpen())
+        return {};
+    if (project.Modified) {
+        const QString file = host.run.OpenProjectFile;
+        const Answer answer =
+            messages().ask(this, {.text = QStringLiteral("O arquivo %1 foi alterado.\n\nDeseja Salvar o Projeto?")
+                                              .arg(file.isEmpty() ? QStringLiteral("Untitled.lvd") : file),
+                                  .answers = {Answer::Yes, Answer::No, Answer::Cancel},
+                                  .safe = Answer::Cancel});
+        if (answer == Answer::Cancel)
+            return Error::givenUp();
+        if (answer == Answer::Yes)
+            if (auto saved = SaveProject(); !saved)
+                return saved;
+    }
+    project.CloseWorkFolder();
+    host.run.OpenProjectFile.clear();
+    showPage();
+    return {};
+}
+
+} // namespace lvdesign

@@ -1,0 +1,224 @@
+#include "allforms.h"
+#include "lvdesign/ruler.h"
+#include "platform/messages.h"
+#include "window/look.h"
+
+#include <QAction>
+#include <QComboBox>
+#include <QDir>
+#include <QTemporaryDir>
+#include <QtTest>
+
+using lvdesign::TFrmMain;
+
+// The designer's window, driven as its users do.
+class DesignerTest : public QObject
+{
+    Q_OBJECT
+private slots:
+    void initTestCase();
+    void init();
+    void cleanup();
+
+    void everyCommandStands();
+    void opensChangesSaves();
+    void closing_data();
+    void closing();
+    void damagedProject();
+    void newProject();
+    void guides();
+    void anchors();
+
+private:
+    void settle() { QCoreApplication::processEvents(); }
+    QPoint onRuler(QWidget *ruler, int place) const
+    {
+        const QPoint page = ruler->mapFromGlobal(
+            window->canvas()->mapToGlobal(window->canvas()->toWidget(QPointF(place, place)).toPoint()));
+        return ruler->objectName() == "HOR" ? QPoint(page.x(), 10) : QPoint(10, page.y());
+    }
+
+    QTemporaryDir folder;
+    std::unique_ptr<TFrmMain> window;
+    ScriptedMessages *told = nullptr;
+};
+
+void DesignerTest::initTestCase()
+{
+    prepareWindows(*qApp);
+    QVERIFY(QDir().mkpath(folder.filePath("TABLES")));
+    const QDir tables(QStringLiteral(BUILD_FOLDER "/bin/TABLES"));
+    for (const QString &name : tables.entryList(QDir::Files))
+        QVERIFY(QFile::copy(tables.filePath(name), folder.filePath("TABLES/" + name)));
+    setProgramFolder(folder.path());
+}
+
+void DesignerTest::init()
+{
+    auto script = std::make_unique<ScriptedMessages>();
+    told = script.get();
+    installMessages(std::move(script));
+    window = std::make_unique<TFrmMain>();
+    window->show();
+    QVERIFY(QTest::qWaitForWindowActive(window.get()));
+}
+
+void DesignerTest::cleanup()
+{
+    window.reset();
+    installMessages(nullptr);
+}
+
+void DesignerTest::everyCommandStands()
+{
+    QStringList missing;
+    for (const QString &name :
+         QStringLiteral(
+             "item1_1 btnnew Item1_2 btnAbrir Item1_3 btnSalvar item1_4 Item1_5 Item1_6 Item1_7 Item1_8 Item1_9 "
+             "item1_10 Item2_1 btnundo Item2_12 im0 btnmovefrente item2_13 im1 btnmovertras Item2_2 im2 "
+             "btnrecortar Item2_3 im3 btncopiar Item2_4 im4 btncolar Item2_5 im5 btnlimpar Item2_6 im6 item2_21 "
+             "im21 Item2_22 im22 Item2_23 im23 Item2_14 im14 btnaligngrid Item2_7 im7 btnalinha item2_25 im25 "
+             "Item2_9 im9 btnrotacao Item2_8 im8 btnfont item2_17 im17 btntextstyle item2_24 im24 Item2_11 im11 "
+             "btnalteratexto item2_18 im18 btnboxstyle item2_19 im19 btnlinestyle item2_20 im20 btnimagestyle "
+             "Item2_15 im15 btnalteravalue item2_16 im16 btntrocacampo Item2_10 im10 btnprop Item3_1 Item3_2 "
+             "Item3_2_1 Item3_2_2 Item3_3 Item4_1 BtnExecutar item4_2 item4_3 btnfiller item4_4 Item5_1 Item5_2 "
+             "Item5_3 Item5_4 Item5_5 btnconfproj btndatarecord Btnimagelist btnPage btnDados Item6_1 Item6_2 "
+             "Item6_4 btnunselect btnlabel btnbox btnline btnimage btnzoom btnedit btncheckbox btngroupbox BtnMemo "
+             "btnvarimage btngraphic btnbarcode btnvarauto tup tdown tright tleft tctrlup TCtrlDown TCtrlRight "
+             "TCtrlLeft TShiftUp TShiftDown TShiftRight TShiftLeft TCtrlShiftUp TCtrlShiftDown TCtrlShiftRight "
+             "TCtrlShiftLeft TPageUp TPageDown TCtrlPageUp TCtrlPageDown THome TEnd Tedits")
+             .split(' '))
+        if (!window->commands->action(name))
+            missing += name;
+    QCOMPARE(missing, QStringList());
+}
+
+void DesignerTest::opensChangesSaves()
+{
+    const QString file = sampleProject("invoice");
+    QVERIFY(window->OpenProject(file));
+    settle();
+    QCOMPARE(window->windowTitle(), QStringLiteral("Lumivarta Design <Fatura de energia> <%1>").arg(file));
+    auto *pages = window->findChild<QComboBox *>("pagelist");
+    QCOMPARE(pages->count(), 2);
+    QVERIFY(!window->commands->action("btnnew")->isEnabled());
+    QVERIFY(!window->commands->action("btnSalvar")->isEnabled());
+
+    const size_t count = window->editor.objects().size();
+    const ObjectRecord last = window->editor.objects().back();
+    window->editor.select({last.code});
+    settle();
+    window->commands->action("btnlimpar")->trigger();
+    settle();
+    QVERIFY(window->commands->action("btnSalvar")->isEnabled());
+    window->commands->action("btnSalvar")->trigger();
+    QVERIFY(!window->commands->action("btnSalvar")->isEnabled());
+    QVERIFY(window->CloseProject());
+    settle();
+    QCOMPARE(window->windowTitle(), QStringLiteral("Lumivarta Design"));
+
+    QVERIFY(window->OpenProject(file));
+    settle();
+    QCOMPARE(window->editor.objects().size(), count - 1);
+    QCOMPARE(told->said, QStringList());
+}
+
+void DesignerTest::closing_data()
+{
+    QTest::addColumn<QList<Answer>>("answers");
+    QTest::addColumn<bool>("closes");
+    QTest::addColumn<bool>("keeps"); // the change
+    QTest::newRow("saves") << QList<Answer>{Answer::Yes} << true << true;
+    QTest::newRow("drops") << QList<Answer>{Answer::No} << true << false;
+    QTest::newRow("stays") << QList<Answer>{Answer::Cancel} << false << false;
+}
+
+void DesignerTest::closing()
+{
+    QFETCH(QList<Answer>, answers);
+    const QString file = sampleProject("labels");
+    QVERIFY(window->OpenProject(file));
+    const size_t count = window->editor.objects().size();
+    QVERIFY(window->editor.remove({window->editor.objects().front().code}));
+    told->answers = answers;
+    QTEST(window->close(), "closes");
+    QCOMPARE(told->said,
+             QStringList{QStringLiteral("O arquivo %1 foi alterado.\n\nDeseja Salvar o Projeto?").arg(file)});
+    QCOMPARE(window->project.isOpen(), window->isVisible());
+
+    Host host;
+    ProjectSession stored(host);
+    QVERIFY(stored.UnpackProject(file) && stored.OpenProjectTables());
+    QFETCH(bool, keeps);
+    QCOMPARE(stored.content().pages[0].objects.size(), keeps ? count - 1 : count);
+    if (window->project.isOpen()) {
+        told->answers = {Answer::No};
+        QVERIFY(window->CloseProject());
+    }
+}
+
+void DesignerTest::damagedProject()
+{
+    const QString file = folder.filePath("quebrado.lvd");
+    QFile broken(file);
+    QVERIFY(broken.open(QIODevice::WriteOnly) && broken.write("PK no archive at all") > 0);
+    broken.close();
+    const auto opened = window->OpenProject(file);
+    QVERIFY(!opened && opened.error().text.startsWith("Arquivo de Projeto Inconsistente"));
+    QVERIFY(!window->project.isOpen() && window->host.run.OpenProjectFile.isEmpty());
+    QVERIFY(window->commands->action("btnnew")->isEnabled());
+}
+
+void DesignerTest::newProject()
+{
+    window->commands->action("btnnew")->trigger();
+    settle();
+    QCOMPARE(window->canvas()->page(), QSize(794, 1123));
+    told->files = {folder.filePath("Cliente")};
+    window->commands->action("btnSalvar")->trigger();
+    QVERIFY(QFileInfo::exists(folder.filePath("Cliente.lvd")) && QFileInfo::exists(folder.filePath("Cliente.lvr")));
+    QVERIFY(window->CloseProject());
+    QCOMPARE(told->said, QStringList{"Arquivo de Projeto (.lvd)"});
+}
+
+void DesignerTest::guides()
+{
+    QVERIFY(window->OpenProject(sampleProject("invoice")));
+    settle();
+    auto *ruler = window->findChild<lvdesign::Ruler *>("HOR");
+    const auto drag = [&](int from, int to) {
+        QTest::mousePress(ruler, Qt::LeftButton, {}, onRuler(ruler, from));
+        if (to != from)
+            QTest::mouseMove(ruler, onRuler(ruler, to));
+        QTest::mouseRelease(ruler, Qt::LeftButton, {}, onRuler(ruler, to));
+        settle();
+        return window->editor.page().lineHor;
+    };
+    QCOMPARE(drag(90, 121), 120); // snaps to the grid
+    QVERIFY(window->project.Modified);
+    QTest::mousePress(ruler, Qt::LeftButton, {}, onRuler(ruler, 120));
+    QTest::mouseMove(ruler, onRuler(ruler, 300));
+    QTest::keyClick(window.get(), Qt::Key_Escape);
+    QTest::mouseRelease(ruler, Qt::LeftButton, {}, onRuler(ruler, 300));
+    settle();
+    QCOMPARE(window->editor.page().lineHor, 120);
+    QCOMPARE(drag(120, 120), -1); // a click takes it away
+    QCOMPARE(drag(120, 5), -1);   // there is none in the margin
+    window->project.Modified = false;
+}
+
+void DesignerTest::anchors()
+{
+    QVERIFY(window->OpenProject(sampleProject("invoice")));
+    settle();
+    auto *ruler = window->findChild<lvdesign::Ruler *>("HOR");
+    for (const int place : {240, 120, 5, 240})
+        QTest::mouseClick(ruler, Qt::RightButton, {}, onRuler(ruler, place));
+    QCOMPARE(window->settings.AnchorList, QList<int>{120});
+    DesignerSettings next;
+    next.load();
+    QCOMPARE(next.AnchorList, QList<int>{120});
+}
+
+QTEST_MAIN(DesignerTest)
+#include "designer_test.moc"
