@@ -103,6 +103,17 @@ cat > "$folder/laser.ppd" <<'EOF'
 *PaperDimension A4/A4: "595 842"
 *PaperDimension Letter/Letter: "612 792"
 *PaperDimension A5/A5: "420 595"
+*VariablePaperSize: True
+*MaxMediaWidth: "612"
+*MaxMediaHeight: "1008"
+*HWMargins: 12 12 12 12
+*NonUIOrderDependency: 100 AnySetup *CustomPageSize
+*CustomPageSize True: "pop pop pop <</PageSize[5 -2 roll]>>setpagedevice"
+*ParamCustomPageSize Width: 1 points 144 612
+*ParamCustomPageSize Height: 2 points 144 1008
+*ParamCustomPageSize WidthOffset: 3 points 0 0
+*ParamCustomPageSize HeightOffset: 4 points 0 0
+*ParamCustomPageSize Orientation: 5 int 0 0
 *OpenUI *InputSlot/Tray: PickOne
 *DefaultInputSlot: Upper
 *InputSlot Upper/Upper: ""

@@ -15,7 +15,8 @@
 
 namespace {
 
-constexpr int FirstOwnPaper = 512;
+constexpr int FirstOwnPaper = 512, CustomPaper = 256;
+constexpr QMargins UsualMargins{42, 42, 42, 42};
 
 constexpr char RunMark[] = "lumivarta-run";
 
@@ -143,7 +144,10 @@ public:
         } else if (name == "media-supported" && printer.papers.empty()) {
             for (int i = 0; i < count; ++i)
                 if (const pwg_media_t *media = pwgMediaForPWG(ippGetString(attribute, i, nullptr)))
-                    addPaper(text(attribute, i), {media->width / 10, media->length / 10}, {42, 42, 42, 42});
+                    addPaper(text(attribute, i), {media->width / 10, media->length / 10}, UsualMargins);
+        } else if (name == "media-size-supported") {
+            for (int i = 0; i < count; ++i)
+                takeCustomSizes(ippGetCollection(attribute, i));
         } else if (name == "media-col-database") {
             printer.papers.clear();
             for (int i = 0; i < count; ++i)
@@ -155,6 +159,10 @@ public:
     {
         if (printer.papers.empty())
             printer.papers = standardPapers();
+        if (!printer.largestCustom.isEmpty()) {
+            const QSize usual = QSize(2100, 2970).expandedTo(printer.smallestCustom).boundedTo(printer.largestCustom);
+            printer.papers.push_back({CustomPaper, QStringLiteral("Personalizado"), {}, usual, UsualMargins});
+        }
         if (printer.driver.isEmpty())
             printer.driver = printer.name;
         printer.isDefault = printer.name == usual;
@@ -173,18 +181,31 @@ private:
             ipp_attribute_t *found = ippFindAttribute(media, name, IPP_TAG_INTEGER);
             return found ? ippGetInteger(found, 0) / 10 : 0;
         };
+        const QMargins margins(whole("media-left-margin"), whole("media-top-margin"), whole("media-right-margin"),
+                               whole("media-bottom-margin"));
         ipp_attribute_t *size = ippFindAttribute(media, "media-size", IPP_TAG_BEGIN_COLLECTION);
         if (!size)
             return;
         ipp_attribute_t *x = ippFindAttribute(ippGetCollection(size, 0), "x-dimension", IPP_TAG_INTEGER);
         ipp_attribute_t *y = ippFindAttribute(ippGetCollection(size, 0), "y-dimension", IPP_TAG_INTEGER);
-        if (!x || !y) // a range of custom sizes
-            return;
+        if (!x || !y)
+            return takeCustomSizes(ippGetCollection(size, 0));
         const pwg_media_t *named = pwgMediaForSize(ippGetInteger(x, 0), ippGetInteger(y, 0));
         addPaper(QString::fromUtf8(named && named->pwg ? named->pwg : ""),
-                 {ippGetInteger(x, 0) / 10, ippGetInteger(y, 0) / 10},
-                 {whole("media-left-margin"), whole("media-top-margin"), whole("media-right-margin"),
-                  whole("media-bottom-margin")});
+                 {ippGetInteger(x, 0) / 10, ippGetInteger(y, 0) / 10}, margins);
+    }
+
+    // Ranges of both sides: the printer takes sizes of one's own.
+    void takeCustomSizes(ipp_t *size)
+    {
+        ipp_attribute_t *x = ippFindAttribute(size, "x-dimension", IPP_TAG_RANGE),
+                        *y = ippFindAttribute(size, "y-dimension", IPP_TAG_RANGE);
+        if (!x || !y)
+            return;
+        int widest = 0, longest = 0;
+        const int narrowest = ippGetRange(x, 0, &widest), shortest = ippGetRange(y, 0, &longest);
+        printer.smallestCustom = QSize(narrowest, shortest) / 10;
+        printer.largestCustom = QSize(widest, longest) / 10;
     }
 
     // A size may come several times, also borderless; the widest margins are what every tray can do.
@@ -222,9 +243,9 @@ std::vector<PrinterDescription> SpoolerPrinters::printers()
         return {};
     ipp_t *request = ippNewRequest(IPP_OP_CUPS_GET_PRINTERS);
     static const char *const wanted[] = {
-        "printer-name",           "printer-make-and-model", "color-supported",
-        "copies-supported",       "sides-supported",        "printer-resolution-supported",
-        "media-source-supported", "media-supported",        "media-col-database"};
+        "printer-name",       "printer-make-and-model",       "color-supported",        "copies-supported",
+        "sides-supported",    "printer-resolution-supported", "media-source-supported", "media-supported",
+        "media-col-database", "media-size-supported"};
     ippAddStrings(request, IPP_TAG_OPERATION, IPP_TAG_KEYWORD, "requested-attributes", std::size(wanted), nullptr,
                   wanted);
     ipp_t *answer = cupsDoRequest(connection.get(), request, "/");
@@ -285,7 +306,7 @@ Result<int> SpoolerPrinters::createJob(const PrintTicket &ticket)
                      : ticket.duplex == 2 ? "two-sided-long-edge"
                                           : "two-sided-short-edge");
     const PaperDescription *paper = printer->paper(ticket.paper);
-    const QSize tenths = paper ? paper->tenths : ticket.customTenths;
+    const QSize tenths = paper && paper->code != CustomPaper ? paper->tenths : ticket.customTenths;
     QByteArray media;
     if (!tenths.isEmpty())
         media += "media-size={x-dimension=" + QByteArray::number(tenths.width() * 10) +

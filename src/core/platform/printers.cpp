@@ -8,6 +8,7 @@
 
 #include <QDir>
 #include <QFileInfo>
+#include <QRect>
 #include <QRegularExpression>
 
 #include <algorithm>
@@ -61,6 +62,8 @@ public:
         for (const QString &file : filesIn(folder, QStringLiteral("*.printer")))
             if (auto described = readPrinterDescription(folder + u'/' + file))
                 all.push_back(std::move(*described));
+        for (PrinterDescription &printer : all) // as projects and the catalogue can keep the name
+            printer.driver = fromAnsi(toAnsi(printer.driver)).left(128).trimmed();
         all.push_back(pdfPrinter());
         all.back().isDefault = isOnlyOne;
         return all;
@@ -179,6 +182,11 @@ Result<PrinterDescription> readPrinterDescription(const QString &path)
         return Error{QStringLiteral("%1: a linha %2 não descreve uma impressora").arg(path).arg(line)};
     };
     const auto yes = [](const QString &value) { return sameText(value, u"sim") || sameText(value, u"yes"); };
+    constexpr int Longest = 100000, Finest = 9999; // 10 m; four digits in the catalogue
+    const auto sizeOf = [](const QString &text) {  // empty when there is no such paper
+        const QSize size(intOr(text.section(u'x', 0, 0), 0), intOr(text.section(u'x', 1), 0));
+        return size.width() > Longest || size.height() > Longest ? QSize() : size;
+    };
     int number = 0;
     for (const QString &line : linesOf(QString::fromUtf8(*content))) {
         ++number;
@@ -201,20 +209,23 @@ Result<PrinterDescription> readPrinterDescription(const QString &path)
             printer.maxCopies = qMax(1, intOr(value, 1));
         } else if (key == QLatin1String("resolutions")) {
             for (const QString &dpi : value.split(u' ', Qt::SkipEmptyParts))
-                if (const int dots = intOr(dpi, 0); dots > 0)
+                if (const int dots = intOr(dpi, 0); dots > 0 && dots <= Finest)
                     printer.resolutions.push_back(dots);
         } else if (key == QLatin1String("tray") && items.size() == 2) {
             printer.trays.push_back({intOr(items[0], 7), items[1], {}});
         } else if (key == QLatin1String("paper") && items.size() >= 3) {
-            const QStringList size = items[2].split(u'x');
             const QStringList edges = items.value(3).split(u' ', Qt::SkipEmptyParts);
-            const QSize tenths(intOr(size.value(0), 0), intOr(size.value(1), 0));
-            if (tenths.isEmpty())
-                return wrong(number);
+            const QSize tenths = sizeOf(items[2]);
             PaperDescription paper{intOr(items[0], 256), items[1], {}, tenths, UsualMargins};
+            const auto edge = [&](int i) { return qBound(0, intOr(edges[i], 0), Longest); };
             if (edges.size() == 4)
-                paper.margins = {intOr(edges[0], 0), intOr(edges[1], 0), intOr(edges[2], 0), intOr(edges[3], 0)};
+                paper.margins = {edge(0), edge(1), edge(2), edge(3)};
+            if (tenths.isEmpty() || QRect(QPoint(), tenths).marginsRemoved(paper.margins).isEmpty())
+                return wrong(number);
             printer.papers.push_back(paper);
+        } else if (key == QLatin1String("custom") && items.size() == 2) {
+            printer.smallestCustom = sizeOf(items[0]);
+            printer.largestCustom = sizeOf(items[1]);
         } else {
             return wrong(number);
         }

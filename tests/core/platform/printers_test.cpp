@@ -62,6 +62,9 @@ void PrintersTest::describesWhatIsThere()
     QVERIFY(laser.paper(9) && laser.paper(1) && laser.paper(11));
     QCOMPARE(laser.paper(9)->tenths, QSize(2100, 2970));
     QCOMPARE(laser.paper(9)->margins, QMargins(42, 42, 42, 42));
+    QVERIFY(laser.paper(256));
+    QCOMPARE(laser.smallestCustom, QSize(508, 508));
+    QCOMPARE(laser.largestCustom, QSize(2159, 3556));
     QCOMPARE(laser.trays.size(), size_t(3));
     for (const TrayDescription &tray : laser.trays) // a project keeps two digits
         QVERIFY2(tray.code > 0 && tray.code < 100, qPrintable(tray.name));

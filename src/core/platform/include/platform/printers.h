@@ -40,6 +40,7 @@ struct PrinterDescription
     bool duplex = false;
     bool color = true;
     int maxCopies = 999;
+    QSize smallestCustom, largestCustom; // 1/10 mm; empty when the printer takes no other sizes, or doesn't say
 
     const PaperDescription *paper(int code) const;
     const TrayDescription *tray(int code) const;
@@ -94,6 +95,7 @@ inline constexpr char PdfPrinterName[] = "Lumivarta PDF";
 //     duplex = sim
 //     color = não
 //     copies = 999
+//     custom = 900 x 1480; 2159 x 3556             smallest and largest size of one's own, 1/10 mm
 //     paper = 9; A4; 2100 x 2970; 42 42 42 42      code; name; 1/10 mm; margins left, top, right, bottom
 //     tray = 7; Automática                         code; name
 Result<PrinterDescription> readPrinterDescription(const QString &path);
