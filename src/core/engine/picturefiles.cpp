@@ -5,11 +5,13 @@
 #include <QFileInfo>
 #include <QMutex>
 
+constexpr int MostKb = 32 * 1024; // of pictures kept
+
 // A project shows a few files again and again; a photo of its own on each page only passes by.
 struct PictureFiles::Store
 {
     QMutex guard;
-    QCache<QString, Picture> recent{32 * 1024}; // in KB
+    QCache<QString, Picture> recent{MostKb};
 };
 
 namespace {
@@ -19,7 +21,7 @@ int sizeInKb(const Picture &picture)
     const QSize size = picture.size();
     const qint64 bytes =
         picture.jpeg().isEmpty() ? qint64(size.width()) * size.height() * 4 : qint64(picture.jpeg().size());
-    return int(bytes / 1024) + 1;
+    return int(qMin<qint64>(bytes / 1024 + 1, MostKb)); // a large one is kept alone, or each page would read it again
 }
 
 } // namespace

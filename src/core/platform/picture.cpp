@@ -1,11 +1,14 @@
 #include "platform/picture.h"
 
 #include "jpegheader.h"
+#include "picturewmf.h"
 
 #include "platform/files.h"
 
 #include <QBuffer>
 #include <QCryptographicHash>
+#include <QFileInfo>
+#include <QHash>
 #include <QImageReader>
 #include <QImageWriter>
 #include <QPainter>
@@ -49,6 +52,39 @@ QImage normalized(const QImage &image)
     opaque.fill(Qt::white);
     QPainter(&opaque).drawImage(QRect(QPoint(), opaque.size()), image);
     return opaque;
+}
+
+// The same picture in one or eight bits a dot where its colours allow it.
+QImage withFewestBits(const QImage &image)
+{
+    if (image.format() != QImage::Format_RGB32)
+        return image;
+    QHash<QRgb, uchar> places;
+    QList<QRgb> colors;
+    QImage small(image.size(), QImage::Format_Indexed8);
+    for (int y = 0; y < image.height(); ++y) {
+        const QRgb *const from = reinterpret_cast<const QRgb *>(image.constScanLine(y));
+        uchar *const to = small.scanLine(y);
+        for (int x = 0; x < image.width(); ++x) {
+            if (x > 0 && from[x] == from[x - 1]) {
+                to[x] = to[x - 1];
+                continue;
+            }
+            const QRgb color = from[x] | 0xFF000000;
+            auto place = places.constFind(color);
+            if (place == places.cend()) {
+                if (colors.size() == 256)
+                    return image;
+                place = places.insert(color, uchar(colors.size()));
+                colors += color;
+            }
+            to[x] = *place;
+        }
+    }
+    small.setColorTable(colors);
+    const bool isTwoToned =
+        std::ranges::all_of(colors, [](QRgb color) { return color == WhiteDot || color == BlackDot; });
+    return isTwoToned ? image.convertToFormat(QImage::Format_Mono, Qt::ThresholdDither) : small;
 }
 
 struct Kind
@@ -147,9 +183,13 @@ Picture::Picture(const QImage &image)
 
 Result<Picture> Picture::fromBytes(const QByteArray &bytes)
 {
+    if (isMetafile(bytes)) {
+        const auto drawn = metafileImage(bytes);
+        return drawn ? Result<Picture>(Picture(withFewestBits(*drawn))) : drawn.error();
+    }
     const auto kind = std::ranges::find_if(Kinds, [&](const Kind &kind) { return bytes.startsWith(kind.start); });
     if (kind == std::end(Kinds))
-        return Error{QStringLiteral("O formato da imagem não é conhecido; use BMP, GIF, JPEG ou PNG")};
+        return Error{QStringLiteral("O formato da imagem não é conhecido; use BMP, GIF, JPEG, PNG ou WMF")};
     Picture picture;
     if (!qstrcmp(kind->format, "jpeg")) {
         const auto header = JpegHeader::read(bytes);
@@ -171,6 +211,22 @@ Result<Picture> Picture::fromFile(const QString &path)
     if (!bytes)
         return bytes.error();
     return fromBytes(*bytes);
+}
+
+Result<Picture> Picture::chosen(const QString &path, bool metafiles)
+{
+    static const QStringList accepted{QStringLiteral("BMP"), QStringLiteral("GIF"), QStringLiteral("JPG"),
+                                      QStringLiteral("JPEG"), QStringLiteral("WMF")};
+    const qsizetype kind = accepted.indexOf(QFileInfo(path).suffix().toUpper());
+    if (kind >= 0 && (metafiles || kind + 1 < accepted.size()))
+        if (auto picture = fromFile(path))
+            return picture;
+    return Error{QStringLiteral("Arquivo de imagem não aceito")};
+}
+
+Result<QByteArray> Picture::stored() const
+{
+    return jpeg().isEmpty() ? bmpBytes(withFewestBits(image())) : jpeg();
 }
 
 QSize Picture::size() const

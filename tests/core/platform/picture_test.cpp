@@ -2,6 +2,7 @@
 
 #include <QBuffer>
 #include <QImageReader>
+#include <QTemporaryDir>
 #include <QTest>
 
 namespace {
@@ -91,6 +92,40 @@ private slots:
         const auto picture = Picture::fromBytes(bytes);
         QVERIFY(!picture);
         QVERIFY(!picture.error().text.isEmpty());
+    }
+
+    // A project keeps what can be read again, and no more of it than needed.
+    void storedInAProject()
+    {
+        QImage flag(64, 64, QImage::Format_RGB32);
+        flag.fill(Qt::red);
+        flag.setPixel(5, 5, qRgb(0, 0, 255));
+        QImage many(64, 64, QImage::Format_RGB32);
+        for (int i = 0; i < 64 * 64; ++i)
+            many.setPixel(i % 64, i / 64, qRgb(i % 64 * 4, i / 64 * 4, 0));
+        const int sizes[] = {13 * 7 * 4 + 54, 64 * 64 + 1100, 64 * 64 * 3 + 100};
+        const int *size = sizes;
+        for (const QImage &image : {stripes().convertToFormat(QImage::Format_RGB32), flag, many}) {
+            const QByteArray bytes = *Picture(image).stored();
+            QVERIFY(bytes.size() <= *size++);
+            QCOMPARE(Picture::fromBytes(bytes)->image().convertToFormat(QImage::Format_RGB32), image);
+        }
+        const QByteArray photo = saved(sample(), "jpg");
+        QCOMPARE(*Picture::fromBytes(photo)->stored(), photo);
+    }
+
+    void chosenByAPerson()
+    {
+        QTemporaryDir folder;
+        const auto choose = [&](const char *name, const QByteArray &bytes) {
+            QFile file(folder.filePath(name));
+            return file.open(QIODevice::WriteOnly) && file.write(bytes) == bytes.size() && file.flush() &&
+                   Picture::chosen(file.fileName());
+        };
+        QVERIFY(choose("photo.JPEG", saved(sample(), "jpg")));
+        QVERIFY(!choose("drawing.png", saved(sample(), "png")));
+        QVERIFY(!choose("text.bmp", "BM and no more"));
+        QCOMPARE(Picture::chosen(folder.filePath("none.bmp")).error().text, "Arquivo de imagem não aceito");
     }
 
     void jpegKeepsItsData()

@@ -17,9 +17,11 @@ public:
     Picture() = default;
     explicit Picture(const QImage &image);
 
-    // BMP, GIF (first picture), JPEG, PNG; a clear refusal of what can't be read.
+    // BMP, GIF (first picture), JPEG, PNG, and WMF drawn at 12 times its size; a clear refusal of what can't be read.
     static Result<Picture> fromBytes(const QByteArray &bytes);
     static Result<Picture> fromFile(const QString &path);
+    // A file that a person chose for a project: BMP, GIF, JPEG, and WMF where it may be. The error is for a message box.
+    static Result<Picture> chosen(const QString &path, bool metafiles = true);
 
     bool isNull() const { return !content; }
     QSize size() const;
@@ -28,6 +30,9 @@ public:
     QByteArray jpeg() const; // empty when it was no JPEG
     bool isMonochrome() const;
     Picture turned(int degrees) const; // quarter turns, exact to the pixel
+
+    // For a picture column: a JPEG as it was, anything else as a bitmap of few bits.
+    Result<QByteArray> stored() const;
 
     QByteArray fingerprint() const; // the same for equal pictures, from whatever files they came
 
