@@ -2,6 +2,8 @@
 
 #include "platform/text.h"
 
+#include <QSet>
+
 #include <algorithm>
 
 namespace {
@@ -27,7 +29,7 @@ FieldLayout fieldLayout(FieldRecord record, const std::vector<ImageListRecord> &
     return field;
 }
 
-ObjectLayout objectLayout(ObjectRecord record, const PageLayout &page)
+ObjectLayout objectLayout(ObjectRecord record, const PageLayout &page, const ObjectLayout *before = nullptr)
 {
     ObjectLayout object;
     const int kind = record.type;
@@ -40,7 +42,9 @@ ObjectLayout objectLayout(ObjectRecord record, const PageLayout &page)
         object.face = &FontFace::get(record.fontName, record.fontBold == 'S', record.fontItalic == 'S');
     switch (kind) {
     case ObjectKind::Image:
-        if (auto picture = Picture::fromBytes(record.picture))
+        if (before && before->record.picture == record.picture)
+            object.picture = before->picture;
+        else if (auto picture = Picture::fromBytes(record.picture))
             object.picture = std::move(*picture);
         break;
     case ObjectKind::Expression:
@@ -61,8 +65,8 @@ ObjectLayout objectLayout(ObjectRecord record, const PageLayout &page)
         object.singleChoice = object.slot >= 0 && page.fields[size_t(object.slot)].record.aux2 != 0;
         break;
     case ObjectKind::Graphic: {
-        object.chart = ChartSettings::parse(record.varLabel);
-        const ChartAxis &y = object.chart.y;
+        object.chart = std::make_shared<ChartSettings>(ChartSettings::parse(record.varLabel));
+        const ChartAxis &y = object.chart->y;
         const auto fieldOf = [&page](const QString &limit) {
             const QStringView name = chartField(limit);
             return name.isEmpty() ? -1 : page.slotOf(name);
@@ -112,6 +116,24 @@ ProjectLayout::ProjectLayout(ProjectContent content, const QString &folder)
         }
         for (ObjectRecord &record : source.objects)
             page.objects.push_back(objectLayout(std::move(record), page));
+    }
+}
+
+void ProjectLayout::setObjects(int page, const std::vector<ObjectRecord> &objects, const QList<int> &changed)
+{
+    PageLayout &layout = pages[size_t(page)];
+    std::vector<ObjectLayout> before = std::exchange(layout.objects, {});
+    QHash<int, ObjectLayout *> known;
+    for (ObjectLayout &object : before)
+        known.insert(object.record.code, &object);
+    const QSet<int> again(changed.begin(), changed.end());
+    layout.objects.reserve(objects.size());
+    for (const ObjectRecord &record : objects) {
+        ObjectLayout *old = known.value(record.code);
+        if (old && !again.isEmpty() && !again.contains(record.code))
+            layout.objects.push_back(std::move(*old));
+        else
+            layout.objects.push_back(objectLayout(record, layout, old));
     }
 }
 

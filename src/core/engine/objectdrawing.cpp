@@ -159,8 +159,8 @@ TobLabel ObjectDrawing::labelOf(const ObjectLayout &object, const QRect &box, co
     label.LayoutWidth = record.width;
     label.LayoutHeight = record.height;
     label.Text = content.text;
-    label.CharSpacing = record.lines[2].height;
-    label.LineSpacing = isPlainText ? record.lines[3].height : 0;
+    label.CharSpacing = record.characterSpacing();
+    label.LineSpacing = isPlainText ? record.lineSpacing() : 0;
     if (isCheckBox) {
         label.Checked = content.checked;
     } else {
@@ -361,7 +361,8 @@ void ObjectDrawing::drawChart(const ObjectLayout &object, const QRect &box, cons
     setPlace(chart, box);
     chart.Visible = object.record.visible;
     chart.Rotation = scale.rotation(object.record.rotation);
-    chart.Settings = object.chart;
+    if (object.chart)
+        chart.Settings = *object.chart;
     QString *const limits[] = {&chart.Settings.y.maximum, &chart.Settings.y.minimum, &chart.Settings.y.increment};
     for (size_t i = 0; i < content.chartLimits.size(); ++i)
         if (!content.chartLimits[i].isNull())

@@ -59,8 +59,9 @@ void stamp(QImage &target, const GlyphSheet::Glyph &glyph, QPoint at, const QRec
     const bool isOneBit = target.depth() == 1;
     // Which of the two bits is nearer to the colour.
     const bool bit = isOneBit && (qGray(target.color(1)) > qGray(target.color(0))) == (qGray(color) >= 128);
-    for (int y = visible.top(); y <= visible.bottom(); ++y) {
-        uchar *row = target.scanLine(y);
+    const qsizetype stride = target.bytesPerLine();
+    uchar *row = target.bits() + visible.top() * stride;
+    for (int y = visible.top(); y <= visible.bottom(); ++y, row += stride) {
         const uchar *coverage = glyph.coverage.data() + size_t(y - box.top()) * size_t(box.width()) - box.left();
         for (int x = visible.left(); x <= visible.right(); ++x) {
             if (coverage[x] == 0)

@@ -247,6 +247,10 @@ void ImageCanvas::picture(const QRect &box, const Picture &picture, const QRect 
         painter.drawImage(box, image, part);
         return;
     }
+    if (smaller && !shaded && part == image.rect()) {
+        painter.drawImage(box.topLeft(), picture.scaled(box.size()));
+        return;
+    }
     const QImage cut = part == image.rect() ? image : image.copy(part);
     const QImage fitted =
         cut.convertToFormat(QImage::Format_RGB32)

@@ -160,6 +160,25 @@ struct Picture::Content
         return turn.content;
     }
 
+    // A screen shows it again and again at one size.
+    QImage scaled(QSize wanted) const
+    {
+        constexpr int MostKept = 1 << 20; // dots
+        {
+            const std::lock_guard lock(scaling);
+            if (shown.size() == wanted)
+                return shown;
+        }
+        const QImage made = image()
+                                .convertToFormat(QImage::Format_RGB32)
+                                .scaled(wanted, Qt::IgnoreAspectRatio, Qt::SmoothTransformation);
+        if (qint64(wanted.width()) * wanted.height() <= MostKept) {
+            const std::lock_guard lock(scaling);
+            shown = made;
+        }
+        return made;
+    }
+
     const QByteArray jpeg;
     const QSize size;
 
@@ -173,6 +192,8 @@ private:
     mutable QImage pixels;
     mutable QByteArray print;
     mutable std::array<Turn, 3> turns;
+    mutable std::mutex scaling;
+    mutable QImage shown;
 };
 
 Picture::Picture(const QImage &image)
@@ -238,6 +259,11 @@ const QImage &Picture::image() const
 {
     static const QImage none;
     return content ? content->image() : none;
+}
+
+QImage Picture::scaled(QSize size) const
+{
+    return content ? content->scaled(size) : QImage();
 }
 
 QByteArray Picture::jpeg() const

@@ -53,6 +53,41 @@ private slots:
         QVERIFY(found[0][0].width() < 60 && found[0][0].height() < 30);
         QCOMPARE(found[0].mid(1), expected.mid(1));
     }
+
+    // An edit compiles what it has changed; the others and their pictures stay as they are.
+    void editedObjects()
+    {
+        TestDocument document("Label 0,0 99x20 um\nLabel 0,20 99x20 dois\n", "");
+        ProjectLayout &layout = *document.layout;
+        std::vector<ObjectRecord> objects{layout.pages[0].objects[0].record, layout.pages[0].objects[1].record};
+        objects.push_back(objects[1]);
+        objects[2].code = 99;
+        objects[2].type = ObjectKind::Image;
+        QImage logo(10, 10, QImage::Format_RGB32);
+        logo.fill(Qt::red);
+        objects[2].picture = *bmpBytes(logo);
+        layout.setObjects(0, objects, {99});
+        const QImage *decoded = &layout.pages[0].objects[2].picture.image();
+        QCOMPARE(decoded->size(), logo.size());
+        const auto shown = [&] {
+            RecordingCanvas canvas;
+            DesignPainter(layout, 0, canvas, document.pictures).DrawObjects();
+            return canvas.textsOnly().join(' ');
+        };
+        objects[0].text = "tres";
+        objects[2].left = 50;
+        layout.setObjects(0, objects, {objects[0].code, objects[2].code});
+        QCOMPARE(shown(), QStringLiteral("tres dois"));
+        QCOMPARE(layout.pages[0].objects[2].record.left, 50);
+        QCOMPARE(&layout.pages[0].objects[2].picture.image(), decoded);
+
+        std::swap(objects[0], objects[1]); // brought to the front
+        objects.pop_back();
+        layout.setObjects(0, objects, {objects[1].code});
+        QCOMPARE(shown(), QStringLiteral("dois tres"));
+        layout.setObjects(0, {});
+        QCOMPARE(shown(), QString());
+    }
 };
 
 QTEST_MAIN(DesignPainterTest)

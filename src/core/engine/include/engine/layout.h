@@ -12,9 +12,10 @@
 #include <QHash>
 
 #include <array>
+#include <memory>
 
-// A project compiled once for a run: masks parsed, expressions compiled, pictures and fonts found. Nothing here
-// changes while pages are drawn, so any number of threads may read it.
+// A project compiled once: masks parsed, expressions compiled, pictures and fonts found. Nothing here changes while
+// pages are drawn, so any number of threads may read it.
 
 struct FieldLayout
 {
@@ -39,7 +40,7 @@ struct ObjectLayout
     BankText bank;
     QStringList lines;                          // copies of a ViaText, options of a GroupBox
     bool singleChoice = false;                  // of a GroupBox
-    ChartSettings chart;                        // of a Graphic
+    std::shared_ptr<const ChartSettings> chart; // of a Graphic
     std::array<int, 3> chartLimits{-1, -1, -1}; // the fields that the maximum, minimum and step of its values come from
 };
 
@@ -65,6 +66,10 @@ struct ProjectLayout
     std::vector<PageLayout> pages; // in the order of pages
     std::vector<ImageListRecord> imageLists;
     QHash<QPair<int, int>, Picture> itemPictures; // by list and item
+    // What a designer has made of a page's objects, from bottom to top. Those whose CODOBJECT was changed, all of them
+    // when nothing is named, are compiled again; a picture that is the same stays as it was decoded.
+    void setObjects(int page, const std::vector<ObjectRecord> &objects, const QList<int> &changed = {});
+
     QString workFolder;
     bool oldSymbols = false; // the data file comes from a host that writes PC-850
 

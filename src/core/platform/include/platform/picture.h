@@ -27,7 +27,8 @@ public:
     QSize size() const;
     // Black and white in one bit (white is 1), anything else as RGB32; what was transparent is white.
     const QImage &image() const;
-    QByteArray jpeg() const; // empty when it was no JPEG
+    QImage scaled(QSize size) const; // smoothly, as RGB32
+    QByteArray jpeg() const;         // empty when it was no JPEG
     bool isMonochrome() const;
     Picture turned(int degrees) const; // quarter turns, exact to the pixel
 
