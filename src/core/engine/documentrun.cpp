@@ -78,7 +78,7 @@ DocumentRun::~DocumentRun() = default;
 
 QString DocumentRun::dataFile() const
 {
-    return host.run.DataFileName;
+    return host.job.DataFileName;
 }
 
 QString DocumentRun::scriptFile() const
@@ -116,10 +116,10 @@ DocumentRun::Conversion DocumentRun::RunConversion(QString &reason)
     };
     ConversionRequest request;
     request.ScriptFile = scriptFile();
-    if (request.ScriptFile.isEmpty() || sameText(run.DataFileName, inWorkFolder("default.txt")))
+    if (request.ScriptFile.isEmpty() || sameText(host.job.DataFileName, inWorkFolder("default.txt")))
         return Conversion::Done;
     request.DescFile = inWorkFolder("lvwdefault.idw");
-    request.InputFile = run.DataFileName;
+    request.InputFile = host.job.DataFileName;
     request.OutputFile = inWorkFolder("FILEOUT.txt");
     // Two forms of an older program always show their progress.
     const QString form = upper(QFileInfo(QString(run.ProjectFile).replace(u'\\', u'/')).fileName());
@@ -135,7 +135,7 @@ DocumentRun::Conversion DocumentRun::RunConversion(QString &reason)
     conversion.WrapText = wrapText;
     const QString result = conversion.RunScript(request);
     if (result.startsWith(QLatin1String("<ok>"))) {
-        run.DataFileName = request.OutputFile;
+        host.job.DataFileName = request.OutputFile;
         return Conversion::Done;
     }
     reason = result;
@@ -149,10 +149,10 @@ bool DocumentRun::LoadDataFile(bool askValidation)
     RunParameters &run = host.run;
     pages = {};
     pictures.forget();
-    logStep(run, u"P12A INICIO CARREGA DADOS", u"P12A - INICIO DA CARGA DADOS - OK");
+    logStep(host.steps, u"P12A INICIO CARREGA DADOS", u"P12A - INICIO DA CARGA DADOS - OK");
     QString reason;
     if (const Conversion done = RunConversion(reason); done != Conversion::Done) {
-        logStep(run, u"P12B ERRO FCONVERT", u"P12B - ERRO FCONVERT - ERRO");
+        logStep(host.steps, u"P12B ERRO FCONVERT", u"P12B - ERRO FCONVERT - ERRO");
         host.report(MessageKind::Error, done == Conversion::Failed
                                             ? QStringLiteral("Erro de execução do Script de conversão de dados")
                                             : QStringLiteral("Processamento interrompido pelo operador"));
@@ -161,21 +161,21 @@ bool DocumentRun::LoadDataFile(bool askValidation)
         }
         return false;
     }
-    logStep(run, u"P12B FCONVERT OK", u"P12B - FCONVERT - OK");
+    logStep(host.steps, u"P12B FCONVERT OK", u"P12B - FCONVERT - OK");
     if (askValidation)
         run.ValidateData =
             run.isInteractive() &&
-            !sameText(run.DataFileName, storedPath(session.workFolder(), QStringLiteral("fileout.txt"))) &&
+            !sameText(host.job.DataFileName, storedPath(session.workFolder(), QStringLiteral("fileout.txt"))) &&
             host.ask({.text = QStringLiteral("Deseja Validar os Dados deste Arquivo?")}) == Answer::Yes;
-    if (run.DataFileName.isEmpty()) {
+    if (host.job.DataFileName.isEmpty()) {
         host.report(MessageKind::Error, QStringLiteral("Nenhum Arquivo de Dados foi selecionado"));
         return false;
     }
 
     project = std::make_unique<ProjectLayout>(session.content(), session.workFolder());
     project->oldSymbols = readsOldSymbols();
-    const QString indexFile = indexBeside(run.DataFileName);
-    auto found = indexFile.isEmpty() ? indexDataFile(run.DataFileName, *project, host, run.ValidateData)
+    const QString indexFile = indexBeside(host.job.DataFileName);
+    auto found = indexFile.isEmpty() ? indexDataFile(host.job.DataFileName, *project, host, run.ValidateData)
                                      : readIndexFile(indexFile, *project, host);
     if (found)
         pages = std::move(*found);
@@ -190,7 +190,7 @@ bool DocumentRun::StartRun()
     RunParameters &run = host.run;
     const bool makesData = sourceType == SqlSource || sourceType == GeneratedSource;
     bool chosen = false;
-    if (run.DataFileName.isEmpty() && !makesData) {
+    if (host.job.DataFileName.isEmpty() && !makesData) {
         // The queue that previews documents as PDF files is silent, but its operator is there.
         const bool isQueue = run.PreviewKind == 2;
         if (!run.isInteractive() && !isQueue) {
@@ -202,22 +202,22 @@ bool DocumentRun::StartRun()
             for (const QString &file : {run.QueueTmpFile, run.QueueRunFile})
                 if (!file.isEmpty())
                     QFile::remove(file);
-        run.DataFileName =
+        host.job.DataFileName =
             messages().askFile(host.window(), {.title = QStringLiteral("Arquivo de Dados"),
                                                .filter = QStringLiteral("Arquivos de Dados (*.txt)|*.txt"),
                                                .folder = run.DataFileFolder});
-        if (run.DataFileName.isEmpty())
+        if (host.job.DataFileName.isEmpty())
             return false;
         chosen = true;
     }
-    run.TimeDataStart = QDateTime::currentDateTime();
-    logStep(run, u"P12 INICIO SCRIPT", u"P12  - INICIO SCRIPT - OK");
+    host.steps.TimeDataStart = QDateTime::currentDateTime();
+    logStep(host.steps, u"P12 INICIO SCRIPT", u"P12  - INICIO SCRIPT - OK");
     const bool loaded = LoadDataFile(chosen);
     if (loaded)
-        logStep(run, u"P12C CARREGA DADOS OK", u"P12C - CARGA DE DADOS - OK");
+        logStep(host.steps, u"P12C CARREGA DADOS OK", u"P12C - CARGA DE DADOS - OK");
     else
-        logStep(run, u"P12C ERRO CARREGA DADOS", u"P12C - ERRO CARGA DE DADOS - OK");
-    run.TimeDataEnd = QDateTime::currentDateTime();
-    logStep(run, u"P13 FIM SCRIPT", u"P13  - FIM SCRIPT - OK");
+        logStep(host.steps, u"P12C ERRO CARREGA DADOS", u"P12C - ERRO CARGA DE DADOS - OK");
+    host.steps.TimeDataEnd = QDateTime::currentDateTime();
+    logStep(host.steps, u"P13 FIM SCRIPT", u"P13  - FIM SCRIPT - OK");
     return loaded;
 }

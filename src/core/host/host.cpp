@@ -23,7 +23,6 @@ void Host::endRun()
 {
     if (!run.DoneFile.isEmpty())
         QFile::remove(run.DoneFile);
-    run.DataModified = false;
     if (run.StepMode)
         run.StepMode = false;
     else

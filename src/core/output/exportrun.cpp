@@ -78,11 +78,11 @@ bool Export::choosePages()
 {
     const int count = document.pageCount();
     range = {1, count};
-    if (run.JobPages == 2) {
-        range.last = run.JobLastPage == -1 ? count : qMin(run.JobLastPage, count);
-        range.first = qMin(run.JobFirstPage == -1 ? 1 : run.JobFirstPage, range.last);
-    } else if (run.JobPages == 1) {
-        range = {run.DocCurrentPage, run.DocCurrentPage};
+    if (host.job.JobPages == 2) {
+        range.last = host.job.JobLastPage == -1 ? count : qMin(host.job.JobLastPage, count);
+        range.first = qMin(host.job.JobFirstPage == -1 ? 1 : host.job.JobFirstPage, range.last);
+    } else if (host.job.JobPages == 1) {
+        range = {host.job.DocCurrentPage, host.job.DocCurrentPage};
     }
     even = run.PrintEven != 1;
     odd = run.PrintOdd != 1;
@@ -218,7 +218,7 @@ void Export::write(OutputFile &file, int threads, bool isMainThread)
     if (!file.written && !cancelled) // nothing came of it that could be accounted for
         return;
     const QMutexLocker lock(&statistics);
-    WriteJobStatistics(run, document.layout().project.description, job, cancelled);
+    WriteJobStatistics(host, document.layout().project.description, job, cancelled);
 }
 
 // Many small files are written side by side, a large PDF by all threads. What went wrong is told in order.
@@ -246,7 +246,7 @@ RunResult Export::writeAll(std::vector<OutputFile> files)
             if (!file.written && !file.written.error().silent)
                 result = failedToWrite(file.written.error().text);
             if (run.ExportType == PdfExport)
-                logEnd(run);
+                logEnd(host.steps);
         }
     }
     return cancelled ? RunResult::Incomplete : result;
@@ -258,25 +258,25 @@ RunResult Export::all()
         return fail(QStringLiteral("Tipo de exportacao nao foi informado"));
     if (run.ExportLocation.isEmpty())
         return fail(NoPlace);
-    run.DocPageCount = document.pageCount();
+    host.job.DocPageCount = document.pageCount();
     if (!choosePages())
         return RunResult::Incomplete;
 
     std::vector<PageRange> parts{range};
-    if (run.JobSplitPages > 0)
-        parts = splitPages(range, run.JobSplitPages, even, odd);
+    if (host.job.JobSplitPages > 0)
+        parts = splitPages(range, host.job.JobSplitPages, even, odd);
     // All names are checked before the first file is written.
     std::vector<OutputFile> files;
     const QFileInfo base(run.ExportLocation);
     for (size_t part = 0; part < parts.size(); ++part) {
         QString name = run.ExportLocation;
-        if (run.JobSplitPages > 0) {
+        if (host.job.JobSplitPages > 0) {
             name =
                 base.path() + u'/' + base.completeBaseName() + QStringLiteral("_%1").arg(part + 1, 4, 10, QChar(u'0'));
             if (!base.suffix().isEmpty())
                 name += u'.' + base.suffix();
         }
-        auto checked = exportFile(run, session.workFolder(), name);
+        auto checked = exportFile(host, session.workFolder(), name);
         if (!checked)
             return fail(checked.error().text);
         files.push_back({*checked, parts[part]});
@@ -316,12 +316,12 @@ std::vector<PageRange> splitPages(PageRange range, int pagesEach, bool even, boo
     return parts;
 }
 
-Result<QString> exportFile(const RunParameters &run, const QString &workFolder, const QString &name)
+Result<QString> exportFile(const Host &host, const QString &workFolder, const QString &name)
 {
     if (name.isEmpty())
         return Error{NoPlace};
-    const QString path = withExtension(name, run.ExportType == PdfExport ? u"pdf" : u"txt");
-    if (auto free = mayReplace(run, workFolder, path); !free)
+    const QString path = withExtension(name, host.run.ExportType == PdfExport ? u"pdf" : u"txt");
+    if (auto free = mayReplace(host, workFolder, path); !free)
         return free.error();
     return path;
 }

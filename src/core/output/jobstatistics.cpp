@@ -33,19 +33,20 @@ QString milliseconds(const QDateTime &from, const QDateTime &to)
 
 } // namespace
 
-void WriteJobStatistics(RunParameters &run, const QString &project, const JobRecord &job, bool cancelled)
+void WriteJobStatistics(Host &host, const QString &project, const JobRecord &job, bool cancelled)
 {
-    const QString path = run.LogFileName.trimmed();
+    RunSteps &steps = host.steps;
+    const QString path = host.run.LogFileName.trimmed();
     if (path.isEmpty())
         return;
     const QDateTime now = QDateTime::currentDateTime();
     QString record = column(project) + digits(job.JobKind, 1) + digits(job.JobExportType, 1);
-    if (run.StepLogOn) {
-        run.TimeRunEnd = now;
-        record += stamp(run.TimeRunStart) + stamp(now) + digits(job.JobPagesDone, 5) +
-                  milliseconds(run.TimeRunStart, now) + milliseconds(run.TimeUnpackStart, run.TimeUnpackEnd) +
-                  milliseconds(run.TimeTablesStart, run.TimeTablesEnd) +
-                  milliseconds(run.TimeDataStart, run.TimeDataEnd) + milliseconds(job.JobStart, now);
+    if (steps.StepLogOn) {
+        steps.TimeRunEnd = now;
+        record += stamp(steps.TimeRunStart) + stamp(now) + digits(job.JobPagesDone, 5) +
+                  milliseconds(steps.TimeRunStart, now) + milliseconds(steps.TimeUnpackStart, steps.TimeUnpackEnd) +
+                  milliseconds(steps.TimeTablesStart, steps.TimeTablesEnd) +
+                  milliseconds(steps.TimeDataStart, steps.TimeDataEnd) + milliseconds(job.JobStart, now);
     } else {
         // Readers of this record expect a day of 83,333 seconds.
         const double days = double(job.JobStart.msecsTo(now)) / 86400000;
@@ -58,7 +59,7 @@ void WriteJobStatistics(RunParameters &run, const QString &project, const JobRec
     const QFileInfo before(path);
     const QDateTime time = before.exists() ? before.lastModified() : QDateTime();
     if (!appendLocked(path, toAnsi(record), true, 5000)) {
-        run.LogFileName.clear();
+        host.run.LogFileName.clear();
         return;
     }
     QFile file(path);

@@ -95,16 +95,16 @@ RunResult PageOutput::report()
     return result;
 }
 
-Result<> mayReplace(const RunParameters &run, const QString &workFolder, const QString &path)
+Result<> mayReplace(const Host &host, const QString &workFolder, const QString &path)
 {
     const QFileInfo target(path);
     const QString folder = QDir::toNativeSeparators(target.absolutePath()), file = QDir::toNativeSeparators(path);
     if (sameText(target.absolutePath(), QFileInfo(workFolder).absoluteFilePath()))
         return Error{QStringLiteral("Diretório %1 está protegido para gravação - Exportação cancelada").arg(folder)};
-    for (const QString &used : {run.DataFile, run.DataFileName, run.ProjectFile})
+    for (const QString &used : {host.run.DataFile, host.job.DataFileName, host.run.ProjectFile})
         if (!used.isEmpty() && (sameText(path, used) || (target.exists() && target == QFileInfo(used))))
             return Error{
-                (run.isInteractive()
+                (host.run.isInteractive()
                      ? QStringLiteral("Arquivo %1 está sendo utilizado por este programa - Exportação cancelada")
                      : QStringLiteral("Arquivo %1 esta sendo utilizado por este programa - Exportacao cancelada"))
                     .arg(file)};

@@ -88,8 +88,8 @@ std::optional<PrintSettings> openPrinter(DocumentRun &document, ProjectSession &
 {
     Host &host = session.host;
     RunParameters &run = host.run;
-    const auto step = [&run](const char16_t *text, const char16_t *creationText = u"") {
-        logStep(run, text, creationText);
+    const auto step = [&host](const char16_t *text, const char16_t *creationText = u"") {
+        logStep(host.steps, text, creationText);
     };
     const auto failed = [&host](const QString &text, const QString &logText) {
         host.report(MessageKind::Error, text, logText);
@@ -99,12 +99,11 @@ std::optional<PrintSettings> openPrinter(DocumentRun &document, ProjectSession &
     step(u"P14 INICIO VALIDA DRIVERS", u"P14  - INICIO VALIDAÇÃO DE DRIVERS - OK");
     step(u"P14 FIM VALIDA DRIVERS OK", u"P14  - FIM VALIDAÇÃO DE DRIVERS - OK");
     step(u"P15 INICIO MONTAR DADOS TELA PRINTER", u"P15  - INICIO DA MONTAGEM DOS PARÂMETROS DE IMPRESSÃO - OK");
-    run.DocPageCount = document.pageCount();
-    run.PrintToPdf = false;
+    host.job.DocPageCount = document.pageCount();
     auto settings = confirmedPrintSettings(host, document.layout().project, document.pageCount(), system);
     if (!settings) {
         step(u"P15A DADOS PRINTER ERRO", u"P15A - DADOS PRINTER - ERRO");
-        logEnd(run);
+        logEnd(host.steps);
         return settings;
     }
     step(u"P15A DADOS PRINTER OK", u"P15A - FIM DA MONTAGEM DOS PARÂMETROS DE IMPRESSÃO - OK");
@@ -121,7 +120,7 @@ std::optional<PrintSettings> openPrinter(DocumentRun &document, ProjectSession &
     step(u"P15G OK", u"P15G - ALOCAÇÃO DA IMPRESSORA - OK");
     if (settings->printFile.isEmpty()) {
         step(u"P15H NOT VWFILE OK", u"P15H - SET PRINTER OUTPUT - OK");
-    } else if (auto free = mayReplace(run, session.workFolder(), settings->printFile); free) {
+    } else if (auto free = mayReplace(host, session.workFolder(), settings->printFile); free) {
         step(u"P15H VWFILE OK", u"P15H - SET FILE PRINTER OUTPUT - OK");
     } else {
         step(u"P15H VWFILE ERROR", u"P15H - SET FILE PRINTER OUTPUT - ERRO");
@@ -154,9 +153,9 @@ Result<> beginJob(TPrinter &printer, Host &host, bool hasJobs)
     }
 }
 
-void logPages(const RunParameters &run, PageOutput &output, std::span<const int> pages)
+void logPages(const RunSteps &steps, PageOutput &output, std::span<const int> pages)
 {
-    if (run.StepLogLevel < 0)
+    if (steps.StepLogLevel < 0)
         return;
     QStringList texts, creationTexts;
     for (const int page : pages) {
@@ -170,19 +169,18 @@ void logPages(const RunParameters &run, PageOutput &output, std::span<const int>
         creationTexts += {QStringLiteral("P15I - INICIANDO PAGINA %1 - OK").arg(number),
                           drawn + QLatin1String(isMissing ? "ERRO" : "OK"), drawn + QLatin1String("OK")};
     }
-    WriteRunLog(run.StepLogLevel, texts, run.JobNumber, creationTexts);
+    WriteRunLog(steps.StepLogLevel, texts, steps.JobNumber, creationTexts);
 }
 
-// What an unattended run shows in place of its pages: the last two lines of the log.
-PdfSource errorPage()
+PdfSource errorPage(const QStringList &lines)
 {
     PdfSource source;
     source.sheet = [](int page, PdfPage &) { return page == 0; };
-    source.draw = [](int, Canvas &canvas) -> Result<> {
+    source.draw = [lines](int, Canvas &canvas) -> Result<> {
         RenderState render;
         render.RenderDpiX = render.RenderDpiY = render.MeasureDpi = canvas.dpiX();
         int top = 20;
-        for (const QString &line : {LastErrorHeader(), LastErrorMessage()}) {
+        for (const QString &line : lines) {
             TobLabel label;
             label.FontName = QStringLiteral("Arial");
             label.Left = int(scaleCeil(20, canvas.dpiX(), 96));
@@ -224,14 +222,14 @@ RunResult printDocument(DocumentRun &document, ProjectSession &session, PrintSys
     job.JobTarget =
         settings->printFile.isEmpty() ? upper(settings->printer.name) : QFileInfo(settings->printFile).fileName();
     printer.HoldJobs = true;
-    printer.Title =
-        run.PrintJobTitle.isEmpty() ? project.description : run.PrintJobTitle + u'/' + project.description.trimmed();
+    printer.Title = host.job.PrintJobTitle.isEmpty() ? project.description
+                                                     : host.job.PrintJobTitle + u'/' + project.description.trimmed();
     const auto hidden = qScopeGuard([&host] { host.hideProgress(); });
     PageOutput output(document, host);
     bool cancelled = false;
     const auto progress = [&](std::span<const int> finished) {
         job.JobPagesDone += int(finished.size());
-        logPages(run, output, finished);
+        logPages(host.steps, output, finished);
         if (run.isInteractive() && !finished.empty())
             host.showProgress({.caption = QStringLiteral("Imprimindo Arquivo de Dados ..."),
                                .title = QStringLiteral("Página: %1").arg(finished.back() + 1),
@@ -243,7 +241,7 @@ RunResult printDocument(DocumentRun &document, ProjectSession &session, PrintSys
         return !cancelled;
     };
 
-    logStep(run, u"P15J INICIO PAGINAS", u"P15J - INICIO IMPRESSÃO DAS PAGINAS - OK");
+    logStep(host.steps, u"P15J INICIO PAGINAS", u"P15J - INICIO IMPRESSÃO DAS PAGINAS - OK");
     RunResult result = RunResult::Complete;
     Result<> ready;
     if (!asOne) {
@@ -279,20 +277,20 @@ RunResult printDocument(DocumentRun &document, ProjectSession &session, PrintSys
         if (auto released = printer.ReleaseJobs(); !released)
             result = failed(released.error().text);
     if (result == RunResult::Complete || cancelled) // else nothing came of it that could be accounted for
-        WriteJobStatistics(run, project.description, job, cancelled);
+        WriteJobStatistics(host, project.description, job, cancelled);
     result = worse(result, output.report());
-    logEnd(run);
+    logEnd(host.steps);
     return result;
 }
 
-Result<> WriteErrorPdf(const QString &path)
+Result<> WriteErrorPdf(const QString &path, const QStringList &reason)
 {
     PdfOptions options;
     options.title = QStringLiteral("Erro");
-    return writePdfFile(path, errorPage(), options);
+    return writePdfFile(path, errorPage(reason), options);
 }
 
-void PrintErrorPage(ProjectSession &session, PrintSystem &system)
+void PrintErrorPage(ProjectSession &session, const QStringList &reason, PrintSystem &system)
 {
     const RunParameters &run = session.host.run;
     const std::vector<PrinterDescription> printers = system.printers();
@@ -303,14 +301,14 @@ void PrintErrorPage(ProjectSession &session, PrintSystem &system)
     PrinterTurn turn(system);
     TPrinter printer(system);
     printer.OutputFileName = printFileFor(*chosen, run);
-    if (!printer.OutputFileName.isEmpty() && !mayReplace(run, session.workFolder(), printer.OutputFileName))
+    if (!printer.OutputFileName.isEmpty() && !mayReplace(session.host, session.workFolder(), printer.OutputFileName))
         return;
     if (!chosen->isPdf && printer.OutputFileName.isEmpty() && !turn.take(chosen->name, stopRequested))
         return;
     printer.Run = turn.run();
     printer.Title = QFileInfo(run.ProjectFile).fileName();
     if (printer.SetPrinter(chosen->name, defaultMode(*chosen)) && printer.BeginDoc()) {
-        (void)printer.PrintPages(errorPage());
+        (void)printer.PrintPages(errorPage(reason));
         (void)printer.EndDoc();
     }
 }

@@ -72,18 +72,19 @@ QString knownTrays(const PrinterDescription &printer, const QString &trayList)
 
 bool choosePages(Host &host, PrintSettings &settings, int documentPages)
 {
-    RunParameters &run = host.run;
+    const RunParameters &run = host.run;
+    JobSettings &job = host.job;
     settings.even = run.PrintEven != 1;
     settings.odd = run.PrintOdd != 1;
     settings.firstPage = documentPages == 0 ? 0 : 1;
     settings.lastPage = documentPages;
-    if (run.JobPages == 2) {
-        run.JobFirstPage = given(run.JobFirstPage, 1);
-        run.JobLastPage = qMin(given(run.JobLastPage, documentPages), documentPages);
-        settings.firstPage = documentPages == 0 ? 0 : run.JobFirstPage;
-        settings.lastPage = run.JobLastPage;
-    } else if (run.JobPages == 1) {
-        settings.firstPage = settings.lastPage = run.DocCurrentPage;
+    if (job.JobPages == 2) {
+        job.JobFirstPage = given(job.JobFirstPage, 1);
+        job.JobLastPage = qMin(given(job.JobLastPage, documentPages), documentPages);
+        settings.firstPage = documentPages == 0 ? 0 : job.JobFirstPage;
+        settings.lastPage = job.JobLastPage;
+    } else if (job.JobPages == 1) {
+        settings.firstPage = settings.lastPage = job.DocCurrentPage;
     }
     const int first = settings.firstPage, last = settings.lastPage;
     const bool crossed = first > last, isSingle = first == last;
@@ -128,6 +129,7 @@ std::optional<PrintSettings> confirmedPrintSettings(Host &host, const ProjectRec
                                                     PrintSystem &system)
 {
     RunParameters &run = host.run;
+    JobSettings &job = host.job;
     PrintSettings settings;
     auto printer = choosePrinter(host, project, system);
     if (!printer)
@@ -145,31 +147,31 @@ std::optional<PrintSettings> confirmedPrintSettings(Host &host, const ProjectRec
     if (mode.landscape) // stored as the page lies
         mode.customTenths.transpose();
     mode.copies = qBound(1, given(run.Copies, project.copies), qMax(MostCopies, can.maxCopies));
-    const int dpi = given(run.JobResolution, project.resolution);
+    const int dpi = given(job.JobResolution, project.resolution);
     mode.resolution = find(can.resolutions, [dpi](int each) { return each == dpi; }) || can.resolutions.empty()
                           ? dpi
                           : can.resolutions.front();
     mode.duplex = can.duplex ? given(run.Duplex, project.duplex) : 255;
 
     settings.trays = DecodeBinSource(project.binSource);
-    settings.trays.Bin = trayCode(can, given(run.JobBin1, settings.trays.Bin));
-    settings.trays.AuxBin = trayCode(can, given(run.JobBin2, settings.trays.AuxBin));
-    if (run.JobInterleave != -1)
-        settings.trays.Interleave = run.JobInterleave == 0; // 0 means yes
-    settings.trays.Every = qBound(1, given(run.JobInterleaveCount, settings.trays.Every), 9);
+    settings.trays.Bin = trayCode(can, given(job.JobBin1, settings.trays.Bin));
+    settings.trays.AuxBin = trayCode(can, given(job.JobBin2, settings.trays.AuxBin));
+    if (job.JobInterleave != -1)
+        settings.trays.Interleave = job.JobInterleave == 0; // 0 means yes
+    settings.trays.Every = qBound(1, given(job.JobInterleaveCount, settings.trays.Every), 9);
     mode.tray = settings.trays.Bin;
-    settings.trayList = knownTrays(can, run.JobTrayList.isEmpty() ? project.trayList : run.JobTrayList);
-    settings.offset = run.JobOffsetLeft == -1 && run.JobOffsetTop == -1 ? ParseOffset(project.printOffset)
-                                                                        : QPoint(run.JobOffsetLeft, run.JobOffsetTop);
+    settings.trayList = knownTrays(can, job.JobTrayList.isEmpty() ? project.trayList : job.JobTrayList);
+    settings.offset = job.JobOffsetLeft == -1 && job.JobOffsetTop == -1 ? ParseOffset(project.printOffset)
+                                                                        : QPoint(job.JobOffsetLeft, job.JobOffsetTop);
     settings.objects = qMax(0, run.ObjectsMode);
     settings.printFile = printFileFor(can, run);
 
     run.PrinterName = can.name;
-    run.JobBin1 = settings.trays.Bin;
-    run.JobBin2 = settings.trays.Interleave ? settings.trays.AuxBin : 0;
-    run.JobInterleave = settings.trays.Interleave ? 0 : 1;
-    run.JobInterleaveCount = settings.trays.Interleave ? settings.trays.Every : 1;
-    run.JobResolution = mode.resolution;
+    job.JobBin1 = settings.trays.Bin;
+    job.JobBin2 = settings.trays.Interleave ? settings.trays.AuxBin : 0;
+    job.JobInterleave = settings.trays.Interleave ? 0 : 1;
+    job.JobInterleaveCount = settings.trays.Interleave ? settings.trays.Every : 1;
+    job.JobResolution = mode.resolution;
     run.Copies = mode.copies;
     run.Duplex = mode.duplex;
     return settings;
@@ -219,19 +221,22 @@ QString trayList(const QString &items, const ProjectContent &project)
 
 } // namespace
 
-void deriveJobSettings(RunParameters &run, const ProjectContent &project)
+void deriveJobSettings(Host &host, const ProjectContent &project)
 {
-    run.JobSplitPages = run.SplitPages;
-    run.JobFirstPage = run.FirstPage;
-    run.JobLastPage = run.LastPage;
-    run.JobPages = run.FirstPage == -1 && run.LastPage == -1 ? 0 : 2;
-    run.JobOffsetLeft = qBound(-500, run.OffsetX, 500);
-    run.JobOffsetTop = qBound(-500, run.OffsetY, 500);
-    run.JobResolution = -1;
+    RunParameters &run = host.run;
+    JobSettings &job = host.job;
+    job.DataFileName = run.DataFile;
+    job.JobSplitPages = run.SplitPages;
+    job.JobFirstPage = run.FirstPage;
+    job.JobLastPage = run.LastPage;
+    job.JobPages = run.FirstPage == -1 && run.LastPage == -1 ? 0 : 2;
+    job.JobOffsetLeft = qBound(-500, run.OffsetX, 500);
+    job.JobOffsetTop = qBound(-500, run.OffsetY, 500);
+    job.JobResolution = -1;
     run.ObjectsMode = qMax(0, run.ObjectsMode);
-    run.JobBin1 = run.Bin1;
-    run.JobBin2 = run.Bin2;
-    run.JobInterleave = run.Interleave;
-    run.JobInterleaveCount = run.InterleaveCount;
-    run.JobTrayList = trayList(run.BonecaBin, project);
+    job.JobBin1 = run.Bin1;
+    job.JobBin2 = run.Bin2;
+    job.JobInterleave = run.Interleave;
+    job.JobInterleaveCount = run.InterleaveCount;
+    job.JobTrayList = trayList(run.BonecaBin, project);
 }

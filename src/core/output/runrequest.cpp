@@ -194,7 +194,6 @@ void read(RunRequest &request, const Parameter &parameter, const QString &value,
 RunRequest::RunRequest()
 {
     ShowMessages = AskScriptParameters = KeepDataFile = -1;
-    StepLogLevel = JobNumber = -1;
 }
 
 void RunRequest::readArguments(const QStringList &arguments)

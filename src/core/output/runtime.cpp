@@ -135,38 +135,38 @@ bool Runtime::readCommandFile(const QStringList &words)
 bool Runtime::prepare(const QStringList &arguments)
 {
     const ProgramSwitches switches = startProgramLogs(QStringList{programName()} + arguments);
-    request.StepLogOn = switches.RunLogSwitch;
-    request.StepLogLevel = switches.RunLogNumber;
-    request.JobNumber = switches.CreationLogNumber;
+    host.steps.StepLogOn = switches.RunLogSwitch;
+    host.steps.StepLogLevel = switches.RunLogNumber;
+    host.steps.JobNumber = switches.CreationLogNumber;
     const QString line = loggedArguments(arguments);
-    logStep(request, QLatin1String("P1A ") + line, QLatin1String("P1A  - LINHA DE COMANDO: ") + line);
-    logStep(request, u"P1B TRUE", u"P1B  - CARGA DLL ZIP - OK");
-    logStep(request, u"P1C TRUE", u"P1C  - INICIO TESTE INSTÂNCIAS - OK");
-    if (!request.StepLogOn)
+    logStep(host.steps, QLatin1String("P1A ") + line, QLatin1String("P1A  - LINHA DE COMANDO: ") + line);
+    logStep(host.steps, u"P1B TRUE", u"P1B  - CARGA DLL ZIP - OK");
+    logStep(host.steps, u"P1C TRUE", u"P1C  - INICIO TESTE INSTÂNCIAS - OK");
+    if (!host.steps.StepLogOn)
         WorkFolder::sweep();
     PrinterTurn::clearUp(printSystem());
-    logStep(request, u"P1D TRUE", u"P1D  - FIM TESTE INSTÂNCIAS - OK");
+    logStep(host.steps, u"P1D TRUE", u"P1D  - FIM TESTE INSTÂNCIAS - OK");
     // Whoever reads this log counts on every step. Pages need no reference table, and one printer is built in.
-    logStep(request, u"P1E TRUE", u"P1E  - ABERTURA DE TABELAS BÁSICAS - OK");
-    logStep(request, u"P1F TRUE", u"P1F  - VALIDAÇÃO DE IMPRESSORAS - OK");
+    logStep(host.steps, u"P1E TRUE", u"P1E  - ABERTURA DE TABELAS BÁSICAS - OK");
+    logStep(host.steps, u"P1F TRUE", u"P1F  - VALIDAÇÃO DE IMPRESSORAS - OK");
 
     const auto words = withDataFileCommand(arguments);
     if (!words)
         return refuse(words.error().text);
-    logStep(request, u"P1G TRUE", u"P1G  - INICIO MONTAGEM DE PARÂMETROS - OK");
-    logStep(request, u"P1G1 TRUE", u"P1G1 - INICIO DA MONTAGEM DE PARÂMETROS - OK");
+    logStep(host.steps, u"P1G TRUE", u"P1G  - INICIO MONTAGEM DE PARÂMETROS - OK");
+    logStep(host.steps, u"P1G1 TRUE", u"P1G1 - INICIO DA MONTAGEM DE PARÂMETROS - OK");
     request.readArguments(*words);
-    logStep(request, u"P1G2 TRUE", u"P1G2 - PARAMETROS DA LINHA DE COMANDO - OK");
+    logStep(host.steps, u"P1G2 TRUE", u"P1G2 - PARAMETROS DA LINHA DE COMANDO - OK");
     if (!isPossible(*words) || !hasProject() || !readCommandFile(*words))
         return false;
-    logStep(request, u"P1G3 TRUE", u"P1G3 - PARÂMETROS EM ARQUIVO CNF - OK");
+    logStep(host.steps, u"P1G3 TRUE", u"P1G3 - PARÂMETROS EM ARQUIVO CNF - OK");
 
     request.ShowMessages = request.AskScriptParameters = 0;
     request.KeepDataFile = request.KeepDataFile == 0 ? 0 : 1;
     request.ValidateData = request.ValidateValues == 0;
     if (!QFileInfo(QFileInfo(request.LogFileName).path()).isDir())
         request.LogFileName.clear();
-    if (request.StepLogOn && !request.LogFileName.isEmpty())
+    if (host.steps.StepLogOn && !request.LogFileName.isEmpty())
         request.LogFileName =
             programFolder() + QDate::currentDate().toString(QStringLiteral("'/log_lvrun_'ddMMyyyy'.txt'"));
     return true;
@@ -174,26 +174,26 @@ bool Runtime::prepare(const QStringList &arguments)
 
 bool Runtime::openProject()
 {
-    logStep(request, u"P1G4 TRUE", u"P1G4 - INICIO ABERTURA DO FORMULÁRIO - OK");
+    logStep(host.steps, u"P1G4 TRUE", u"P1G4 - INICIO ABERTURA DO FORMULÁRIO - OK");
     const auto failed = [this](const QString &text) {
-        logStep(request, u"P1G5 FALSE", u"P1G5 - ERRO DE ABERTURA DO FORMULÁRIO - ERRO");
+        logStep(host.steps, u"P1G5 FALSE", u"P1G5 - ERRO DE ABERTURA DO FORMULÁRIO - ERRO");
         return refuse(text);
     };
     session = std::make_unique<ProjectSession>(host);
     session->InstanceFolderSuffix = request.InstanceFolderSuffix;
     RunParameters &run = host.run;
-    run.TimeUnpackStart = QDateTime::currentDateTime();
+    host.steps.TimeUnpackStart = QDateTime::currentDateTime();
     const auto unpacked = session->UnpackProject(request.ProjectFile, ArchiveKind::Run);
-    run.TimeUnpackEnd = run.TimeTablesStart = QDateTime::currentDateTime();
+    host.steps.TimeUnpackEnd = host.steps.TimeTablesStart = QDateTime::currentDateTime();
     if (!unpacked) // the log has the name already, and room for the reason alone
         return failed(QStringLiteral("Arquivo de Projeto Inconsistente: ") +
                       unpacked.error().text.section(QLatin1String(": "), -1));
-    logStep(request, u"P1G5.1 TRUE", u"");
+    logStep(host.steps, u"P1G5.1 TRUE", u"");
     const auto opened = session->OpenProjectTables();
-    run.TimeTablesEnd = QDateTime::currentDateTime();
+    host.steps.TimeTablesEnd = QDateTime::currentDateTime();
     if (!opened)
         return failed(opened.error().text);
-    logStep(request, u"P1G5.2 TRUE", u"");
+    logStep(host.steps, u"P1G5.2 TRUE", u"");
     run.OpenProjectFile = request.ProjectFile;
     return true;
 }
@@ -231,11 +231,11 @@ bool Runtime::findDataFile()
     // A script may know what to do with it, so this is no refusal.
     if (isUtf8(run.DataFile))
         WriteErrorLog(request.ProjectFile, QStringLiteral("Dados em UTF-8, com acentos errados: grave-os em ANSI"));
-    logStep(run, u"P1G6 TRUE", u"");
-    logStep(run, u"P1G7 TRUE", u"P1G7 - ABERTURA DO FORMULÁRIO - OK");
-    logStep(run, u"P1H TRUE", u"P1H  - INICIO CARGA BIBLIOTECA PDF - OK");
-    logStep(run, u"P1I TRUE", u"P1I  - FIM CARGA BIBLIOTECA PDF - OK");
-    logStep(run, u"P1J TRUE", u"");
+    logStep(host.steps, u"P1G6 TRUE", u"");
+    logStep(host.steps, u"P1G7 TRUE", u"P1G7 - ABERTURA DO FORMULÁRIO - OK");
+    logStep(host.steps, u"P1H TRUE", u"P1H  - INICIO CARGA BIBLIOTECA PDF - OK");
+    logStep(host.steps, u"P1I TRUE", u"P1I  - FIM CARGA BIBLIOTECA PDF - OK");
+    logStep(host.steps, u"P1J TRUE", u"");
     return true;
 }
 
@@ -290,11 +290,12 @@ RunResult Runtime::describe()
 // Whoever waits for paper or a PDF gets one page that says what went wrong.
 void Runtime::failureOutput()
 {
+    const QStringList reason{LastErrorHeader(), LastErrorMessage()};
     if (request.RunMode == 1)
-        PrintErrorPage(*session);
-    else if (const auto path = exportFile(host.run, session->workFolder(), request.ExportLocation);
+        PrintErrorPage(*session, reason);
+    else if (const auto path = exportFile(host, session->workFolder(), request.ExportLocation);
              path && request.ExportType == 3)
-        (void)WriteErrorPdf(*path);
+        (void)WriteErrorPdf(*path, reason);
 }
 
 void Runtime::logRequest() const
@@ -303,13 +304,13 @@ void Runtime::logRequest() const
     const auto yes = [](bool value) { return value ? QStringLiteral("TRUE") : QStringLiteral("FALSE"); };
     const QString password = run.SqlPassword.isEmpty() ? QString() : QStringLiteral("***");
     const bool exportsQuietly =
-        run.RunMode == 2 ? run.StepLogOn : QFileInfo::exists(inProgramFolder(QStringLiteral("pdffiles.inc")));
+        run.RunMode == 2 ? host.steps.StepLogOn : QFileInfo::exists(inProgramFolder(QStringLiteral("pdffiles.inc")));
     const struct
     {
         const char16_t *step, *name;
         QString value;
-    } lines[] = {{u"P2", u"INSTÂNCIA", QString::number(run.StepLogLevel)},
-                 {u"P3", nullptr, yes(run.StepLogOn)},
+    } lines[] = {{u"P2", u"INSTÂNCIA", QString::number(host.steps.StepLogLevel)},
+                 {u"P3", nullptr, yes(host.steps.StepLogOn)},
                  {u"P4", nullptr, yes(exportsQuietly)},
                  {u"P5", u"DIRETÓRIO TEMPORÁRIO", session->workFolder()},
                  {u"P6", u"FORMULÁRIO", run.ProjectFile},
@@ -320,7 +321,7 @@ void Runtime::logRequest() const
                  {u"P11", u"PARÂMETROS SCRIPT", maskSecrets(run.ScriptParameters)}};
     for (const auto &line : lines) {
         const QString step = QString::fromUtf16(line.step);
-        logStep(run, step + u' ' + line.value,
+        logStep(host.steps, step + u' ' + line.value,
                 line.name ? QStringLiteral("%1- %2: %3").arg(step, -5).arg(QString::fromUtf16(line.name), line.value)
                           : QString());
     }
@@ -339,17 +340,14 @@ RunResult Runtime::work()
     RunParameters &run = host.run;
     const ProjectContent content = session->content();
     run.CurrentPageCode = content.pages.empty() ? 0 : content.pages.front().page.code;
-    run.ProjectDescription = content.project.description;
-    run.ProjectFileName = request.ProjectFile;
-    run.DataFileName = run.DataFile;
-    run.PrintJobTitle = jobTitle();
-    deriveJobSettings(run, content);
+    host.job.PrintJobTitle = jobTitle();
+    deriveJobSettings(host, content);
     logRequest();
 
     DocumentRun document(*session);
     if (!document.StartRun()) {
         // Without a data file nothing was begun: an earlier output stays.
-        if (!stopRequested() && run.TimeDataStart.isValid())
+        if (!stopRequested() && host.steps.TimeDataStart.isValid())
             failureOutput();
         return RunResult::Incomplete;
     }
@@ -358,7 +356,7 @@ RunResult Runtime::work()
 
 RunResult Runtime::run(const QStringList &arguments)
 {
-    request.TimeRunStart = QDateTime::currentDateTime();
+    host.steps.TimeRunStart = QDateTime::currentDateTime();
     const bool ready = prepare(arguments);
     host.run = request;
     const RunResult result = ready ? work() : RunResult::Incomplete;

@@ -104,19 +104,19 @@ bool WriteRunLog(int runLogNumber, const QStringList &texts, int creationLogNumb
     return true;
 }
 
-void logStep(const RunParameters &run, const QString &text, const QString &creationText)
+void logStep(const RunSteps &steps, const QString &text, const QString &creationText)
 {
-    if (run.StepLogLevel >= 0)
-        WriteRunLog(run.StepLogLevel, text, creationText.isEmpty() ? -1 : run.JobNumber, creationText);
+    if (steps.StepLogLevel >= 0)
+        WriteRunLog(steps.StepLogLevel, text, creationText.isEmpty() ? -1 : steps.JobNumber, creationText);
 }
 
-void logStep(const RunParameters &run, const char16_t *text, const char16_t *creationText)
+void logStep(const RunSteps &steps, const char16_t *text, const char16_t *creationText)
 {
-    logStep(run, QString::fromUtf16(text), QString::fromUtf16(creationText));
+    logStep(steps, QString::fromUtf16(text), QString::fromUtf16(creationText));
 }
 
-void logEnd(const RunParameters &run)
+void logEnd(const RunSteps &steps)
 {
     const QString line = QStringLiteral("---------- Fim    (%1) ----------").arg(logTime(QDateTime::currentDateTime()));
-    logStep(run, line, line);
+    logStep(steps, line, line);
 }

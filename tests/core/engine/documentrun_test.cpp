@@ -63,9 +63,10 @@ private slots:
         setProgramFolder(home->path());
         setProgramName("lvrun.exe");
         host.run = {};
+        host.job = {};
         host.run.ShowMessages = 0;
         host.run.ProjectFile = "T.lvr";
-        host.run.DataFileName = home->filePath("entrada.txt");
+        host.job.DataFileName = home->filePath("entrada.txt");
         auto service = std::make_unique<ScriptedMessages>();
         asked = service.get();
         installMessages(std::move(service));
@@ -112,7 +113,7 @@ private slots:
 
         // The sample data of a designer are never converted.
         QVERIFY(replaceFile(session->workFolder() + "/default.txt", toAnsi(withCrLf(Ready))));
-        host.run.DataFileName = session->workFolder() + "/default.txt";
+        host.job.DataFileName = session->workFolder() + "/default.txt";
         QVERIFY(run.StartRun());
         QCOMPARE(firstName(run), QStringLiteral("Ana"));
     }
@@ -151,7 +152,7 @@ private slots:
     {
         open();
         write("entrada.txt", Ready);
-        host.run.DataFileName.clear();
+        host.job.DataFileName.clear();
         QVERIFY(!DocumentRun(*session).StartRun());
         QCOMPARE(LastErrorMessage(), QStringLiteral("Arquivo de dados nao foi informado"));
 

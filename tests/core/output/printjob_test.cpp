@@ -75,14 +75,14 @@ RunResult PrintJobTest::print(RecordingPrintSystem &system, const Wishes &wishes
     Host host;
     host.run.ShowMessages = 0;
     host.run.RunMode = 1;
-    host.run.StepLogLevel = host.run.JobNumber = host.run.OffsetX = -1;
+    host.steps.StepLogLevel = host.steps.JobNumber = host.run.OffsetX = -1;
     host.run.ProjectFile = "notas.lvr";
-    host.run.DataFile = host.run.DataFileName = home.filePath("dados.txt");
+    host.run.DataFile = home.filePath("dados.txt");
     wishes(host.run);
     ProjectSession session(host);
     if (!openProjectText(session, home.filePath("notas")))
         return RunResult::Incomplete;
-    deriveJobSettings(host.run, session.content());
+    deriveJobSettings(host, session.content());
     DocumentRun document(session);
     return document.StartRun() ? printDocument(document, session, system) : RunResult::Incomplete;
 }
@@ -116,11 +116,10 @@ void PrintJobTest::jobs_data()
         {"2x3 A4 tray 7 duplex 2"});
     const QString data = home.filePath("muitos.txt");
     QVERIFY(replaceFile(data, QByteArray("@BEGIN_PAGE RECIBO\r\nAna\r\n@END_PAGE\r\n").repeated(10002)));
-    row("a long run", [=](RunParameters &run) { run.DataFile = run.DataFileName = data; },
-        {"10000x1 A5 tray 7", "2x1 A5 tray 7"});
+    row("a long run", [=](RunParameters &run) { run.DataFile = data; }, {"10000x1 A5 tray 7", "2x1 A5 tray 7"});
     row("long sets",
         [=](RunParameters &run) {
-            run.DataFile = run.DataFileName = data;
+            run.DataFile = data;
             run.Copies = 2;
         },
         {"10002x2 A5 tray 7"});

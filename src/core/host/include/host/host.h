@@ -32,6 +32,8 @@ public:
     virtual ~Host();
 
     RunParameters run;
+    JobSettings job;
+    RunSteps steps;
 
     virtual void showProgress(const Progress &) {} // opens the window or brings it up to date
     virtual void hideProgress() {}
@@ -40,9 +42,6 @@ public:
     // The lines with their values; nothing when the operator gave up.
     virtual std::optional<QStringList> askParameters(const ParameterRequest &request) { return request.lines; }
 
-    virtual void RefreshPages() {}   // shows the page run.CurrentPageCode
-    virtual void ClearSelection() {} // the selected objects are about to go
-    virtual void UpdateMenus() {}
     virtual void closeProgram() {}
     virtual QWidget *window() { return nullptr; } // owner of message boxes
 

@@ -3,15 +3,21 @@
 #include <QDateTime>
 #include <QString>
 
-// What a run is asked to do, and what it tells its program. The defaults are those of the designer's preview; the
-// runtime fills them from its command line and its command file. -1 and empty texts mean "not given".
+// What a run is asked to do. The defaults are those of the designer's preview; the runtime fills them from its command
+// line and its command file. -1 and empty texts mean "not given".
 struct RunParameters
 {
-    // The request.
     int RunMode = 0;     // 0 preview, 1 print, 2 export, 3 configuration
     int PreviewKind = 0; // 2: the preview is made as PDF files through the runtime's queue
     QString ProjectFile; // archive of the run; log lines and the error page name it
     QString DataFile;
+    QString DataFileFolder;    // where the file dialog starts
+    bool ValidateData = false; // every value is checked when the data are loaded
+    int KeepDataFile = 1;      // 0 deletes DataFile when the preview closes or after an export
+
+    QString ScriptParameters; // a line "NAME=value" for each
+    QString SqlUser, SqlPassword, SqlDatabase;
+
     QString PrinterName;   // empty: the system's default printer
     QString PrintFileName; // print into this file instead
     int ObjectsMode = -1;  // 0 all objects, 1 those with data, 2 overlay
@@ -22,31 +28,53 @@ struct RunParameters
     int Copies = -1;
     int OffsetX = -1, OffsetY = -1;    // 1/10 mm
     int PrintEven = -1, PrintOdd = -1; // 1 leaves these pages out
-    int SplitPages = -1;               // one exported file for each page
+    int SplitPages = -1;               // one exported file for every so many pages
     int FirstPage = -1, LastPage = -1; // from 1
-    int ExportType = -1;               // 0 data file, 1 BMP, 2 GIF, 3 PDF, 4 QDX file, 5 QDX data
-    QString ExportLocation;            // a file, or "FTP:..." or "MAILTO:..."
-    int ExportResolution = -1;         // 0 to 3: 96, 144, 192, 288 dpi
+
+    int ExportType = -1;       // 0 data file, 1 BMP, 2 GIF, 3 PDF, 4 QDX file, 5 QDX data
+    QString ExportLocation;    // a file, or "FTP:..." or "MAILTO:..."
+    int ExportResolution = -1; // 0 to 3: 96, 144, 192, 288 dpi
     QString ExportPdfPassword;
     int ExportPalette = -1; // 0 colour, 1 monochrome
-    int ShowMessages = 1;   // 0 unattended: errors go to the log
+
+    int ShowMessages = 1; // 0 unattended: errors go to the log
     int AskScriptParameters = 1;
-    QString ScriptParameters; // a line "NAME=value" for each
-    QString SqlUser, SqlPassword, SqlDatabase;
-    QString PrintJobTitle; // stands before the project's name in the title of a printed job
+    QString LogFileName;                // gets a line about every job
+    QString DoneFile;                   // deleted when the run is over
+    bool StepMode = false;              // ends a step instead of the program
+    QString QueueTmpFile, QueueRunFile; // of the queue of previews
+    QString OpenProjectFile;            // the archive open in the program
+    int CurrentPageCode = 0;            // CODPAGE of the program's current page, which a preview shows first
 
-    // Control and results.
-    QString DoneFile;          // deleted when the run is over
-    int KeepDataFile = 1;      // 0 deletes DataFile when the preview closes or after an export
-    bool StepMode = false;     // ends a step instead of the program
-    bool DataModified = false; // typed data that are not saved yet
-    int CurrentPageCode = 0;   // CODPAGE of the program's current page
-    int OutputDpi = 96;        // of the canvas being drawn
-    QString OpenProjectFile;   // the archive open in the program
-    QString QueueTmpFile, QueueRunFile;
-    bool PrintToPdf = false;
+    bool isInteractive() const { return ShowMessages != 0; }
+    // A user who looks at the preview: the exports ask and tell more than in an interactive print run.
+    bool isInteractivePreview() const { return ShowMessages != 0 && RunMode == 0; }
+};
 
-    // Step log and times.
+// What the jobs of a run use: it follows from the request when the run starts, and dialogs change it.
+struct JobSettings
+{
+    QString DataFileName; // of the document: after a conversion the converted one
+    int DocPageCount = 0, DocCurrentPage = 0;
+    int JobPages = 0; // 0 all, 1 the current page, 2 a range
+    int JobFirstPage = -1, JobLastPage = -1;
+    int JobSplitPages = -1;
+    int JobBin1 = -1, JobBin2 = -1;
+    int JobInterleave = -1, JobInterleaveCount = -1;
+    QString JobTrayList;                     // a line "PPCC=tray" for each page and copy
+    int JobOffsetLeft = 0, JobOffsetTop = 0; // 1/10 mm, -500 to 500
+    int JobResolution = -1;                  // dpi; -1 the project's
+    QString PrintJobTitle;                   // stands before the project's name in the title of a printed job
+
+    // A lot of a long document that is printed by lots.
+    bool LotPrinting = false;
+    QString LotName;
+    int LotFirstPage = 0, LotLastPage = 0, LotNextPage = 0;
+};
+
+// When each step of a run was, and the logs that are told of it.
+struct RunSteps
+{
     int StepLogLevel = 0; // number of the log "lvrun_N.log", -1 none
     int JobNumber = 0;    // number of the creation log, -1 none
     bool StepLogOn = false;
@@ -54,34 +82,4 @@ struct RunParameters
     QDateTime TimeUnpackStart, TimeUnpackEnd;
     QDateTime TimeTablesStart, TimeTablesEnd;
     QDateTime TimeDataStart, TimeDataEnd;
-
-    // Settings of the job: derived from the request when the run starts, changed by the dialogs.
-    int JobPages = 0; // 0 all, 1 the current page, 2 a range
-    int JobSplitPages = -1;
-    int JobFirstPage = -1, JobLastPage = -1;
-    int JobBin1 = -1, JobBin2 = -1;
-    int JobInterleave = -1, JobInterleaveCount = -1;
-    QString JobTrayList;                     // a line "PPCC=tray" for each page and copy
-    int JobOffsetLeft = 0, JobOffsetTop = 0; // 1/10 mm, -500 to 500
-    int JobResolution = -1;                  // dpi; -1 the project's
-    int DocPageCount = 0, DocCurrentPage = 0;
-
-    // Printing by lots.
-    bool LotPrinting = false;
-    QString LotName;
-    int LotFirstPage = 0, LotLastPage = 0, LotNextPage = 0;
-
-    // What the preview is given beside the request.
-    QString ProjectDescription;
-    QString DataFileName; // the file shown: after a conversion the converted one
-    QString ProjectFileName;
-    QString DataFileFolder; // where the file dialog starts
-    bool AllowDataFileChoice = true;
-    bool ValidateData = false;
-    QString LogFileName;
-    bool CloseHostOnExit = false;
-
-    bool isInteractive() const { return ShowMessages != 0; }
-    // A user who looks at the preview: the exports ask and tell more than in an interactive print run.
-    bool isInteractivePreview() const { return ShowMessages != 0 && RunMode == 0; }
 };

@@ -7,7 +7,7 @@
 RunResult exportDocument(DocumentRun &document, ProjectSession &session);
 
 // The name of an exported file with the extension of its type, when it may be written there.
-Result<QString> exportFile(const RunParameters &run, const QString &workFolder, const QString &name);
+Result<QString> exportFile(const Host &host, const QString &workFolder, const QString &name);
 
 // Pages counted from 1.
 struct PageRange

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "host/runparameters.h"
+#include "host/host.h"
 
 #include <QDateTime>
 
@@ -16,4 +16,4 @@ struct JobRecord
 
 // Adds one record of fixed width to the statistics file of the run, when it has one. A file that can't be written never
 // affects the job: the run goes on without statistics.
-void WriteJobStatistics(RunParameters &run, const QString &project, const JobRecord &job, bool cancelled);
+void WriteJobStatistics(Host &host, const QString &project, const JobRecord &job, bool cancelled);

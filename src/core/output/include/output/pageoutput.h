@@ -65,7 +65,7 @@ private:
 
 // Whether a run may write this file: its folder is there, and it is neither the run's own data or project nor in its
 // work folder.
-Result<> mayReplace(const RunParameters &run, const QString &workFolder, const QString &path);
+Result<> mayReplace(const Host &host, const QString &workFolder, const QString &path);
 
 // The pages of a range that a parity choice leaves, counted from 0. First and last count from 1.
 std::vector<int> chosenPages(int first, int last, bool even, bool odd);

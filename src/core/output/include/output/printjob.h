@@ -8,6 +8,6 @@
 // printer, get one PDF with all pages.
 RunResult printDocument(DocumentRun &document, ProjectSession &session, PrintSystem &system = printSystem());
 
-// One page that says why the run of an unattended print or PDF export has failed: the last two lines of the log.
-Result<> WriteErrorPdf(const QString &path);
-void PrintErrorPage(ProjectSession &session, PrintSystem &system = printSystem());
+// One page that says why an unattended print or PDF export has failed, for whoever waits for its pages.
+Result<> WriteErrorPdf(const QString &path, const QStringList &reason);
+void PrintErrorPage(ProjectSession &session, const QStringList &reason, PrintSystem &system = printSystem());

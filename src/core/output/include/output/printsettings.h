@@ -37,4 +37,4 @@ std::optional<PrintSettings> confirmedPrintSettings(Host &host, const ProjectRec
 QString printFileFor(const PrinterDescription &printer, const RunParameters &run);
 
 // The settings of a job that follow from the request of a run, made when its document is opened.
-void deriveJobSettings(RunParameters &run, const ProjectContent &project);
+void deriveJobSettings(Host &host, const ProjectContent &project);

@@ -24,6 +24,6 @@ bool WriteRunLog(int runLogNumber, const QStringList &texts, int creationLogNumb
 
 // A step of a run in its two logs, which exist only when somebody asked for them. Without a second text it is in the
 // first alone.
-void logStep(const RunParameters &run, const QString &text, const QString &creationText);
-void logStep(const RunParameters &run, const char16_t *text, const char16_t *creationText);
-void logEnd(const RunParameters &run);
+void logStep(const RunSteps &steps, const QString &text, const QString &creationText);
+void logStep(const RunSteps &steps, const char16_t *text, const char16_t *creationText);
+void logEnd(const RunSteps &steps);
