@@ -26,7 +26,10 @@ PageEditor::PageEditor(ProjectSession &project, DesignerSettings &settings) : pr
         tell(PageChange::Project | PageChange::Page);
     });
     for (Dataset *dataset : {&project.Fields, &project.ImageList, &project.ImageItem})
-        connect(dataset, &Dataset::rowsChanged, this, [this] { tell(PageChange::Project); });
+        connect(dataset, &Dataset::rowsChanged, this, [this] {
+            fieldsNow.reset(); // they name pictures
+            tell(PageChange::Project);
+        });
     followPage();
 }
 
@@ -44,6 +47,7 @@ void PageEditor::followPage()
         tell(PageChange::Project);
     }
     if (page().code != before) {
+        fieldsNow.reset();
         objectsKnown = false;
         allObjects = true;
         tell(PageChange::Selection | PageChange::Objects | PageChange::Journal);
@@ -88,6 +92,33 @@ const ObjectRecord *PageEditor::object(int code) const
 {
     const auto found = std::ranges::find(objects(), code, &ObjectRecord::code);
     return found == objectsNow.end() ? nullptr : &*found;
+}
+
+const std::vector<FieldRecord> &PageEditor::fields() const
+{
+    if (!fieldsNow) {
+        fieldsNow.emplace();
+        Dataset all(project.tables()[ProjectTable::Fields]);
+        (void)all.setOrder(project.Fields.order());
+        const int code = page().code;
+        for (bool more = code && all.find({code}); more && all.integer(FIELDS::CODPAGE) == code; more = all.next())
+            fieldsNow->push_back(fieldFrom(all.row()));
+    }
+    return *fieldsNow;
+}
+
+const FieldRecord *PageEditor::field(int code) const
+{
+    const auto found = std::ranges::find(fields(), code, &FieldRecord::code);
+    return found == fieldsNow->end() ? nullptr : &*found;
+}
+
+QSize PageEditor::listPictureSize(int list, int item) const
+{
+    Dataset items(project.tables()[ProjectTable::ImageItem]);
+    if (!list || !item || !items.locate(QStringLiteral("CODIMAGELIST;CODIMAGEITEM"), {list, item}))
+        return {0, 0};
+    return {items.integer(IMAGEITEM::WIDTH), items.integer(IMAGEITEM::HEIGHT)};
 }
 
 QSize PageEditor::cell() const
@@ -202,7 +233,7 @@ Result<> PageEditor::mayChange() const
 
 void PageEditor::beginUndo(char kind)
 {
-    if (!kind || !UndoRecording || begunKinds.contains(kind))
+    if (!kind || begunKinds.contains(kind))
         return;
     if (steps > 0)
         begunKinds.append(kind);
@@ -215,9 +246,18 @@ void PageEditor::forgetUndo(char kind)
     tell(PageChange::Journal);
 }
 
+void PageEditor::keepForUndo(char kind, const QList<int> &codes)
+{
+    for (const int code : codes)
+        if (const ObjectRecord *known = object(code)) {
+            project.Journal.forget(known->page, code, kind);
+            keep(kind, *known);
+        }
+}
+
 void PageEditor::keep(char kind, const ObjectRecord &object)
 {
-    if (!kind || !UndoRecording)
+    if (!kind)
         return;
     project.Journal.save(kind, object);
     tell(PageChange::Journal);

@@ -27,14 +27,16 @@ public:
 
     ProjectSession &project;
     DesignerSettings &settings;
-    bool UndoRecording = true; // the spacing dialog leaves no journal rows
-    int PasteCount = 0;        // how often the same text was pasted; every other command sets it back to 0
+    int PasteCount = 0; // how often the same text was pasted; every other command sets it back to 0
 
     // As the rows were posted last. What these answer holds until the next change.
     const ProjectRecord &projectRecord() const;
     const PageRecord &page() const;                   // with its geometry
     const std::vector<ObjectRecord> &objects() const; // from bottom to top
     const ObjectRecord *object(int code) const;       // null when there is none
+    const std::vector<FieldRecord> &fields() const;   // of the page, in their order
+    const FieldRecord *field(int code) const;
+    QSize listPictureSize(int list, int item) const; // as a VarImage shows it; nothing when there is none
     QSize cell() const; // what is drawn on: the first label cell with the margins left of and above it, 1/96 inch
 
     // In the order in which they were selected; the first is the reference object. Each page keeps its own.
@@ -61,6 +63,11 @@ public:
     Result<> remove(const QList<int> &codes); // into the journal as 'D'
     Result<> undo(char kind);                 // what came back is selected
     void forgetUndo(char kind);
+    void beginUndo(char kind);                            // drops the journal rows of the kind, once in each step
+    void keepForUndo(char kind, const QList<int> &codes); // as they are now, beside the rows that are there
+
+    // For what is shown beside the tables: `changed` tells of it.
+    void tell(PageChanges what, const QList<int> &objects = {});
 
     // Several changes as one step of undo.
     class Step
@@ -88,7 +95,6 @@ signals:
 
 private:
     friend class Step;
-    void beginUndo(char kind);
     void keep(char kind, const ObjectRecord &object);
     Result<> mayChange() const;
     Result<> store(const ObjectRecord &object);
@@ -98,12 +104,12 @@ private:
     void followPage();
     void objectsChanged(const QList<qint64> &changedRows);
     void readObjects() const;
-    void tell(PageChanges what, const QList<int> &objects = {});
 
     mutable Dataset rows; // the objects of all pages, in drawing order
     // Read when somebody asks, and again after a change.
     mutable std::optional<ProjectRecord> projectNow;
     mutable std::optional<PageRecord> pageNow;
+    mutable std::optional<std::vector<FieldRecord>> fieldsNow;
     mutable std::vector<ObjectRecord> objectsNow;
     mutable std::vector<qint64> marks; // of objectsNow
     mutable bool objectsKnown = false;
