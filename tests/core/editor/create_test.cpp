@@ -126,6 +126,9 @@ void CreateTest::fields()
                   "field COD BarCode 10\n    TYPECODBAR = Code39\nfield QR BarCode 10\n    TYPECODBAR = QrCode\n"
                   "    FIELDVALUETEXT = 1\nfield ATIVO CheckBox 1\n    SUMARY = Ativo\nfield LOGO Image 20\n");
     PageEditor &editor = page.editor;
+    QVERIFY(page.session.Fields.locate("DESCRIPTION", {"VAZIO"}));
+    page.session.Fields.set(FIELDS::RESULTMASK, QVariant());
+    VERIFY_DONE(page.session.Fields.post());
     for (const FieldRecord &field : std::vector(editor.fields()))
         VERIFY_DONE(createForField(editor, {100, 100}, field.code));
     QStringList names;
