@@ -2,12 +2,21 @@
 
 #include "platform/text.h"
 
+#include <limits>
+
 QString objectKindName(int kind)
 {
     static const char *const names[] = {"Box",      "Edit",        "CheckBox",  "Memo",       "Image",   "BarCode",
                                         "Line",     "Label",       "VarImage",  "Expression", "ViaText", "GroupBox",
                                         "TextBank", "BarCodeBank", "FileImage", "IIF",        "Graphic"};
     return kind >= 1 && kind <= int(std::size(names)) ? QString::fromLatin1(names[kind - 1]) : QString();
+}
+
+// A number at the end of what can be counted is a damaged one, and no other may follow it.
+static void countPast(int &next, int used)
+{
+    if (used < std::numeric_limits<int>::max() / 2)
+        next = std::max(next, used + 1);
 }
 
 void ObjectCounters::addPage(int page)
@@ -28,14 +37,14 @@ void ObjectCounters::countObject(const ObjectRecord &object)
     if (page == pages.end())
         return;
     Counters &counters = page->second;
-    counters.code = std::max(counters.code, object.code + 1);
-    counters.order = std::max(counters.order, object.order + 1);
+    countPast(counters.code, object.code);
+    countPast(counters.order, object.order);
 
     const QString name = objectKindName(object.type);
     if (name.isEmpty() || !upper(object.description).startsWith(upper(name)))
         return;
-    int &next = counters.names[size_t(object.type - 1)];
-    next = std::max(next, intOr(QStringView(object.description).sliced(name.size()), 0) + 1);
+    countPast(counters.names[size_t(object.type - 1)],
+              intOr(QStringView(object.description).sliced(name.size()), 0));
 }
 
 Result<ObjectNumbers> ObjectCounters::NextObjectNumbers(int page, int kind)

@@ -6,6 +6,7 @@
 #include "platform/rounding.h"
 #include "platform/text.h"
 #include "recordcolumns.h"
+#include "store/columns.h"
 #include "store/printer.h"
 #include "textdefaults.h"
 
@@ -126,7 +127,7 @@ public:
     }
 
 private:
-    int number(int line, const QString &value)
+    int number(int line, const QString &value, const ColumnLimits &limits = {})
     {
         bool good = false;
         if (value.startsWith(u'#') && value.size() == 7) {
@@ -137,6 +138,9 @@ private:
         const int plain = value.toInt(&good);
         if (!good)
             throw Wrong{line, QStringLiteral("%1 não é um número").arg(value)};
+        if (plain < limits.least || plain > limits.most)
+            throw Wrong{line,
+                        QStringLiteral("%1 não está entre %2 e %3").arg(value).arg(limits.least).arg(limits.most)};
         return plain;
     }
 
@@ -152,18 +156,18 @@ private:
 
     template <class Record> void set(Record &record, const Setting &setting)
     {
-        for (const auto &[column, member, size] : columnsOf<Record>()) {
+        for (const auto &[column, member, limits] : columnsOf<Record>()) {
             if (!sameText(setting.key, QLatin1String(column.name).toString()))
                 continue;
             const Member at = member(record);
             if (std::holds_alternative<int *>(at))
-                assign(at, number(setting.line, setting.value));
+                assign(at, number(setting.line, setting.value, limits));
             else if (std::holds_alternative<QByteArray *>(at))
                 assign(at, file(setting.line, setting.value));
-            else if (!size.memo && setting.value.size() > std::max(size.characters, 1) &&
+            else if (!limits.memo && setting.value.size() > std::max(limits.characters, 1) &&
                      !std::holds_alternative<std::optional<double> *>(at))
                 throw Wrong{setting.line,
-                            QStringLiteral("%1 comporta %2 caracteres").arg(setting.key).arg(size.characters)};
+                            QStringLiteral("%1 comporta %2 caracteres").arg(setting.key).arg(limits.characters)};
             else
                 assign(at, setting.value.isEmpty() ? QVariant() : QVariant(setting.value));
             return;
@@ -183,8 +187,9 @@ private:
         const auto match = form.match(text);
         if (!match.hasMatch())
             throw Wrong{line, QStringLiteral("%1 não é uma medida").arg(text)};
-        const double value = match.captured(1).toDouble();
-        return int(roundHalfEven(match.captured(2).isEmpty() ? value : value * 96 / 25.4));
+        const double value = match.captured(1).toDouble(),
+                     dots = match.captured(2).isEmpty() ? value : value * 96 / 25.4;
+        return number(line, QString::number(roundHalfEven(std::clamp(dots, -1e6, 1e6))), PlaceLimits);
     }
 
     void readProject(const Item &item)
@@ -209,7 +214,8 @@ private:
                 mode.paper = known->code;
             } else if (size.size() == 2) {
                 mode.paper = 256;
-                mode.customTenths = {number(setting.line, size[0]), number(setting.line, size[1])};
+                const ColumnLimits tenths{.least = 1, .most = 99999};
+                mode.customTenths = {number(setting.line, size[0], tenths), number(setting.line, size[1], tenths)};
             } else {
                 throw Wrong{setting.line, QStringLiteral("papel %1 desconhecido").arg(name)};
             }
@@ -240,8 +246,8 @@ private:
             for (const Setting &setting : item.settings) {
                 if (sameText(setting.key, u"cells")) {
                     const QStringList cells = setting.value.split(u'x');
-                    record.labelColumns = number(setting.line, cells[0]);
-                    record.labelLines = number(setting.line, cells.value(1));
+                    set(record, {setting.line, QLatin1String(PAGE::LABELCOLUMNS.name), cells[0]});
+                    set(record, {setting.line, QLatin1String(PAGE::LABELLINES.name), cells.value(1)});
                 } else if (sameText(setting.key, u"margins")) {
                     const QStringList edges = setting.value.split(u' ', Qt::SkipEmptyParts);
                     if (edges.size() != 4)
@@ -277,11 +283,14 @@ private:
                                 [&](const FieldRecord &other) { return sameText(other.description, name); }))
             throw Wrong{item.line, QStringLiteral("a página já tem o campo %1").arg(name)};
         if (!rest.isEmpty()) { // 40, 12.2 or 40x3
-            record.size = number(item.line, rest.section(QRegularExpression(QStringLiteral("[.x]")), 0, 0));
+            const auto setNumber = [&](Column column, const QString &value) {
+                set(record, {item.line, QLatin1String(column.name), value});
+            };
+            setNumber(FIELDS::FIELDSIZE, rest.section(QRegularExpression(QStringLiteral("[.x]")), 0, 0));
             if (rest.contains(u'.'))
-                record.decimals = number(item.line, rest.section(u'.', 1));
+                setNumber(FIELDS::DECIMALS, rest.section(u'.', 1));
             if (rest.contains(u'x'))
-                record.lines = number(item.line, rest.section(u'x', 1));
+                setNumber(FIELDS::FIELDLINES, rest.section(u'x', 1));
         }
         for (const Setting &setting : item.settings) {
             if (sameText(setting.key, u"sample"))
@@ -366,7 +375,7 @@ private:
         for (const auto &[name, flag] : styles)
             record.*flag = words.removeAll(QLatin1String(name)) ? 'S' : 'N';
         if (words.size() > 1) {
-            record.fontSize = number(setting.line, words.takeLast());
+            set(record, {setting.line, QLatin1String(OBJECTS::FONTSIZE.name), words.takeLast()});
             record.fontName = words.join(u' ');
         } else {
             throw Wrong{setting.line, QStringLiteral("esperado: font = Nome tamanho")};

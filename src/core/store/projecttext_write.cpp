@@ -89,7 +89,7 @@ private:
     // The columns that say something else than the defaults.
     template <class Record> void settings(Record record, Record defaults, const QString &pictureName = {})
     {
-        for (const auto &[column, member, size] : columnsOf<Record>()) {
+        for (const auto &[column, member, _] : columnsOf<Record>()) {
             const Member at = member(record);
             const QVariant cell = cellOf(at);
             if (cell == cellOf(member(defaults)))

@@ -2,6 +2,7 @@
 
 #include "store/records.h"
 
+#include <limits>
 #include <span>
 #include <variant>
 
@@ -9,17 +10,21 @@
 
 using Member = std::variant<int *, char *, QString *, QByteArray *, std::optional<double> *>;
 
-struct TextSize
+// What a column takes. Files may hold other numbers, damaged or made by others: whoever reads them gets the nearest
+// one in here, so nobody behind the records meets a page of 40,000 labels or a length that overflows.
+struct ColumnLimits
 {
     int characters = 0;
     bool memo = false; // the characters are those kept in the row
+    int least = std::numeric_limits<int>::min(), most = std::numeric_limits<int>::max();
 };
+inline constexpr ColumnLimits PlaceLimits{.least = -32767, .most = 32767}; // dots: nine metres
 
 template <class Record> struct RecordColumn
 {
     Column column;
     Member (*member)(Record &);
-    TextSize size = {};
+    ColumnLimits limits = {};
 };
 
 template <class Record> std::span<const RecordColumn<Record>> columnsOf();

@@ -10,39 +10,42 @@
 
 namespace {
 
-// Old projects may hold zeros where pages are divided and texts are fitted.
+template <class Record> void read(Record &record, const RecordColumn<Record> &column, const QVariant &cell)
+{
+    const Member member = column.member(record);
+    assign(member, cell);
+    if (int *const *number = std::get_if<int *>(&member))
+        **number = std::clamp(**number, column.limits.least, column.limits.most);
+}
+
+// Old projects may hold a zero, which is no resolution.
 void mend(ProjectRecord &record)
 {
-    if (record.resolution <= 0)
-        record.resolution = 600;
-}
-void mend(PageRecord &record)
-{
-    record.labelLines = std::max(record.labelLines, 1);
-    record.labelColumns = std::max(record.labelColumns, 1);
+    if (record.resolution == 0)
+        record.resolution = ProjectRecord().resolution;
 }
 template <class Record> void mend(Record &) {}
 
 template <class Record> Record recordFrom(const Row &row)
 {
     Record record;
-    for (const auto &entry : columnsOf<Record>())
-        assign(entry.member(record), row.value(entry.column));
+    for (const auto &column : columnsOf<Record>())
+        read(record, column, row.value(column.column));
     mend(record);
     return record;
 }
 
 template <class Record> std::vector<Record> recordsOf(const TablePointer &table)
 {
-    std::vector<std::pair<int, Member (*)(Record &)>> present;
-    for (const auto &entry : columnsOf<Record>())
-        if (const int position = table->schema().position(QString::fromLatin1(entry.column.name)); position >= 0)
-            present.emplace_back(position, entry.member);
+    std::vector<std::pair<int, RecordColumn<Record>>> present;
+    for (const auto &column : columnsOf<Record>())
+        if (const int position = table->schema().position(QString::fromLatin1(column.column.name)); position >= 0)
+            present.emplace_back(position, column);
 
     std::vector<Record> records(size_t(table->rowCount()));
     for (size_t row = 0; row < records.size(); ++row) {
-        for (const auto &[position, member] : present)
-            assign(member(records[row]), table->cell(int(row), position));
+        for (const auto &[position, column] : present)
+            read(records[row], column, table->cell(int(row), position));
         mend(records[row]);
     }
     return records;

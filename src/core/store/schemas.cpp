@@ -15,15 +15,15 @@ template <class Record> std::vector<ColumnDefinition> definitions()
 {
     std::vector<ColumnDefinition> columns;
     Record record;
-    for (const auto &[column, member, size] : columnsOf<Record>()) {
+    for (const auto &[column, member, limits] : columnsOf<Record>()) {
         ColumnDefinition definition{QLatin1String(column.name), ColumnType::Long, 0};
         const Member at = member(record);
         if (std::holds_alternative<char *>(at)) {
             definition.type = ColumnType::Text;
             definition.size = 1;
         } else if (std::holds_alternative<QString *>(at)) {
-            definition.type = size.memo ? ColumnType::Memo : ColumnType::Text;
-            definition.size = size.characters;
+            definition.type = limits.memo ? ColumnType::Memo : ColumnType::Text;
+            definition.size = limits.characters;
         } else if (std::holds_alternative<QByteArray *>(at)) {
             definition.type = ColumnType::Graphic;
             definition.size = 1;

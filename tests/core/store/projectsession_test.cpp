@@ -2,6 +2,7 @@
 #include "platform/files.h"
 #include "platform/paths.h"
 #include "store/columns.h"
+#include "store/layoutindex.h"
 #include "store/printer.h"
 #include "store/projecttext.h"
 
@@ -36,6 +37,7 @@ private slots:
     void refusedArchives();
     void workedOutColumns();
     void rowsAndBack();
+    void damagedNumbers();
     void textAndBack();
 
 private:
@@ -352,6 +354,30 @@ void ProjectSessionTest::rowsAndBack()
     setRow(session.Objects, object);
     VERIFY_DONE(session.Objects.post());
     QCOMPARE(cellsOf(objectFrom(session.Objects.row())), cellsOf(object));
+}
+
+// Whatever number a file holds, a project is read, counted and saved, and no page grows without end.
+void ProjectSessionTest::damagedNumbers()
+{
+    Host host;
+    ProjectSession session(host);
+    for (const int number : {std::numeric_limits<int>::min() + 1, 0, std::numeric_limits<int>::max()}) {
+        VERIFY_DONE(openProjectText(session, Sample));
+        for (const ProjectTable table : {ProjectTable::Project, ProjectTable::Page, ProjectTable::Fields,
+                                         ProjectTable::Objects, ProjectTable::ImageItem}) {
+            Dataset rows(session.tables()[table]);
+            for (const ColumnDefinition &column : schemaOf(table).columns)
+                if (column.type == ColumnType::Long && column.name != PROJECT::VERSAO.name)
+                    rows.set(column.name, number);
+            VERIFY_DONE(rows.post());
+        }
+        VERIFY_DONE(session.OpenProjectTables());
+        const ProjectContent content = session.content();
+        QVERIFY(content.pages[0].page.cells() <= 24 * 24);
+        QVERIFY(sampleDataFile(content).size() < 1 << 20);
+        QVERIFY(pageFrom(session.Page.row(), projectFrom(session.Project.row())).x.width > 0);
+        VERIFY_DONE(session.SaveProject(file("numeros.lvd")));
+    }
 }
 
 void ProjectSessionTest::textAndBack()

@@ -75,6 +75,10 @@ void ProjectTextTest::saysWhereItIsWrong_data()
                            << "linha 3: a página não tem o campo NOME";
     QTest::newRow("number") << "project A\n  RESOLUTION = alta"
                             << "linha 2: alta";
+    QTest::newRow("too many labels") << "project A\npage B\n  cells = 40000x2"
+                                     << "linha 3: 40000";
+    QTest::newRow("endless place") << "project A\npage B\nEdit 99999999999mm,1 2x2"
+                                   << "linha 3: ";
     QTest::newRow("too long") << "project A\npage B\n  ONLYFIRST = SIM"
                               << "linha 3: ONLYFIRST";
     QTest::newRow("name too long") << "project A\npage Etiquetas de endereço"
