@@ -47,7 +47,7 @@ class Plot
 public:
     Plot(ChartArea &onto, const ChartSettings &with, const QList<ChartRow> &of, const QRect &free)
         : area(onto), settings(with), rows(of), gap(area.pixels(3)),
-          scale(with, of, qMax(1, free.height() / qMax(1, 2 * labelHeight(with.y))))
+          scale(with, of, qMax(1, free.height() / valueDistance())), rowFont(with.x.labelFont)
     {
         depth = settings.threeD ? free.height() * settings.depth / 400 : 0;
         layOut(free);
@@ -79,6 +79,38 @@ public:
 private:
     int labelHeight(const ChartAxis &axis) const { return area.textSize(QStringLiteral("0"), axis.labelFont).height(); }
 
+    // From one value of the scale to the next. Ten percent, what new charts have, leave a line free between labels.
+    int valueDistance() const
+    {
+        const int percent = qBound(0, settings.y.labelMinimumSpace, 100);
+        return qMax(1, labelHeight(settings.y) * (10 + percent) / 10 + area.pixels(settings.y.labelSpace));
+    }
+
+    // Stretched labels have one size of letters, the largest with which each row has its label. It fills the height
+    // that labels are given, or else grows to twice its own.
+    void stretchRowLabels(int room)
+    {
+        constexpr int Smallest = 4, Largest = 200;
+        const ChartAxis &axis = settings.x;
+        const int height = axis.labelSize > 0 ? area.pixels(axis.labelSize) : 2 * rowLabels().height();
+        const auto share = [&] { // of the place that the labels would take
+            const QSize size = rowLabels();
+            const int along = size.width() * (100 + axis.labelMinimumSpace) / 100 + gap;
+            return qMax(double(along) / qMax(1, room), double(size.height()) / qMax(1, height));
+        };
+        rowFont.size = qBound(Smallest, int(rowFont.size / qMax(share(), 0.01)), Largest);
+        while (rowFont.size > Smallest && share() > 1)
+            --rowFont.size;
+    }
+
+    QSize rowLabels() const // the largest
+    {
+        QSize most(1, 1);
+        for (int row = 0; row < rows.size(); ++row)
+            most = most.expandedTo(rowLabelSize(row));
+        return most;
+    }
+
     void layOut(QRect free)
     {
         const auto titleHeight = [this](const ChartAxis &axis) {
@@ -98,12 +130,9 @@ private:
             bottom = titleHeight(settings.x) + area.pixels(settings.x.tickLength) + gap +
                      area.pixels(settings.x.labelSpace) + area.thin();
             if (settings.x.labelsVisible) {
-                int tallest = 0;
-                for (const ChartRow &row : rows) {
-                    const QSize text = area.textSize(chartLabel(settings, row.x), settings.x.labelFont);
-                    tallest = qMax(tallest, settings.x.labelAngle % 180 == 0 ? text.height() : text.width());
-                }
-                xLabels = settings.x.labelSize > 0 ? area.pixels(settings.x.labelSize) : tallest;
+                if (settings.x.labelStretch)
+                    stretchRowLabels((free.width() - left - depth) / int(rows.size()));
+                xLabels = settings.x.labelSize > 0 ? area.pixels(settings.x.labelSize) : rowLabels().height();
                 bottom += xLabels;
             }
         }
@@ -198,7 +227,7 @@ private:
 
     QSize rowLabelSize(int row) const
     {
-        const QSize size = area.textSize(chartLabel(settings, rows[row].x), settings.x.labelFont);
+        const QSize size = area.textSize(chartLabel(settings, rows[row].x), rowFont);
         return settings.x.labelAngle % 180 == 0 ? size : size.transposed();
     }
 
@@ -243,7 +272,7 @@ private:
             const QSize size = rowLabelSize(row);
             area.text(
                 {x - size.width() / 2, y + tick + gap + area.pixels(axis.labelSpace), size.width(), size.height()},
-                label, axis.labelFont, 1, axis.labelAngle);
+                label, rowFont, 1, axis.labelAngle);
         }
         if (!axis.visible)
             return;
@@ -373,6 +402,7 @@ private:
     const QList<ChartRow> &rows;
     const int gap;
     const ChartScale scale;
+    ChartFont rowFont;
     QRect plot;
     int depth = 0, xLabels = 0, firstX = 0, rowsWidth = 0;
 };

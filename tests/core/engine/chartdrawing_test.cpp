@@ -106,6 +106,36 @@ private slots:
         QCOMPARE(texts(), QStringList({"40,00 Energia", "20,00 Impostos"}));
     }
 
+    void roomForLabels()
+    {
+        TobGraphic chart =
+            plainChart("\"Janeiro\";40\r\n\"Fevereiro\";20\r\n\"Março\";80\r\n\"Abril\";20\r\n\"Maio\";100\r\n"
+                       "\"Junho\";20\r\n\"Julho\";20\r\n\"Agosto\";20\r\n\"Setembro\";20\r\n\"Outubro\";20",
+                       1);
+        const auto labels = [&chart] {
+            RecordingCanvas canvas;
+            RenderState state;
+            DrawChart(state, chart, canvas);
+            return canvas.textsOnly();
+        };
+        ChartAxis &x = chart.Settings.x, &y = chart.Settings.y;
+        y.visible = true;
+        const qsizetype usual = labels().size();
+        QVERIFY(usual >= 6);
+        y.labelMinimumSpace = 100;
+        QVERIFY(labels().size() <= usual / 2);
+        y.labelMinimumSpace = 10;
+        y.labelSpace = 40;
+        QVERIFY(labels().size() <= usual / 2);
+
+        y.visible = false;
+        x.visible = true;
+        x.labelFont.size = 12;
+        QVERIFY(labels().size() < 10);
+        x.labelStretch = true;
+        QCOMPARE(labels().size(), 10);
+    }
+
     // Whatever stands in a project, the chart is drawn or left away.
     void oddSettings()
     {
