@@ -16,7 +16,7 @@ CommandGroup fieldsCommands(TFrmMain &main)
                       {.name = "Item5_2",
                        .text = "Configurar &Paginas",
                        .key = Qt::Key_F9,
-                       .icon = "page-simple",
+                       .icon = "tool_pagelayout",
                        .button = "btnPage",
                        .enabled = open},
                       {.name = "Item5_3",
@@ -34,7 +34,7 @@ CommandGroup fieldsCommands(TFrmMain &main)
                       {.name = "Item5_5",
                        .text = "&Arquivo de Dados",
                        .key = Qt::Key_F12,
-                       .icon = "document-open-data",
+                       .icon = "document-import",
                        .button = "btnDados",
                        .enabled = open}}};
 }

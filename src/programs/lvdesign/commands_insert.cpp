@@ -32,14 +32,14 @@ CommandGroup insertCommands(TFrmMain &main)
             .lines = {tool("btnunselect", "Desfaz Seleção de Objeto para Inclusão", "tool-pointer"),
                       tool("btnlabel", "Incluir Label", "draw-text"), tool("btnbox", "Incluir Box", "draw-rectangle"),
                       tool("btnline", "Incluir Linha", "draw-line"), tool("btnimage", "Incluir Imagem", "insert-image"),
-                      tool("btnzoom", "Zoom", "zoom"), picker("btnedit", "Incluir Edit", "insert-text"),
+                      tool("btnzoom", "Zoom", "edit-find"), picker("btnedit", "Incluir Edit", "insert-text"),
                       picker("btncheckbox", "Incluir CheckBox", "checkbox"),
                       picker("btngroupbox", "Incluir GroupBox", "view-list-details"),
                       picker("BtnMemo", "Incluir Memo / Graphic", "view-list-text"),
                       picker("btnvarimage", "Incluir VarImage", "view-preview"),
                       picker("btngraphic", "Incluir Graphic", "office-chart-bar"),
                       picker("btnbarcode", "Incluir BarCode", "view-barcode"),
-                      picker("btnvarauto", "Variáveis Automáticas", "code-function")}};
+                      picker("btnvarauto", "Variáveis Automáticas", "insert-math-expression")}};
 }
 
 } // namespace lvdesign

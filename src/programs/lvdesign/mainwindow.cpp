@@ -109,6 +109,11 @@ void TFrmMain::buildPage()
     places->addWidget(HOR, 0, 1);
     places->addWidget(VER, 1, 0);
     places->addWidget(fundo, 1, 1);
+    // What to do in an empty window.
+    nothingOpen =
+        new QLabel(QStringLiteral("Nenhum projeto aberto.\n\nUse Arquivo, Novo Projeto (Ctrl+N) ou Abrir Projeto."));
+    nothingOpen->setAlignment(Qt::AlignCenter);
+    places->addWidget(nothingOpen, 1, 1, Qt::AlignCenter);
     setCentralWidget(whole);
 
     connect(page, &PageCanvas::hovered, this, [this](QPoint at) {
@@ -211,6 +216,7 @@ void TFrmMain::showPage()
         page->setPage(size, [this](Canvas &canvas) { picture.compose(canvas); });
     page->refresh();
     page->setVisible(open);
+    nothingOpen->setVisible(!open);
     fillPageList();
     HOR->update();
     VER->update();

@@ -88,6 +88,7 @@ private:
     QComboBox *pagelist;
     QToolBar *ToolBar, *editBar;
     QList<QLabel *> panels;
+    QLabel *nothingOpen;
     QTimer autoSave;
     TFrmTandrelVersion *version = nullptr; // made when it is wanted, and kept
 };

@@ -25,14 +25,17 @@ class HelpWindow : public QWidget
 {
 public:
     HelpWindow();
-    void open(const QString &topic)
-    {
-        text->setSource(QUrl(QStringLiteral("qrc") + placeOf(topic)), QTextDocument::MarkdownResource);
-    }
+    void open(const QString &topic);
 
 private:
     QTextBrowser *text;
 };
+
+void HelpWindow::open(const QString &topic)
+{
+    const QString known = hasHelp(topic) ? topic : QString::fromLatin1(Contents);
+    text->setSource(QUrl(QStringLiteral("qrc") + placeOf(known)), QTextDocument::MarkdownResource);
+}
 
 HelpWindow::HelpWindow() : QWidget(nullptr, Qt::Window), text(new QTextBrowser(this))
 {
@@ -43,6 +46,7 @@ HelpWindow::HelpWindow() : QWidget(nullptr, Qt::Window), text(new QTextBrowser(t
     const auto add = [&](const char *icon, const QString &caption, QKeySequence key, auto work) {
         QAction *action = bar->addAction(QIcon::fromTheme(QLatin1String(icon)), caption);
         action->setShortcut(key);
+        bar->widgetForAction(action)->setObjectName(QLatin1String(icon));
         connect(action, &QAction::triggered, this, work);
         return action;
     };
@@ -81,8 +85,16 @@ void showHelp(const QString &topic)
     static QPointer<HelpWindow> window;
     if (!window)
         window = new HelpWindow;
-    window->open(hasHelp(topic) ? topic : QString::fromLatin1(Contents));
+    window->open(topic);
     window->show();
     window->raise();
     window->activateWindow();
+}
+
+QWidget *newHelpWindow(const QString &topic)
+{
+    auto *window = new HelpWindow;
+    window->setAttribute(Qt::WA_DeleteOnClose, false);
+    window->open(topic);
+    return window;
 }
