@@ -84,7 +84,7 @@ std::vector<SheetView> sheetsFor(const DocumentRun &document, const PrintSetting
 
 // Settles how the document is printed, and on what. Nothing when that fails, which has been reported.
 std::optional<PrintSettings> openPrinter(DocumentRun &document, ProjectSession &session, TPrinter &printer,
-                                         PrintSystem &system)
+                                         PrintSystem &system, const AskPrintSettings &ask)
 {
     Host &host = session.host;
     RunParameters &run = host.run;
@@ -100,7 +100,7 @@ std::optional<PrintSettings> openPrinter(DocumentRun &document, ProjectSession &
     step(u"P14 FIM VALIDA DRIVERS OK", u"P14  - FIM VALIDAÇÃO DE DRIVERS - OK");
     step(u"P15 INICIO MONTAR DADOS TELA PRINTER", u"P15  - INICIO DA MONTAGEM DOS PARÂMETROS DE IMPRESSÃO - OK");
     host.job.DocPageCount = document.pageCount();
-    auto settings = confirmedPrintSettings(host, document.layout().project, document.pageCount(), system);
+    auto settings = ask(host, document.layout().project, system);
     if (!settings) {
         step(u"P15A DADOS PRINTER ERRO", u"P15A - DADOS PRINTER - ERRO");
         logEnd(host.steps);
@@ -198,7 +198,8 @@ PdfSource errorPage(const QStringList &lines)
 
 } // namespace
 
-RunResult printDocument(DocumentRun &document, ProjectSession &session, PrintSystem &system)
+RunResult printDocument(DocumentRun &document, ProjectSession &session, PrintSystem &system,
+                        const AskPrintSettings &ask)
 {
     Host &host = session.host;
     RunParameters &run = host.run;
@@ -210,7 +211,7 @@ RunResult printDocument(DocumentRun &document, ProjectSession &session, PrintSys
     };
     PrinterTurn turn(system); // outlives the printer, which cancels its open job
     TPrinter printer(system);
-    const auto settings = openPrinter(document, session, printer, system);
+    const auto settings = openPrinter(document, session, printer, system, ask);
     if (!settings)
         return RunResult::Incomplete;
 

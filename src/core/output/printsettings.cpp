@@ -5,7 +5,8 @@
 #include "platform/paths.h"
 #include "platform/text.h"
 
-#include <QRegularExpression>
+#include <QDir>
+#include <QFileInfo>
 
 #include <algorithm>
 
@@ -22,28 +23,6 @@ template <class Item> const Item *find(const std::vector<Item> &items, auto fits
 void tell(Host &host, const QString &text, const QString &logText)
 {
     host.report(MessageKind::Error, text, logText);
-}
-
-std::optional<PrinterDescription> choosePrinter(Host &host, const ProjectRecord &project, PrintSystem &system)
-{
-    const std::vector<PrinterDescription> all = system.printers();
-    const QString wanted = host.run.PrinterName.trimmed();
-    if (const PrinterDescription *chosen = chosenPrinter(all, wanted, project.printerDriver))
-        return *chosen;
-    if (!wanted.isEmpty()) {
-        tell(host, QStringLiteral("Impressora %1 não foi localizada").arg(wanted),
-             QStringLiteral("Impressora %1 nao foi localizada").arg(wanted));
-        QString names;
-        for (const PrinterDescription &printer : all)
-            names += printer.name + QLatin1String("\r\n");
-        (void)appendLocked(inProgramFolder(QStringLiteral("lvrun.log")), toAnsi(names), true);
-        return std::nullopt;
-    }
-    tell(host,
-         QStringLiteral("Nenhum Driver de Impressao foi localizado. Execute o utilitário LvDriver para cadastramento "
-                        "dos drivers de impressão do seu equipamento."),
-         QStringLiteral("Nenhum Driver de Impressao foi localizado"));
-    return std::nullopt;
 }
 
 int given(int wish, int otherwise)
@@ -70,22 +49,8 @@ QString knownTrays(const PrinterDescription &printer, const QString &trayList)
     return lines.join(QLatin1String("\r\n"));
 }
 
-bool choosePages(Host &host, PrintSettings &settings, int documentPages)
+bool arePagesChosen(Host &host, const PrintSettings &settings)
 {
-    const RunParameters &run = host.run;
-    JobSettings &job = host.job;
-    settings.even = run.PrintEven != 1;
-    settings.odd = run.PrintOdd != 1;
-    settings.firstPage = documentPages == 0 ? 0 : 1;
-    settings.lastPage = documentPages;
-    if (job.JobPages == 2) {
-        job.JobFirstPage = given(job.JobFirstPage, 1);
-        job.JobLastPage = qMin(given(job.JobLastPage, documentPages), documentPages);
-        settings.firstPage = documentPages == 0 ? 0 : job.JobFirstPage;
-        settings.lastPage = job.JobLastPage;
-    } else if (job.JobPages == 1) {
-        settings.firstPage = settings.lastPage = job.DocCurrentPage;
-    }
     const int first = settings.firstPage, last = settings.lastPage;
     const bool crossed = first > last, isSingle = first == last;
     const bool excluded = isSingle ? !(first % 2 == 0 ? settings.even : settings.odd) : !settings.even && !settings.odd;
@@ -97,6 +62,47 @@ bool choosePages(Host &host, PrintSettings &settings, int documentPages)
     if (crossed)
         tell(host, QStringLiteral("Intervalo de páginas incorreto"), QStringLiteral("Intervalo de paginas incorreto"));
     return !crossed;
+}
+
+// Asks a person for the print file. An older file stays until the new one is whole.
+bool askPrintFile(Host &host, PrintSettings &settings)
+{
+    const QString extension = settings.printer.isPdf ? QStringLiteral("pdf") : QStringLiteral("prn");
+    const QString pattern = QStringLiteral("*.") + extension;
+    QString name = settings.printFile;
+    if (!name.isEmpty())
+        name = withExtension(name, extension);
+    const QString file = messages().askFile(
+        host.window(), {.title = QStringLiteral("Arquivo de Impressão"),
+                        .filter = pattern + u'|' + pattern,
+                        .folder = name.isEmpty() ? GetTempWorkFolder() : QFileInfo(name).absolutePath(),
+                        .name = QFileInfo(name).fileName(),
+                        .extension = extension,
+                        .save = true});
+    if (file.isEmpty())
+        return false;
+    settings.printFile = settings.printer.isPdf ? withExtension(file, extension) : file;
+    const QFileInfo target(settings.printFile);
+    if (target.exists())
+        return messages().confirm(host.window(), QStringLiteral("O arquivo %1 já existe.\r\nDeseja substituí-lo?")
+                                                     .arg(QDir::toNativeSeparators(settings.printFile)));
+    if (target.dir().exists())
+        return true;
+    messages().fail(
+        host.window(),
+        QStringLiteral("Diretório %1 não foi localizado").arg(QDir::toNativeSeparators(target.absolutePath())));
+    return false;
+}
+
+bool acceptsResolution(Host &host, int projectDpi, int chosenDpi)
+{
+    return chosenDpi == projectDpi ||
+           messages().confirm(host.window(),
+                              QStringLiteral("Este formulário foi programado para imprimir em formato WYSIWIG com "
+                                             "resolução de \"%1 dpi\". A impressão a \"%2 dpi\" poderá acarretar em "
+                                             "perda de performance. Confirma impressão?")
+                                  .arg(projectDpi)
+                                  .arg(chosenDpi));
 }
 
 } // namespace
@@ -112,6 +118,11 @@ const PrinterDescription *chosenPrinter(const std::vector<PrinterDescription> &p
     return find(printers, [](const auto &each) { return each.isDefault; });
 }
 
+int mostCopies(const PrinterDescription &printer)
+{
+    return qMax(MostCopies, printer.maxCopies);
+}
+
 int PrintSettings::trayOf(int pageCode, int copy) const
 {
     const QString key = QStringLiteral("%1%2=").arg(pageCode, 2, 10, QChar(u'0')).arg(copy, 2, 10, QChar(u'0'));
@@ -125,20 +136,59 @@ QString printFileFor(const PrinterDescription &printer, const RunParameters &run
     return printer.isPdf && !file.isEmpty() ? withExtension(file, u"pdf") : file;
 }
 
-std::optional<PrintSettings> confirmedPrintSettings(Host &host, const ProjectRecord &project, int documentPages,
-                                                    PrintSystem &system)
+std::optional<PrinterDescription> choosePrinter(Host &host, const ProjectRecord &project,
+                                                const std::vector<PrinterDescription> &printers)
 {
-    RunParameters &run = host.run;
-    JobSettings &job = host.job;
-    PrintSettings settings;
-    auto printer = choosePrinter(host, project, system);
-    if (!printer)
+    const QString wanted = host.run.PrinterName.trimmed();
+    const PrinterDescription *chosen = chosenPrinter(printers, wanted, project.printerDriver);
+    if (!chosen && host.run.isInteractive()) // who sees the dialog can pick another one
+        chosen = find(printers, [&](const auto &each) { return each.driver == project.printerDriver; });
+    if (chosen)
+        return *chosen;
+    if (!wanted.isEmpty()) {
+        tell(host, QStringLiteral("Impressora %1 não foi localizada").arg(wanted),
+             QStringLiteral("Impressora %1 nao foi localizada").arg(wanted));
+        QString names;
+        for (const PrinterDescription &printer : printers)
+            names += printer.name + QLatin1String("\r\n");
+        if (!host.run.isInteractive())
+            (void)appendLocked(inProgramFolder(QStringLiteral("lvrun.log")), toAnsi(names), true);
         return std::nullopt;
-    settings.printer = std::move(*printer);
-    if (!choosePages(host, settings, documentPages))
-        return std::nullopt;
+    }
+    tell(host,
+         QStringLiteral("Nenhum Driver de Impressao foi localizado. Execute o utilitário LvDriver para cadastramento "
+                        "dos drivers de impressão do seu equipamento."),
+         QStringLiteral("Nenhum Driver de Impressao foi localizado"));
+    return std::nullopt;
+}
 
-    const PrinterDescription &can = settings.printer;
+void choosePages(PrintSettings &settings, const JobSettings &job, int pages)
+{
+    const int count = job.DocPageCount;
+    settings.pages = pages;
+    settings.firstPage = count == 0 ? 0 : 1;
+    settings.lastPage = count;
+    if (count > 0 && pages == 1) {
+        settings.firstPage = settings.lastPage = job.DocCurrentPage;
+    } else if (count > 0 && pages == 2) {
+        settings.firstPage = given(job.JobFirstPage, 1);
+        settings.lastPage = qMin(given(job.JobLastPage, count), count);
+    }
+}
+
+int heldPage(const JobSettings &job, int page)
+{
+    if (job.LotPrinting)
+        return qBound(job.LotFirstPage, page, qMax(job.LotFirstPage, job.LotLastPage));
+    return qBound(qMin(1, job.DocPageCount), page, job.DocPageCount);
+}
+
+PrintSettings proposedPrintSettings(const Host &host, const ProjectRecord &project, const PrinterDescription &can)
+{
+    const RunParameters &run = host.run;
+    const JobSettings &job = host.job;
+    PrintSettings settings;
+    settings.printer = can;
     PrinterMode &mode = settings.mode;
     mode = defaultMode(can);
     mode.paper = project.paperSize;
@@ -146,7 +196,7 @@ std::optional<PrintSettings> confirmedPrintSettings(Host &host, const ProjectRec
     mode.customTenths = {project.widthMm, project.heightMm};
     if (mode.landscape) // stored as the page lies
         mode.customTenths.transpose();
-    mode.copies = qBound(1, given(run.Copies, project.copies), qMax(MostCopies, can.maxCopies));
+    mode.copies = qBound(1, given(run.Copies, project.copies), mostCopies(can));
     const int dpi = given(job.JobResolution, project.resolution);
     mode.resolution = find(can.resolutions, [dpi](int each) { return each == dpi; }) || can.resolutions.empty()
                           ? dpi
@@ -159,84 +209,59 @@ std::optional<PrintSettings> confirmedPrintSettings(Host &host, const ProjectRec
     if (job.JobInterleave != -1)
         settings.trays.Interleave = job.JobInterleave == 0; // 0 means yes
     settings.trays.Every = qBound(1, given(job.JobInterleaveCount, settings.trays.Every), 9);
-    mode.tray = settings.trays.Bin;
     settings.trayList = knownTrays(can, job.JobTrayList.isEmpty() ? project.trayList : job.JobTrayList);
     settings.offset = job.JobOffsetLeft == -1 && job.JobOffsetTop == -1 ? ParseOffset(project.printOffset)
                                                                         : QPoint(job.JobOffsetLeft, job.JobOffsetTop);
     settings.objects = qMax(0, run.ObjectsMode);
     settings.printFile = printFileFor(can, run);
+    settings.intoFile = !settings.printFile.isEmpty();
+    settings.even = run.PrintEven != 1;
+    settings.odd = run.PrintOdd != 1;
+    choosePages(settings, job, job.LotPrinting ? 2 : job.JobPages);
+    if (job.LotPrinting) {
+        settings.firstPage = job.LotNextPage;
+        settings.lastPage = job.LotLastPage;
+    }
+    return settings;
+}
 
-    run.PrinterName = can.name;
+bool confirmPrintSettings(Host &host, const ProjectRecord &project, PrintSettings &settings)
+{
+    RunParameters &run = host.run;
+    JobSettings &job = host.job;
+    if (!arePagesChosen(host, settings))
+        return false;
+    if (!settings.intoFile)
+        settings.printFile.clear();
+    else if (run.isInteractive() && !askPrintFile(host, settings))
+        return false;
+    settings.mode.tray = settings.trays.Bin;
+
+    run.PrinterName = settings.printer.name;
+    run.PrintFileName = settings.printFile;
+    job.JobPages = settings.pages;
+    job.JobFirstPage = settings.firstPage;
+    job.JobLastPage = settings.lastPage;
+    run.PrintEven = settings.even ? 0 : 1;
+    run.PrintOdd = settings.odd ? 0 : 1;
     job.JobBin1 = settings.trays.Bin;
     job.JobBin2 = settings.trays.Interleave ? settings.trays.AuxBin : 0;
     job.JobInterleave = settings.trays.Interleave ? 0 : 1;
     job.JobInterleaveCount = settings.trays.Interleave ? settings.trays.Every : 1;
-    job.JobResolution = mode.resolution;
-    run.Copies = mode.copies;
-    run.Duplex = mode.duplex;
-    return settings;
+    job.JobTrayList = settings.trayList;
+    job.JobOffsetLeft = settings.offset.x();
+    job.JobOffsetTop = settings.offset.y();
+    job.JobResolution = settings.mode.resolution;
+    run.Copies = settings.mode.copies;
+    run.Duplex = settings.mode.duplex;
+    return !run.isInteractive() || acceptsResolution(host, project.resolution, settings.mode.resolution);
 }
 
-namespace {
-
-// Trays by page and copy: the project's list, changed by the run's items "PAGE.1=7:finish". Items follow the order of
-// pages: one that names an earlier page than the item before it is not found.
-QString trayList(const QString &items, const ProjectContent &project)
+std::optional<PrintSettings> confirmedPrintSettings(Host &host, const ProjectRecord &project, PrintSystem &system)
 {
-    if (items.isEmpty())
-        return {};
-    const auto two = [](int number) { return QStringLiteral("%1").arg(number, 2, 10, QChar(u'0')); };
-    const QStringList stored = linesOf(project.project.trayList);
-    QStringList lines;
-    for (const PageContent &page : project.pages) {
-        for (int copy = 1; copy <= page.page.copies; ++copy) {
-            const QString key = two(page.page.code) + two(copy) + u'=';
-            const auto same = stored.filter(QRegularExpression(u'^' + key));
-            lines += same.isEmpty() ? key : same.first();
-        }
-    }
-    size_t from = 0;
-    for (const QString &item : items.split(u',')) {
-        const qsizetype equals = item.indexOf(u'=');
-        const QString left = item.left(equals).trimmed(), right = item.mid(equals + 1).trimmed();
-        const qsizetype point = left.indexOf(u'.');
-        if (equals < 0 || point < 0)
-            continue;
-        const QString page = upper(left.left(point).trimmed());
-        const int copy = intOr(left.mid(point + 1), -1), tray = intOr(right.section(u':', 0, 0), -1);
-        if (page.isEmpty() || copy == -1 || tray == -1)
-            continue;
-        while (from < project.pages.size() && project.pages[from].page.description != page)
-            ++from;
-        if (from == project.pages.size())
-            break;
-        const QString key = two(project.pages[from].page.code) + two(copy);
-        for (QString &line : lines)
-            if (line.startsWith(key))
-                line =
-                    key + u'=' + QStringLiteral("%1").arg(tray, 4, 10, QChar(u'0')) + right.section(u':', 1).trimmed();
-    }
-    return lines.join(QLatin1String("\r\n"));
-}
-
-} // namespace
-
-void deriveJobSettings(Host &host, const ProjectContent &project)
-{
-    RunParameters &run = host.run;
-    JobSettings &job = host.job;
-    job.DataFileName = run.DataFile;
-    job.JobSplitPages = run.SplitPages;
-    job.JobFirstPage = run.FirstPage;
-    job.JobLastPage = run.LastPage;
-    job.JobPages = run.FirstPage == -1 && run.LastPage == -1 ? 0 : 2;
-    job.JobOffsetLeft = qBound(-500, run.OffsetX, 500);
-    job.JobOffsetTop = qBound(-500, run.OffsetY, 500);
-    job.JobResolution = -1;
-    run.ObjectsMode = qMax(0, run.ObjectsMode);
-    job.JobBin1 = run.Bin1;
-    job.JobBin2 = run.Bin2;
-    job.JobInterleave = run.Interleave;
-    job.JobInterleaveCount = run.InterleaveCount;
-    job.JobTrayList = trayList(run.BonecaBin, project);
+    const auto printer = choosePrinter(host, project, system.printers());
+    if (!printer)
+        return std::nullopt;
+    PrintSettings settings = proposedPrintSettings(host, project, *printer);
+    return confirmPrintSettings(host, project, settings) ? std::optional(settings) : std::nullopt;
 }

@@ -1,4 +1,5 @@
 #include "output/printsettings.h"
+#include "platform/files.h"
 #include "platform/paths.h"
 
 #include <QTemporaryDir>
@@ -10,6 +11,7 @@ class PrintSettingsTest : public QObject
 private slots:
     void ownSizeAcross();
     void onlyPageLeftOut();
+    void confirmedByAPerson();
 };
 
 // A project across keeps its paper as it lies, a printer wants the sheet upright.
@@ -27,7 +29,8 @@ void PrintSettingsTest::ownSizeAcross()
     setPaper(project, printer, mode);
 
     Host host;
-    const auto settings = confirmedPrintSettings(host, project, 1, system);
+    host.job.DocPageCount = 1;
+    const auto settings = confirmedPrintSettings(host, project, system);
     QVERIFY(settings);
     QCOMPARE(settings->mode.customTenths, QSize(1000, 2000));
     const PrinterGeometry geometry = printerGeometry(settings->printer, settings->mode);
@@ -43,7 +46,53 @@ void PrintSettingsTest::onlyPageLeftOut()
     Host host;
     host.run.ShowMessages = 0;
     host.run.PrintOdd = 1;
-    QVERIFY(!confirmedPrintSettings(host, {}, 1, system));
+    host.job.DocPageCount = 1;
+    QVERIFY(!confirmedPrintSettings(host, {}, system));
+}
+
+// What the dialog does for a person, who answers its questions.
+void PrintSettingsTest::confirmedByAPerson()
+{
+    const QTemporaryDir home;
+    auto service = std::make_unique<ScriptedMessages>();
+    ScriptedMessages &person = *service;
+    installMessages(std::move(service));
+    PrinterDescription printer;
+    printer.name = printer.driver = "Laser";
+    printer.trays = {{7, "Automática", {}}, {2, "Inferior", {}}};
+    Host host;
+    host.job.DocPageCount = 9;
+    host.job.DocCurrentPage = 4;
+    host.run.PrinterName = "Outra";
+    ProjectRecord project;
+    project.printerDriver = "Laser";
+    project.resolution = 600;
+    QCOMPARE(choosePrinter(host, project, {printer})->name, "Laser"); // its project's, in place of one that isn't there
+
+    PrintSettings settings = proposedPrintSettings(host, project, printer);
+    QCOMPARE(settings.lastPage, 9);
+    choosePages(settings, host.job, 1);
+    settings.even = false;
+    QVERIFY(!confirmPrintSettings(host, project, settings));
+    QCOMPARE(person.said.last(), "Nenhuma página foi selecionada para Impressão");
+
+    settings.even = true;
+    settings.trays.Bin = 2;
+    settings.mode.resolution = 300;
+    settings.intoFile = true;
+    const QString old = home.filePath("velho.prn");
+    QVERIFY(replaceFile(old, "old"));
+    person.files = {old, old};
+    person.answers = {Answer::Yes, Answer::No, Answer::Yes, Answer::Yes};
+    QVERIFY(!confirmPrintSettings(host, project, settings)); // no to the resolution
+    QCOMPARE(*readFile(old), QByteArray("old"));
+    QVERIFY(confirmPrintSettings(host, project, settings));
+    QCOMPARE(settings.mode.tray, 2);
+
+    const PrintSettings next = proposedPrintSettings(host, project, printer);
+    QCOMPARE(next.firstPage, 4);
+    QCOMPARE(next.trays.Bin, 2);
+    QCOMPARE(next.printFile, old);
 }
 
 QTEST_GUILESS_MAIN(PrintSettingsTest)

@@ -4,19 +4,23 @@
 #include "store/printer.h"
 #include "store/projectvalues.h"
 
+#include <functional>
 #include <optional>
 
-// How a document is printed: the run's wishes, where it has any, and the project's, fitted to what the printer can do.
+// How a document is printed. The print dialog and an unattended run go the same way: choose a printer, take what is
+// proposed for it, and confirm. Between the last two a person changes what the dialog shows.
 struct PrintSettings
 {
     PrinterDescription printer;
-    PrinterMode mode; // of the first tray
+    PrinterMode mode; // copies, resolution, duplex; its tray follows from the trays
     TBinSource trays;
     QString trayList; // a line "PPCC=tray" for each page and copy
     QPoint offset;    // 1/10 mm
+    int pages = 0;    // 0 all, 1 the current one, 2 a range
     int firstPage = 1, lastPage = 1;
     bool even = true, odd = true;
     int objects = 0; // 0 all, 1 those with data, 2 overlay
+    bool intoFile = false;
     QString printFile;
 
     // The tray of a page and copy; 0 keeps the one in use.
@@ -27,11 +31,26 @@ struct PrintSettings
 // Null when there is none: what was meant for paper doesn't go elsewhere.
 const PrinterDescription *chosenPrinter(const std::vector<PrinterDescription> &printers, const QString &name,
                                         const QString &projectDriver);
+// The printer that the run asks for. Nothing, and a message or an entry in the log, when it isn't there.
+std::optional<PrinterDescription> choosePrinter(Host &host, const ProjectRecord &project,
+                                                const std::vector<PrinterDescription> &printers);
 
-// What the print dialog would be confirmed with. Nothing when no printer serves or no page is chosen; the log says why.
-// The choices are kept in the run, as the next print's proposals.
-std::optional<PrintSettings> confirmedPrintSettings(Host &host, const ProjectRecord &project, int documentPages,
+// The run's wishes, where it has any, and the project's, fitted to what the printer can do. The host's job tells of the
+// document: DocPageCount, DocCurrentPage, and the lot that is printed.
+PrintSettings proposedPrintSettings(const Host &host, const ProjectRecord &project, const PrinterDescription &printer);
+void choosePages(PrintSettings &settings, const JobSettings &job, int pages); // all, the current one or the range
+int heldPage(const JobSettings &job, int page); // a typed page, within the document or lot
+int mostCopies(const PrinterDescription &printer);
+
+// Checks the settings, asks a person for the print file and about an unusual resolution, and keeps them in the run as
+// the next print's proposals. False when that was refused, which has been told.
+bool confirmPrintSettings(Host &host, const ProjectRecord &project, PrintSettings &settings);
+
+// All of it at once, as an unattended run does. The print dialog is the other function of this kind.
+std::optional<PrintSettings> confirmedPrintSettings(Host &host, const ProjectRecord &project,
                                                     PrintSystem &system = printSystem());
+using AskPrintSettings =
+    std::function<std::optional<PrintSettings>(Host &host, const ProjectRecord &project, PrintSystem &system)>;
 
 // The file to print into, empty when it goes to the printer.
 QString printFileFor(const PrinterDescription &printer, const RunParameters &run);

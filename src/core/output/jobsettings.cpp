@@ -1,0 +1,69 @@
+#include "output/printsettings.h"
+
+#include "platform/text.h"
+
+#include <QRegularExpression>
+
+namespace {
+
+// Trays by page and copy: the project's list, changed by the run's items "PAGE.1=7:finish". Items follow the order of
+// pages: one that names an earlier page than the item before it is not found.
+QString trayList(const QString &items, const ProjectContent &project)
+{
+    if (items.isEmpty())
+        return {};
+    const auto two = [](int number) { return QStringLiteral("%1").arg(number, 2, 10, QChar(u'0')); };
+    const QStringList stored = linesOf(project.project.trayList);
+    QStringList lines;
+    for (const PageContent &page : project.pages) {
+        for (int copy = 1; copy <= page.page.copies; ++copy) {
+            const QString key = two(page.page.code) + two(copy) + u'=';
+            const auto same = stored.filter(QRegularExpression(u'^' + key));
+            lines += same.isEmpty() ? key : same.first();
+        }
+    }
+    size_t from = 0;
+    for (const QString &item : items.split(u',')) {
+        const qsizetype equals = item.indexOf(u'=');
+        const QString left = item.left(equals).trimmed(), right = item.mid(equals + 1).trimmed();
+        const qsizetype point = left.indexOf(u'.');
+        if (equals < 0 || point < 0)
+            continue;
+        const QString page = upper(left.left(point).trimmed());
+        const int copy = intOr(left.mid(point + 1), -1), tray = intOr(right.section(u':', 0, 0), -1);
+        if (page.isEmpty() || copy == -1 || tray == -1)
+            continue;
+        while (from < project.pages.size() && project.pages[from].page.description != page)
+            ++from;
+        if (from == project.pages.size())
+            break;
+        const QString key = two(project.pages[from].page.code) + two(copy);
+        for (QString &line : lines)
+            if (line.startsWith(key))
+                line =
+                    key + u'=' + QStringLiteral("%1").arg(tray, 4, 10, QChar(u'0')) + right.section(u':', 1).trimmed();
+    }
+    return lines.join(QLatin1String("\r\n"));
+}
+
+} // namespace
+
+void deriveJobSettings(Host &host, const ProjectContent &project)
+{
+    RunParameters &run = host.run;
+    JobSettings &job = host.job;
+    job.DataFileName = run.DataFile;
+    job.JobSplitPages = run.SplitPages;
+    job.JobFirstPage = run.FirstPage;
+    job.JobLastPage = run.LastPage;
+    job.JobPages = run.FirstPage == -1 && run.LastPage == -1 ? 0 : 2;
+    job.JobOffsetLeft = qBound(-500, run.OffsetX, 500);
+    job.JobOffsetTop = qBound(-500, run.OffsetY, 500);
+    job.JobResolution = -1;
+    run.ObjectsMode = qMax(0, run.ObjectsMode);
+    job.JobBin1 = run.Bin1;
+    job.JobBin2 = run.Bin2;
+    job.JobInterleave = run.Interleave;
+    job.JobInterleaveCount = run.InterleaveCount;
+    job.JobTrayList = trayList(run.BonecaBin, project);
+}
