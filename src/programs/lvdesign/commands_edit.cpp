@@ -1,11 +1,35 @@
+#include "editor/copytext.h"
 #include "lvdesign/commands.h"
 #include "lvdesign/mainwindow.h"
+#include "platform/messages.h"
 
 #include <QClipboard>
 #include <QGuiApplication>
 #include <QMimeData>
 
 namespace lvdesign {
+
+static FileQuestion objectFile(const QString &title)
+{
+    return {.title = title,
+            .filter = QStringLiteral("Objetos (*.sob)|*.sob"),
+            .folder = objectLibraryFolder(),
+            .extension = QStringLiteral("sob")};
+}
+
+static Result<> saveAsObject(TFrmMain &main)
+{
+    FileQuestion question = objectFile(QStringLiteral("Salvar como Objeto"));
+    question.save = true;
+    const QString file = messages().askFile(&main, question);
+    return file.isEmpty() ? Result<>(Error::givenUp()) : saveObjectFile(main.editor, file, &main);
+}
+
+static Result<> pasteFromLibrary(TFrmMain &main)
+{
+    const QString file = messages().askFile(&main, objectFile(QStringLiteral("Colar Objeto")));
+    return file.isEmpty() ? Result<>(Error::givenUp()) : pasteObjectFile(main.editor, file, &main);
+}
 
 CommandGroup editCommands(TFrmMain &main)
 {
@@ -35,7 +59,8 @@ CommandGroup editCommands(TFrmMain &main)
                    .icon = "edit-cut",
                    .popup = "im2",
                    .button = "btnrecortar",
-                   .enabled = selected},
+                   .enabled = selected,
+                   .run = [&main] { return cutObjects(main.editor); }},
                   {.name = "Item2_3",
                    .text = "&Copiar",
                    .key = QKeySequence("Ctrl+C"),
@@ -43,14 +68,16 @@ CommandGroup editCommands(TFrmMain &main)
                    .popup = "im3",
                    .button = "btncopiar",
                    .hint = "Copiar p/ Clipboard",
-                   .enabled = selected},
+                   .enabled = selected,
+                   .run = [&main] { return copyObjects(main.editor); }},
                   {.name = "Item2_4",
                    .text = "C&olar",
                    .key = QKeySequence("Ctrl+V"),
                    .icon = "edit-paste",
                    .popup = "im4",
                    .button = "btncolar",
-                   .enabled = paste},
+                   .enabled = paste,
+                   .run = [&main] { return pasteObjects(main.editor, &main); }},
                   {.name = "Item2_5",
                    .text = "Li&mpar",
                    .key = QKeySequence("Del"),
@@ -70,12 +97,14 @@ CommandGroup editCommands(TFrmMain &main)
                    .text = "Salvar como O&bjeto",
                    .key = QKeySequence("Ctrl+O"),
                    .popup = "im21",
-                   .enabled = selected},
+                   .enabled = selected,
+                   .run = [&main] { return saveAsObject(main); }},
                   {.name = "Item2_22",
                    .text = "Colar Ob&jeto",
                    .key = QKeySequence("Ctrl+B"),
                    .popup = "im22",
-                   .enabled = pasteObject},
+                   .enabled = pasteObject,
+                   .run = [&main] { return pasteFromLibrary(main); }},
                   {.name = "Item2_23", .text = "Salvar Imagem no Formato &PCL", .popup = "im23", .enabled = [&main] {
                        return main.selected().imageStyle;
                    }}}};

@@ -1,3 +1,5 @@
+#include "editor/grid.h"
+#include "editor/zorder.h"
 #include "lvdesign/commands.h"
 #include "lvdesign/mainwindow.h"
 
@@ -15,20 +17,23 @@ CommandGroup objectCommands(TFrmMain &main)
                        .icon = "object-order-front",
                        .popup = "im0",
                        .button = "btnmovefrente",
-                       .enabled = selected},
+                       .enabled = selected,
+                       .run = [&main] { return bringToFront(main.editor); }},
                       {.name = "item2_13",
                        .text = "Mover para &Trás",
                        .icon = "object-order-back",
                        .popup = "im1",
                        .button = "btnmovertras",
-                       .enabled = selected},
+                       .enabled = selected,
+                       .run = [&main] { return sendToBack(main.editor); }},
                       {},
                       {.name = "Item2_14",
                        .text = "Alinhar à &Grade",
                        .icon = "view-grid",
                        .popup = "im14",
                        .button = "btnaligngrid",
-                       .enabled = toGrid},
+                       .enabled = toGrid,
+                       .run = [&main] { return alignToGrid(main.editor); }},
                       {.name = "Item2_7",
                        .text = "&Alinhamento",
                        .icon = "align-horizontal-left",

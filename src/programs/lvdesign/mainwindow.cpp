@@ -140,9 +140,11 @@ void TFrmMain::buildCommands()
     for (const auto &group : {fileCommands, editCommands, objectCommands, viewCommands, toolsCommands, fieldsCommands,
                               helpCommands, insertCommands, keyCommands})
         commands->add(group(*this));
-    commands->before = [this]() -> Result<> {
+    commands->before = [this](const Command &command) -> Result<> {
         if (project.Saving)
             return Error::givenUp();
+        if (command.name != QLatin1String("Item2_4")) // each time the same text is pasted it lies a step further
+            editor.PasteCount = 0;
         releaseTools();
         return {};
     };
@@ -190,7 +192,6 @@ void TFrmMain::setTool(const QString &button)
 void TFrmMain::releaseTools()
 {
     page->cancelGesture();
-    editor.PasteCount = 0;
     setTool(QStringLiteral("btnunselect"));
 }
 

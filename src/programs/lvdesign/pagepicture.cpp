@@ -33,10 +33,12 @@ Pen penOf(const Canvas &canvas, int color, int style, int thickness)
 
 } // namespace
 
-void PagePicture::follow(PageChanges what, const QList<int> &)
+void PagePicture::follow(PageChanges what, const QList<int> &objects)
 {
-    if (what & ~PageChanges(PageChange::Selection | PageChange::Journal))
+    if (what & (PageChange::Page | PageChange::Project))
         layout.reset();
+    else if (what & PageChange::Objects && layout && place >= 0)
+        layout->setObjects(place, editor.objects(), objects);
 }
 
 void PagePicture::compile()

@@ -119,7 +119,7 @@ void CommandTable::choose(const Line &line)
 {
     Form::attempt(window, [&]() -> Result<> {
         if (before)
-            if (auto ready = before(); !ready)
+            if (auto ready = before(line.command); !ready)
                 return ready;
         return line.command.run ? line.command.run() : Result<>();
     });

@@ -28,7 +28,7 @@ void CommandsTest::oneTable()
     bool selected = false, grid = false, saving = false;
     int ran = 0;
     CommandTable table(&window);
-    table.before = [&]() -> Result<> { return saving ? Result<>(Error::givenUp()) : Result<>(); };
+    table.before = [&](const Command &) -> Result<> { return saving ? Result<>(Error::givenUp()) : Result<>(); };
     table.add(
         {.name = "Item2",
          .text = "&Editar",

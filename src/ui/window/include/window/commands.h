@@ -52,7 +52,7 @@ public:
     void fillToolBar(QToolBar *bar, const QStringList &groups); // their buttons, a separator between groups
 
     // The common beginning of all commands. An error, also a silent one, keeps the command from running.
-    Handler before;
+    std::function<Result<>(const Command &command)> before;
 
     void update(); // what is enabled and checked; also after each command
 
