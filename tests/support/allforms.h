@@ -1,6 +1,7 @@
 #pragma once
 
 #include "controls/formsamples.h"
+#include "dialogs/formsamples.h"
 #include "folders.h"
 #include "lvdesign/mainwindow.h"
 #include "platform/paths.h"
@@ -26,6 +27,6 @@ inline QWidget *designerWith(const QString &sample)
 // Every window of the programs with its sample data: each part of src/ui adds its list here.
 inline QList<FormSample> allForms()
 {
-    return controlsForms() + windowForms() +
+    return controlsForms() + dialogsForms() + windowForms() +
            QList<FormSample>{{QStringLiteral("lvdesign"), [] { return designerWith(QStringLiteral("invoice")); }}};
 }

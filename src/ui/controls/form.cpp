@@ -204,7 +204,7 @@ void Form::onClick(QAbstractButton *button, const Handler &work)
     });
 }
 
-void Form::confirm(const QString &name, const QString &caption, const Handler &work)
+QPushButton *Form::confirm(const QString &name, const QString &caption, const Handler &work)
 {
     QPushButton *push = bottomButton(name, caption);
     push->setDefault(true);
@@ -219,6 +219,7 @@ void Form::confirm(const QString &name, const QString &caption, const Handler &w
         accept();
         return {};
     });
+    return push;
 }
 
 void Form::cancel(const QString &name, const QString &caption)
@@ -259,7 +260,7 @@ void Form::reject()
 
 QPushButton *Form::action(const QString &name, const QString &caption, const Handler &work)
 {
-    QPushButton *push = bottomButton(name, caption);
+    QPushButton *push = bottomButton(name, caption, true);
     onClick(push, work);
     return push;
 }

@@ -110,6 +110,13 @@ QComboBox *Form::choice(const QString &name, const QString &caption, const QStri
     return list;
 }
 
+// Tab leads to the button that is chosen; arrows go on from there.
+static void reachChosen(const QButtonGroup *group)
+{
+    for (QAbstractButton *choice : group->buttons())
+        choice->setFocusPolicy(choice->isChecked() || !group->checkedButton() ? Qt::StrongFocus : Qt::ClickFocus);
+}
+
 QWidget *Form::radio(const QString &name, const QString &caption, const QStringList &items, const Value<int> &index,
                      int columns)
 {
@@ -125,10 +132,13 @@ QWidget *Form::radio(const QString &name, const QString &caption, const QStringL
     bind<int>(box, index, [group](int now) {
         if (QAbstractButton *choice = group->button(now))
             choice->setChecked(true);
+        reachChosen(group);
     });
     connect(group, &QButtonGroup::idToggled, this, [=, this](int now, bool chosen) {
-        if (chosen)
-            take<int>(box, index, now);
+        if (!chosen)
+            return;
+        reachChosen(group);
+        take<int>(box, index, now);
     });
     return field(name, {}, box);
 }

@@ -41,6 +41,13 @@ QWidget *Form::field(const QString &name, const QString &caption, QWidget *contr
     return control;
 }
 
+QLabel *Form::note(const QString &text)
+{
+    auto *label = new QLabel(text, this);
+    addBelow(label);
+    return label;
+}
+
 QLabel *Form::unit(QWidget *control, const QString &text)
 {
     auto *label = new QLabel(text, this);
@@ -93,6 +100,7 @@ void Form::beginColumns()
     addBelow(beside);
     auto *columns = new QHBoxLayout(beside);
     columns->setContentsMargins({});
+    columns->setSpacing(fontMetrics().height());
     places.push_back({.line = columns});
     QGridLayout *first = openGrid(nullptr);
     columns->addLayout(first);
@@ -192,7 +200,8 @@ void Form::showPanel(const QString &name)
         panels->setCurrentWidget(panel);
 }
 
-QPushButton *Form::bottomButton(const QString &name, const QString &caption)
+// Those that do something with the contents stand on the left, those that end the form on the right.
+QPushButton *Form::bottomButton(const QString &name, const QString &caption, bool onTheLeft)
 {
     while (!places.back().root)
         closePlace();
@@ -207,6 +216,9 @@ QPushButton *Form::bottomButton(const QString &name, const QString &caption)
     auto *push = new QPushButton(caption, this);
     push->setObjectName(name);
     push->setAutoDefault(false);
-    place.buttons->addWidget(push);
+    if (onTheLeft)
+        place.buttons->insertWidget(place.actions++, push);
+    else
+        place.buttons->addWidget(push);
     return push;
 }

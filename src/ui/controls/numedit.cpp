@@ -6,9 +6,48 @@
 #include <QApplication>
 #include <QFocusEvent>
 #include <QKeyEvent>
+#include <QValidator>
+
+namespace {
+
+// Keys are filtered one by one; what is pasted may be written either way: "R$ 1.234,50", "1,234.50".
+class PastedNumber : public QValidator
+{
+public:
+    PastedNumber(QObject *owner, const NumberFormat &format, const int &decimals)
+        : QValidator(owner), format(format), decimals(decimals)
+    {
+    }
+
+    State validate(QString &text, int &caret) const override
+    {
+        const auto isPart = [](QChar c) { return (c >= u'0' && c <= u'9') || c == u'.' || c == u','; };
+        const qsizetype last = qMax(text.lastIndexOf(u'.'), text.lastIndexOf(u','));
+        const bool grouping = last >= 0 && (decimals == 0 || text.count(text[last]) > 1); // as in "1.234.567"
+        QString number = text.trimmed().startsWith(u'-') ? QStringLiteral("-") : QString();
+        for (qsizetype i = 0; i < text.size(); ++i) {
+            if (i == last && !grouping)
+                number += format.decimal;
+            else if (isPart(text[i]) && text[i].isDigit())
+                number += text[i];
+        }
+        if (number != text) {
+            text = number;
+            caret = qMin(caret, int(text.size()));
+        }
+        return Acceptable;
+    }
+
+private:
+    const NumberFormat &format;
+    const int &decimals;
+};
+
+} // namespace
 
 TNumEdit::TNumEdit(QWidget *owner) : QLineEdit(owner)
 {
+    setValidator(new PastedNumber(this, format, decimals));
     setAlignment(Qt::AlignRight);
     setText(fixedText(false));
     connect(this, &QLineEdit::textChanged, this, &TNumEdit::Change);

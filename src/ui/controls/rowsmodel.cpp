@@ -14,24 +14,23 @@ RowsModel::RowsModel(Dataset &rows, const QList<RowsColumn> &columns, QObject *o
     : QAbstractTableModel(owner), rows(rows), columns(columns), lines(read())
 {
     connect(&rows, &Dataset::rowChanged, this, &RowsModel::renew);
+    connect(&rows, &Dataset::rowsChanged, this, &RowsModel::renew);
 }
 
-std::vector<RowsModel::Line> RowsModel::read()
+std::vector<RowsModel::Line> RowsModel::read() const
 {
     std::vector<Line> now;
-    rows.forEach([&](Dataset &row) {
-        Line line{row.bookmark(), {}};
+    for (int place = 1, count = rows.count(); place <= count; ++place) {
+        Line line{rows.bookmarkAt(place), {}};
         for (const RowsColumn &column : columns)
-            line.cells += row.value(column.column);
+            line.cells += rows.row(line.bookmark).value(column.column);
         now.push_back(std::move(line));
-    });
+    }
     return now;
 }
 
 void RowsModel::renew()
 {
-    if (isPending(rows)) // walking would post it
-        return;
     std::vector<Line> now = read();
     if (now == lines)
         return;

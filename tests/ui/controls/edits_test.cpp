@@ -3,6 +3,7 @@
 #include "controls/progress.h"
 #include "platform/messages.h"
 
+#include <QClipboard>
 #include <QPushButton>
 #include <QTest>
 
@@ -92,6 +93,19 @@ private slots:
         form.enter();
         QTest::keyClicks(&form.edit, "12.5");
         QCOMPARE(form.edit.text(), "125");
+    }
+
+    void pastedNumbers()
+    {
+        Form<TNumEdit> form;
+        const std::pair<const char *, double> numbers[] = {
+            {"R$ 1.234,50", 1234.5}, {"1,234.5", 1234.5}, {"-12,5 %", -12.5}, {"1.234.567", 1234567}};
+        for (const auto &[text, value] : numbers) {
+            QApplication::clipboard()->setText(text);
+            form.edit.selectAll();
+            form.edit.paste();
+            QCOMPARE(form.edit.Value(), value);
+        }
     }
 
     void aSeparatorAloneIsNoNumber()

@@ -123,7 +123,7 @@ void FormsTest::forms()
     const std::unique_ptr<QWidget> form(allForms()[place].make());
     form->show();
     QVERIFY(QTest::qWaitForWindowExposed(form.get()));
-    QCOMPARE(faultsOf(*form), QStringList());
+    QCOMPARE(faultsOf(*form).join(u'\n'), QString());
 }
 
 QTEST_MAIN(FormsTest)

@@ -99,6 +99,7 @@ protected:
     QWidget *preview(const QString &name, QSize size, const std::function<void(Canvas &)> &draw);
     QWidget *field(const QString &name, const QString &caption, QWidget *control); // any other control
     QPushButton *button(const QString &name, const QString &caption, const Handler &work);
+    QLabel *note(const QString &text);                   // a line that only says something
     QLabel *unit(QWidget *control, const QString &text); // right of a control
 
     // Containers nest. Fields stand one below the other, in a line beside each other.
@@ -116,7 +117,7 @@ protected:
     void showPanel(const QString &name);
 
     // At the bottom of the form, or of the tab in which they are named.
-    void confirm(const QString &name, const QString &caption, const Handler &work = {}); // closes when it succeeds
+    QPushButton *confirm(const QString &name, const QString &caption, const Handler &work = {}); // closes on success
     void cancel(const QString &name, const QString &caption); // gives back all values as they were, and closes
     void finish(const QString &name,
                 const QString &caption); // for forms that store at once; not while a row is pending
@@ -155,6 +156,7 @@ private:
         QGridLayout *grid = nullptr;
         QBoxLayout *line = nullptr;
         QBoxLayout *buttons = nullptr; // of the form or a tab
+        int actions = 0;               // among them
         QTabWidget *tabs = nullptr;    // named last in this place
         QStackedWidget *panels = nullptr;
         bool root = false;
@@ -168,7 +170,7 @@ private:
     static QGridLayout *openGrid(QWidget *inside);
     void addBelow(QWidget *container);
     void closePlace();
-    QPushButton *bottomButton(const QString &name, const QString &caption);
+    QPushButton *bottomButton(const QString &name, const QString &caption, bool onTheLeft = false);
 
     void keep(QWidget *control, Dataset *rows, std::function<void()> giveBack, std::function<void()> show);
     void watchTyping(QWidget *box, Dataset *rows);

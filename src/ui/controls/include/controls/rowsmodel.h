@@ -12,7 +12,7 @@ struct RowsColumn
     bool typePicture = false; // the column holds a field type: its picture stands before the text
 };
 
-// The rows that a dataset shows, for grids and lists. It follows the dataset and never moves its cursor.
+// The rows that a dataset shows, as they were posted, for grids and lists. It never moves the dataset's cursor.
 class RowsModel : public QAbstractTableModel
 {
     Q_OBJECT
@@ -34,7 +34,7 @@ private:
         QVariantList cells;
         bool operator==(const Line &) const = default;
     };
-    std::vector<Line> read();
+    std::vector<Line> read() const;
     void renew();
 
     Dataset &rows;
