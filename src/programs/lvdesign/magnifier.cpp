@@ -3,9 +3,9 @@
 #include "lvdesign/pagepicture.h"
 #include "platform/imagecanvas.h"
 
-#include <QKeyEvent>
 #include <QMouseEvent>
 #include <QPainter>
+#include <QPainterPath>
 
 #include <cmath>
 
@@ -14,14 +14,13 @@ namespace lvdesign {
 constexpr int Diameter = 192;
 
 TFrmzoom::TFrmzoom(PagePicture &picture, QSize page, int percent, QWidget *owner)
-    : QWidget(owner, Qt::Popup | Qt::FramelessWindowHint), factor(percent / 100.0)
+    : QWidget(owner), factor(percent / 100.0)
 {
     setObjectName(QStringLiteral("Frmzoom"));
     setAttribute(Qt::WA_DeleteOnClose);
     setMouseTracking(true);
     setCursor(Qt::CrossCursor);
     setFixedSize(Diameter, Diameter);
-    setMask(QRegion(rect(), QRegion::Ellipse));
 
     const double ratio = devicePixelRatioF();
     const int dpi = int(std::lround(96 * factor * ratio));
@@ -34,21 +33,27 @@ TFrmzoom::TFrmzoom(PagePicture &picture, QSize page, int percent, QWidget *owner
     enlarged.setDevicePixelRatio(ratio);
 }
 
-void TFrmzoom::showAt(QPoint onPage, QPoint onScreen)
+void TFrmzoom::showAt(QPoint onPage, QPoint inOwner)
 {
     middle = onPage;
-    move(onScreen - rect().center());
+    move(inOwner - rect().center());
     show();
+    grabMouse(); // it follows however fast the mouse is
 }
 
 void TFrmzoom::paintEvent(QPaintEvent *)
 {
     QPainter painter(this);
-    painter.fillRect(rect(), Qt::lightGray);
-    painter.drawImage(rect().center() - (QPointF(middle) * factor).toPoint(), enlarged);
     painter.setRenderHint(QPainter::Antialiasing);
+    QPainterPath round;
+    round.addEllipse(QRectF(rect()).adjusted(1.5, 1.5, -1.5, -1.5));
+    painter.save();
+    painter.setClipPath(round);
+    painter.fillRect(rect(), palette().dark());
+    painter.drawImage(rect().center() - (QPointF(middle) * factor).toPoint(), enlarged);
+    painter.restore();
     painter.setPen(QPen(Qt::gray, 3));
-    painter.drawEllipse(rect().adjusted(1, 1, -2, -2));
+    painter.drawPath(round);
 }
 
 void TFrmzoom::mouseMoveEvent(QMouseEvent *event)
@@ -63,13 +68,8 @@ void TFrmzoom::mouseMoveEvent(QMouseEvent *event)
 
 void TFrmzoom::mouseReleaseEvent(QMouseEvent *)
 {
+    releaseMouse();
     close();
-}
-
-void TFrmzoom::keyPressEvent(QKeyEvent *event)
-{
-    if (event->key() == Qt::Key_Escape)
-        close();
 }
 
 } // namespace lvdesign

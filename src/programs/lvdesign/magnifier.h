@@ -8,20 +8,19 @@ namespace lvdesign {
 
 class PagePicture;
 
-// A round lens over the page: the part around a point, drawn afresh at a higher resolution. It follows the mouse and
-// closes when a button is released or with Escape.
+// A round lens over the page: the part around a point, drawn afresh at a higher resolution. It lies inside the window,
+// since not every desktop lets a program move windows; follows the mouse, and closes when a button is released.
 class TFrmzoom : public QWidget
 {
 public:
     TFrmzoom(PagePicture &picture, QSize page, int percent, QWidget *owner);
 
-    void showAt(QPoint onPage, QPoint onScreen); // both are in its middle
+    void showAt(QPoint onPage, QPoint inOwner); // both are in its middle
 
 protected:
     void paintEvent(QPaintEvent *event) override;
     void mouseMoveEvent(QMouseEvent *event) override;
     void mouseReleaseEvent(QMouseEvent *event) override;
-    void keyPressEvent(QKeyEvent *event) override;
 
 private:
     const double factor;

@@ -192,6 +192,7 @@ void TFrmMain::setTool(const QString &button)
 void TFrmMain::releaseTools()
 {
     page->cancelGesture();
+    delete lens;
     setTool(QStringLiteral("btnunselect"));
 }
 
@@ -279,8 +280,8 @@ void TFrmMain::scrollTo(QPoint corner)
 
 void TFrmMain::OpenMagnifier(QPoint at)
 {
-    auto *lens = new TFrmzoom(picture, page->page(), settings.MagnifierZoom, this);
-    lens->showAt(at, page->mapToGlobal(page->toWidget(QPointF(at)).toPoint()));
+    lens = new TFrmzoom(picture, page->page(), settings.MagnifierZoom, fundo->viewport());
+    lens->showAt(at, fundo->viewport()->mapFromGlobal(page->mapToGlobal(page->toWidget(QPointF(at)).toPoint())));
 }
 
 void TFrmMain::chooseVersion()

@@ -7,6 +7,7 @@
 #include "window/windowhost.h"
 
 #include <QMainWindow>
+#include <QPointer>
 #include <QTimer>
 
 class QComboBox;
@@ -18,6 +19,7 @@ namespace lvdesign {
 
 class Ruler;
 class TFrmTandrelVersion;
+class TFrmzoom;
 
 // The designer's window: one page of the open project between its rulers, and the commands around it.
 class TFrmMain : public QMainWindow
@@ -90,6 +92,7 @@ private:
     QList<QLabel *> panels;
     QLabel *nothingOpen;
     QTimer autoSave;
+    QPointer<TFrmzoom> lens;
     TFrmTandrelVersion *version = nullptr; // made when it is wanted, and kept
 };
 
