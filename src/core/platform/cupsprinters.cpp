@@ -305,6 +305,11 @@ Result<int> SpoolerPrinters::createJob(const PrintTicket &ticket)
         set("sides", ticket.duplex == 1   ? "one-sided"
                      : ticket.duplex == 2 ? "two-sided-long-edge"
                                           : "two-sided-short-edge");
+    // Dots that fall between the printer's own make bars of different width. Printers with a driver of the older kind
+    // know only the second name.
+    if (std::ranges::find(printer->resolutions, ticket.resolution) != printer->resolutions.end())
+        for (const char *name : {"printer-resolution", "Resolution"})
+            set(name, QByteArray::number(ticket.resolution) + "dpi");
     const PaperDescription *paper = printer->paper(ticket.paper);
     const QSize tenths = paper && paper->code != CustomPaper ? paper->tenths : ticket.customTenths;
     QByteArray media;

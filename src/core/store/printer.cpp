@@ -212,6 +212,7 @@ Result<> TPrinter::BeginDoc()
                                                .customTenths = sheetOf(*printer, Mode).tenths,
                                                .tray = Mode.tray,
                                                .duplex = Mode.duplex,
+                                               .resolution = Mode.resolution,
                                                .copies = Mode.copies,
                                                .collate = Mode.collate,
                                                .run = Run,

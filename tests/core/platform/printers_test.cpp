@@ -84,6 +84,7 @@ void PrintersTest::jobsWaitForTheirRelease()
     ticket.tray = 2;
     ticket.duplex = 2;
     ticket.copies = 3;
+    ticket.resolution = 300;
     const auto job = printSystem().createJob(ticket);
     QVERIFY2(job, job ? "" : qPrintable(job.error().text));
     const auto sent = printSystem().sendDocument(*job, at("page.pdf"));
@@ -96,7 +97,8 @@ void PrintersTest::jobsWaitForTheirRelease()
     QVERIFY(readFile(received)->startsWith("%PDF"));
 
     const QByteArray told = *readFile(at(QStringLiteral("cups/jobs/%1.txt").arg(*job)));
-    for (const char *part : {"title=Faturas de março", "InputSlot=Lower", "PageSize=A5", "two-sided-long-edge"})
+    for (const char *part :
+         {"title=Faturas de março", "InputSlot=Lower", "PageSize=A5", "two-sided-long-edge", " Resolution=300dpi"})
         QVERIFY2(told.contains(part), told.constData());
 }
 

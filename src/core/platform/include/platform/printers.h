@@ -57,6 +57,7 @@ struct PrintTicket
     QSize customTenths; // upright, for a paper that the printer does not name
     int tray = 0;       // 0 = the printer's own choice
     int duplex = 1;     // 1 simplex, 2 along the long edge, 3 along the short edge, 255 the printer's own setting
+    int resolution = 0; // dpi; 0 = the printer's own choice
     int copies = 1;
     bool collate = true;
     QString run;        // marks the jobs of one run; cancelRun finds them by it
