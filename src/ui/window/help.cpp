@@ -1,7 +1,9 @@
 #include "window/help.h"
 
 #include <QApplication>
+#include <QDirIterator>
 #include <QFile>
+#include <QFileInfo>
 #include <QPointer>
 #include <QTextBrowser>
 #include <QToolBar>
@@ -21,6 +23,35 @@ namespace {
 
 constexpr char Contents[] = "conteudo";
 
+// The titles of all topics, in their order as words.
+QByteArray index()
+{
+    QList<std::pair<QString, QString>> topics;
+    for (QDirIterator files(QStringLiteral(":/help")); files.hasNext();) {
+        QFile file(files.next());
+        if (file.open(QIODevice::ReadOnly))
+            topics.append({QString::fromUtf8(file.readLine()).remove(u'#').trimmed(), QFileInfo(file).fileName()});
+    }
+    std::sort(topics.begin(), topics.end(), [](const auto &one, const auto &other) {
+        return QString::localeAwareCompare(one.first, other.first) < 0;
+    });
+    QString text = QStringLiteral("\n## Índice\n\n");
+    for (const auto &[title, file] : std::as_const(topics))
+        text += QStringLiteral("- [%1](%2)\n").arg(title, file);
+    return text.toUtf8();
+}
+
+class Topics : public QTextBrowser
+{
+public:
+    using QTextBrowser::QTextBrowser;
+    QVariant loadResource(int type, const QUrl &name) override
+    {
+        const QVariant data = QTextBrowser::loadResource(type, name);
+        return name.fileName() == QLatin1String("conteudo.md") ? data.toByteArray() + index() : data;
+    }
+};
+
 class HelpWindow : public QWidget
 {
 public:
@@ -37,7 +68,7 @@ void HelpWindow::open(const QString &topic)
     text->setSource(QUrl(QStringLiteral("qrc") + placeOf(known)), QTextDocument::MarkdownResource);
 }
 
-HelpWindow::HelpWindow() : QWidget(nullptr, Qt::Window), text(new QTextBrowser(this))
+HelpWindow::HelpWindow() : QWidget(nullptr, Qt::Window), text(new Topics(this))
 {
     setObjectName(QStringLiteral("help"));
     setAttribute(Qt::WA_DeleteOnClose);

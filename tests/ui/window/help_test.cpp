@@ -8,28 +8,25 @@ class HelpTest : public QObject
 {
     Q_OBJECT
 private slots:
-    void everyTopicIsReached();
+    void linksLeadSomewhere();
 };
 
-// From the table of contents, and no link leads nowhere.
-void HelpTest::everyTopicIsReached()
+void HelpTest::linksLeadSomewhere()
 {
-    QStringList reached{QStringLiteral("conteudo")}, lost;
-    for (qsizetype i = 0; i < reached.size(); ++i) {
-        QFile file(QStringLiteral(":/help/%1.md").arg(reached[i]));
+    static const QRegularExpression link(QStringLiteral("\\]\\(([^)]*)\\)"));
+    QStringList lost;
+    int topics = 0;
+    for (QDirIterator files(QStringLiteral(":/help")); files.hasNext(); ++topics) {
+        QFile file(files.next());
         QVERIFY(file.open(QIODevice::ReadOnly));
-        static const QRegularExpression link(QStringLiteral("\\]\\((\\w+)\\.md\\)"));
         const QString text = QString::fromUtf8(file.readAll());
+        if (!text.startsWith(u"# "))
+            lost += file.fileName() + " has no title";
         for (auto found = link.globalMatch(text); found.hasNext();)
-            if (const QString topic = found.next().captured(1); !hasHelp(topic))
-                lost += reached[i] + " -> " + topic;
-            else if (!reached.contains(topic))
-                reached += topic;
+            if (const QString topic = found.next().captured(1); !hasHelp(topic.chopped(3)))
+                lost += file.fileName() + " -> " + topic;
     }
-    QCOMPARE(lost, QStringList());
-    for (QDirIterator files(QStringLiteral(":/help")); files.hasNext();)
-        if (const QString topic = QFileInfo(files.next()).baseName(); !reached.contains(topic))
-            lost += topic;
+    QVERIFY(topics > 0);
     QCOMPARE(lost, QStringList());
 }
 
