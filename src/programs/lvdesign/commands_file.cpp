@@ -1,7 +1,24 @@
+#include "dialogs/designeroptions.h"
 #include "lvdesign/commands.h"
 #include "lvdesign/mainwindow.h"
 
 namespace lvdesign {
+
+static Result<> chooseFolder(TFrmMain &main)
+{
+    QString folder = main.settings.DefaultFolder;
+    if (TFrmPastaDefault(folder, &main).exec() != QDialog::Accepted)
+        return Error::givenUp();
+    main.settings.DefaultFolder = folder;
+    return main.settings.saveDefaultFolder();
+}
+
+static Result<> setAutoSave(TFrmMain &main)
+{
+    TFrmAutoSave(main.settings, &main).exec();
+    main.startAutoSave();
+    return {};
+}
 
 CommandGroup fileCommands(TFrmMain &main)
 {
@@ -44,8 +61,14 @@ CommandGroup fileCommands(TFrmMain &main)
                       {.name = "Item1_8", .text = "Importar &Mascara Kordex", .enabled = open},
                       {.name = "Item1_6", .text = "&Inserir Novos Drivers", .icon = "printer"},
                       {},
-                      {.name = "Item1_9", .text = "&Pasta Default de Projetos", .icon = "folder", .enabled = closed},
-                      {.name = "item1_10", .text = "Configuração de Salvamento A&utomático"},
+                      {.name = "Item1_9",
+                       .text = "&Pasta Default de Projetos",
+                       .icon = "folder",
+                       .enabled = closed,
+                       .run = [&main] { return chooseFolder(main); }},
+                      {.name = "item1_10",
+                       .text = "Configuração de Salvamento A&utomático",
+                       .run = [&main] { return setAutoSave(main); }},
                       {},
                       {.name = "Item1_7", .text = "Sai&r", .icon = "application-exit", .run = [&main]() -> Result<> {
                            return main.close(), Result<>();

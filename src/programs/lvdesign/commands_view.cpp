@@ -1,20 +1,40 @@
+#include "dialogs/designeroptions.h"
 #include "lvdesign/commands.h"
 #include "lvdesign/mainwindow.h"
 #include "store/columns.h"
 
 namespace lvdesign {
 
-static Result<> switchGrid(TFrmMain &main)
+static Result<> setProject(TFrmMain &main, Column column, const QVariant &value)
 {
-    const bool visible = !main.settings.GridVisible;
     Dataset &project = main.project.Project;
-    project.set(PROJECT::GRID, visible ? QStringLiteral("S") : QStringLiteral("N"));
+    project.set(column, value);
     if (auto posted = project.post(); !posted) {
         project.cancel();
         return posted;
     }
-    main.settings.GridVisible = visible;
     main.project.Modified = true;
+    return {};
+}
+
+static Result<> switchGrid(TFrmMain &main)
+{
+    const bool visible = !main.settings.GridVisible;
+    if (auto set = setProject(main, PROJECT::GRID, visible ? QStringLiteral("S") : QStringLiteral("N")); !set)
+        return set;
+    main.settings.GridVisible = visible;
+    return {};
+}
+
+static Result<> chooseUnit(TFrmMain &main)
+{
+    int unit = main.settings.MeasureUnit, zoom = main.settings.MagnifierZoom;
+    if (TFrmEscala(unit, zoom, &main).exec() != QDialog::Accepted)
+        return Error::givenUp();
+    if (auto set = setProject(main, PROJECT::ESCALA, unit); !set)
+        return set;
+    main.settings.MeasureUnit = unit;
+    main.settings.MagnifierZoom = zoom;
     return {};
 }
 
@@ -23,7 +43,11 @@ CommandGroup viewCommands(TFrmMain &main)
     const auto open = [&main] { return main.project.isOpen(); };
     return {.name = "Item3",
             .text = "&Visualizar",
-            .lines = {{.name = "Item3_1", .text = "&Escala de Objetos", .icon = "tool-measure", .enabled = open},
+            .lines = {{.name = "Item3_1",
+                       .text = "&Escala de Objetos",
+                       .icon = "tool-measure",
+                       .enabled = open,
+                       .run = [&main] { return chooseUnit(main); }},
                       {.name = "Item3_2",
                        .text = "&Grid",
                        .icon = "view-grid",

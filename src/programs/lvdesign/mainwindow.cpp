@@ -8,6 +8,7 @@
 #include "lvdesign/versionform.h"
 #include "platform/settings.h"
 #include "store/columns.h"
+#include "store/referencetables.h"
 
 #include <QApplication>
 #include <QClipboard>
@@ -48,9 +49,11 @@ TFrmMain::TFrmMain()
     buildCommands();
     connect(&editor, &PageEditor::changed, this, &TFrmMain::follow);
     connect(QGuiApplication::clipboard(), &QClipboard::dataChanged, commands, &CommandTable::update);
+    connect(qApp, &QGuiApplication::applicationStateChanged, commands, &CommandTable::update);
     connect(&autoSave, &QTimer::timeout, this,
             [this] { Form::attempt(this, [this] { return SaveIfModified(true); }); });
     startAutoSave();
+    showEditBar();
     setTool(QStringLiteral("btnunselect"));
     showPage();
 }
@@ -168,6 +171,7 @@ void TFrmMain::buildCommands()
         page->setFocus();
     });
     ToolBar->installEventFilter(this);
+    statusBar()->installEventFilter(this);
     addToolBarBreak();
     editBar = addToolBar(QStringLiteral("Edição"));
     editBar->setObjectName(QStringLiteral("editBar"));
@@ -293,8 +297,19 @@ void TFrmMain::chooseVersion()
     showPage();
 }
 
+void TFrmMain::showEditBar()
+{
+    const auto table = referenceTable(QStringLiteral("PrefObjects"));
+    Dataset preferences(table ? *table : TablePointer());
+    constexpr int ToolBarRow = 13;
+    editBar->setVisible(preferences.locate(QStringLiteral("OBJECTTYPE"), {ToolBarRow}) &&
+                        preferences.integer(OBJECTS::ALIGNMENT) != 0);
+}
+
 bool TFrmMain::eventFilter(QObject *watched, QEvent *event)
 {
+    if (watched == statusBar() && event->type() == QEvent::MouseButtonPress)
+        releaseTools();
     if (watched == ToolBar && event->type() == QEvent::MouseButtonDblClick)
         chooseVersion();
     return QMainWindow::eventFilter(watched, event);

@@ -43,9 +43,11 @@ public:
     Result<> SaveProject();                             // asks for a name when there is none yet
     Result<> SaveProjectAs();
     Result<> SaveIfModified(bool ask);
+    void startAutoSave();    // as the settings say now
     Result<> CloseProject(); // asks what becomes of changes
 
     void chooseVersion();
+    void showEditBar(); // when the preferences say so
 
     // The tool that the next press on the page uses, by the name of its button.
     QString tool() const { return pressedTool; }
@@ -76,7 +78,6 @@ private:
     std::unique_ptr<Gesture> chooseGesture(const Pointer &at);
 
     Result<> saveAs(QString fileName);
-    void startAutoSave();
     void opened();
     void fillRecentProjects(QMenu *menu);
 

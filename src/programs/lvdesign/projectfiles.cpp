@@ -146,6 +146,7 @@ Result<> TFrmMain::SaveIfModified(bool ask)
         !messages().confirm(this, QStringLiteral("Exitem alterações pendêntes no projeto ainda não salvas. Deseja "
                                                  "salvar o projeto?")))
         return Error::givenUp();
+    releaseTools();
     return SaveProject();
 }
 
