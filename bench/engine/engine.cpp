@@ -17,7 +17,7 @@ namespace {
 PageIndex indexOf(const QString &data, const ProjectLayout &layout)
 {
     Host host;
-    auto index = indexDataFile(data, layout, host, false);
+    auto index = indexDataFile(SourceFile::open(data), layout, host, false);
     return index ? std::move(*index) : PageIndex();
 }
 
@@ -25,7 +25,7 @@ PageIndex indexOf(const QString &data, const ProjectLayout &layout)
 double secondsPerPage(const QString &data, const ProjectLayout &layout, const PageIndex &index, int pages)
 {
     PictureFiles pictures;
-    PagePainter painter(layout, index, data, pictures);
+    PagePainter painter(layout, index, pictures);
     const PageView view;
     double seconds = 0;
     PdfSource source;

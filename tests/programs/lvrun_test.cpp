@@ -26,6 +26,7 @@ private slots:
     void split();
     void pagesThatFail();
     void dataFileIsCopiedByteForByte();
+    void dataFileOfAnotherRun();
     void protectedPdf_data();
     void protectedPdf();
     void otherWaysToAsk();
@@ -169,7 +170,39 @@ void LvrunTest::dataFileIsCopiedByteForByte()
     QVERIFY(lvrun({"EXPORT", "-Pnota.lvr", "-Ddados.txt", "-X0", "-Tsaida"}).status == 0);
     QCOMPARE(*readFile(at("saida.txt")), *readFile(at("dados.txt")));
     QVERIFY(lvrun({"EXPORT", "-Pnota.lvr", "-Ddados.txt", "-X0", "-Tsaida.txt", "-I4", "-J5"}).status == 0);
-    QCOMPARE(*readFile(at("saida.txt")), QByteArray("@BEGIN_PAGE NOTA\r\nAna\r\nsegredo1\r\n12.50\r\n@END_PAGE\r\n"));
+    const QByteArray ana("@BEGIN_PAGE NOTA\r\nAna\r\nsegredo1\r\n12.50\r\n@END_PAGE\r\n");
+    QCOMPARE(*readFile(at("saida.txt")), ana);
+    QVERIFY(lvrun({"EXPORT", "-Pnota.lvr", "-Ddados.txt", "-X0", "-Tsaida.txt", "-I5", "-J5"}).status == 0);
+    QCOMPARE(*readFile(at("saida.txt")), ana); // a copy has the data of its page
+}
+
+// Whoever writes data files may not know that one is being printed.
+void LvrunTest::dataFileOfAnotherRun()
+{
+    const QByteArray next = *readFile(at("dados.txt"));
+    for (const bool isReplaced : {true, false}) {
+        writeData(QStringList(20000, "Ana"));
+        QProcess run;
+        run.setWorkingDirectory(home.path());
+        run.start(program, {"EXPORT", "-Pnota.lvr", "-Ddados.txt", "-X3", "-Tsaida.pdf", "-KS", "-Q7"});
+        QVERIFY(run.waitForStarted());
+        QVERIFY(waitFor(60000, [this] {
+            const auto steps = readFile(at("lvrun_7.log"));
+            return steps && steps->contains("P13 "); // the data are loaded
+        }));
+        if (isReplaced) {
+            QVERIFY(replaceFile(at("dados.txt"), next));
+        } else {
+            QFile data(at("dados.txt"));
+            QVERIFY(data.open(QIODevice::ReadWrite) && data.write(next) == next.size());
+        }
+        QVERIFY(run.waitForFinished(60000));
+        QCOMPARE(run.exitCode(), isReplaced ? 0 : 1);
+        QVERIFY(readFile(at("dados.txt"))->startsWith(next)); // it is not printed yet
+        if (isReplaced)
+            QCOMPARE(pagesOf(at("saida.pdf")), 60000);
+        QVERIFY(QFile::remove(at("lvrun_7.log")));
+    }
 }
 
 void LvrunTest::protectedPdf_data()

@@ -5,13 +5,6 @@
 #include <algorithm>
 #include <cstring>
 
-bool DataFileReader::open()
-{
-    const bool opened = file.open(QIODevice::ReadOnly | QIODevice::Unbuffered);
-    wholeSize = opened ? file.size() : 0;
-    return opened;
-}
-
 bool DataFileReader::fill()
 {
     if (ended)
@@ -20,8 +13,10 @@ bool DataFileReader::fill()
     from = 0;
     const qsizetype kept = buffer.size();
     buffer.resize(kept + BlockSize);
-    const qint64 got = file.read(buffer.data() + kept, BlockSize);
+    const qint64 got = file.read(loaded, buffer.data() + kept, BlockSize);
     buffer.resize(kept + qMax<qint64>(0, got));
+    loaded += qMax<qint64>(0, got);
+    hasFailed = got < 0;
     ended = got <= 0;
     return got > 0;
 }

@@ -1,7 +1,8 @@
 #pragma once
 
+#include "platform/sourcefile.h"
+
 #include <QByteArrayView>
-#include <QFile>
 
 // The lines of a data file, read in large blocks. A line stays readable until the next one is asked for.
 class DataFileReader
@@ -9,10 +10,8 @@ class DataFileReader
 public:
     enum class Lines { Formatted, Plain }; // a form feed ends a plain line too
 
-    explicit DataFileReader(const QString &path) : file(path) {}
-    bool open();
-    qint64 size() const { return wholeSize; } // when it was opened
-    bool failed() const { return file.error() != QFile::NoError; }
+    explicit DataFileReader(const SourceFile &source) : file(source) {}
+    bool failed() const { return hasFailed; }
 
     // The bytes before the line end; false at the end of the file.
     bool next(Lines kind, QByteArrayView &line);
@@ -27,14 +26,14 @@ private:
     bool fill();
 
     static constexpr qsizetype BlockSize = 1 << 20;
-    QFile file;
-    qint64 wholeSize = 0;
+    const SourceFile &file;
     QByteArray buffer;
     qsizetype from = 0;
+    qint64 loaded = 0; // of the file
     qint64 consumed = 0;
     int number = 0;
     bool atFormFeed = false;
-    bool ended = false;
+    bool ended = false, hasFailed = false;
 };
 
 // A line without the bytes that readers drop: 0, 12 and 13. The spare is used when there are any.

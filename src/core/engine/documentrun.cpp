@@ -76,11 +76,6 @@ DocumentRun::DocumentRun(ProjectSession &open) : session(open), host(open.host)
 
 DocumentRun::~DocumentRun() = default;
 
-QString DocumentRun::dataFile() const
-{
-    return host.job.DataFileName;
-}
-
 QString DocumentRun::scriptFile() const
 {
     const QString script = storedPath(session.workFolder(), QStringLiteral("script.sct"));
@@ -150,6 +145,8 @@ bool DocumentRun::LoadDataFile(bool askValidation)
     pages = {};
     pictures.forget();
     logStep(host.steps, u"P12A INICIO CARREGA DADOS", u"P12A - INICIO DA CARGA DADOS - OK");
+    const QString name = host.job.DataFileName;
+    given = SourceFile::open(name);
     QString reason;
     if (const Conversion done = RunConversion(reason); done != Conversion::Done) {
         logStep(host.steps, u"P12B ERRO FCONVERT", u"P12B - ERRO FCONVERT - ERRO");
@@ -159,6 +156,12 @@ bool DocumentRun::LoadDataFile(bool askValidation)
         if (done == Conversion::Failed && !run.isInteractive()) {
             WriteErrorLog(run.ProjectFile, conversionFailure(reason, scriptFile()));
         }
+        return false;
+    }
+    const bool isConverted = host.job.DataFileName != name;
+    if (isConverted && given && (given->hasChanged() || !given->isAt(name))) {
+        host.report(MessageKind::Error, QStringLiteral("O Arquivo de Dados foi alterado durante a conversão"),
+                    QStringLiteral("O Arquivo de Dados foi alterado durante a conversao"));
         return false;
     }
     logStep(host.steps, u"P12B FCONVERT OK", u"P12B - FCONVERT - OK");
@@ -175,8 +178,9 @@ bool DocumentRun::LoadDataFile(bool askValidation)
     project = std::make_unique<ProjectLayout>(session.content(), session.workFolder());
     project->oldSymbols = readsOldSymbols();
     const QString indexFile = indexBeside(host.job.DataFileName);
-    auto found = indexFile.isEmpty() ? indexDataFile(host.job.DataFileName, *project, host, run.ValidateData)
-                                     : readIndexFile(indexFile, *project, host);
+    const auto data = isConverted ? SourceFile::open(host.job.DataFileName) : given;
+    auto found = indexFile.isEmpty() ? indexDataFile(data, *project, host, run.ValidateData)
+                                     : readIndexFile(indexFile, data, *project, host);
     if (found)
         pages = std::move(*found);
     if (found && pages.count() == 0)

@@ -55,7 +55,7 @@ bool ObjectPainter::contentOf(const ObjectLayout &object, int record, ObjectCont
     case ObjectKind::FileImage:
         return pictureOf(object, value, content);
     case ObjectKind::BarCodeBank:
-        content.text = object.bank.evaluate(values).text;
+        content.text = bankValue(object, values, outcome.expressionErrors);
         return true;
     case ObjectKind::BarCode:
         if (!value)

@@ -13,6 +13,14 @@ QString evaluated(const ObjectLayout &object, const Evaluated &result, QStringLi
 
 } // namespace
 
+QString bankValue(const ObjectLayout &object, const PageValues &values, QStringList &expressionErrors)
+{
+    const Evaluated result = object.bank.evaluate(values);
+    if (!result)
+        expressionErrors += QStringLiteral("Os dados do boleto em \"%1\" não servem").arg(object.record.description);
+    return result.text;
+}
+
 QString objectText(const ObjectLayout &object, const FieldValue *value, const RecordValues &values,
                    QStringList &expressionErrors)
 {
@@ -31,7 +39,7 @@ QString objectText(const ObjectLayout &object, const FieldValue *value, const Re
         return line.trimmed().isEmpty() ? QString() : line;
     }
     case ObjectKind::TextBank:
-        return object.bank.evaluate(values).text;
+        return bankValue(object, values, expressionErrors);
     default:
         return object.record.text;
     }

@@ -60,16 +60,16 @@ Result<QByteArrayView> PageBlocks::read(const TFileIndex &entry)
     if (entry.Length > LongestBlock)
         return Error{QStringLiteral("Estouro do tamanho de dados da página")};
     if (entry.Offset < start || entry.Offset + entry.Length > start + buffer.size()) {
-        if (!file.isOpen() && !file.open(QIODevice::ReadOnly | QIODevice::Unbuffered))
-            return Error{QStringLiteral("Arquivo de Dados não foi localizado")};
         start = entry.Offset;
-        if (!file.seek(start))
-            return Error{QStringLiteral("Erro de leitura do Arquivo de Dados")};
         buffer.resize(ReadAhead);
-        const qint64 got = file.read(buffer.data(), ReadAhead);
+        const qint64 got = file->read(start, buffer.data(), ReadAhead);
         buffer.truncate(qMax<qint64>(0, got));
-        if (buffer.size() < qsizetype(entry.Length)) // another program has shortened the file
-            return Error{QStringLiteral("Erro de leitura do Arquivo de Dados")};
+        const bool hasChanged = file->hasChanged(); // its pages may lie elsewhere now
+        if (buffer.size() < qsizetype(entry.Length) || hasChanged) {
+            buffer.clear();
+            return Error{hasChanged ? QStringLiteral("O Arquivo de Dados foi alterado durante a execução")
+                                    : QStringLiteral("Erro de leitura do Arquivo de Dados")};
+        }
     }
     return QByteArrayView(buffer).sliced(entry.Offset - start, entry.Length);
 }

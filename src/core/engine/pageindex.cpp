@@ -38,11 +38,16 @@ const char16_t *const faultTexts[] = {u"Comando incorreto",
                                       u"Conteúdo de Dado incorreto",
                                       u"Excedido máximo de Paginas (500000)"};
 
+bool isBlank(QByteArrayView line) // also with the mark that old systems put at the end of a text
+{
+    return std::ranges::all_of(line, [](char c) { return uchar(c) <= ' '; });
+}
+
 class Indexer
 {
 public:
-    Indexer(const QString &path, const ProjectLayout &project, Host &program, bool validating)
-        : reader(path), layout(project), host(program), validate(validating)
+    Indexer(const SourceFile &source, const ProjectLayout &project, Host &program, bool validating)
+        : file(source), reader(source), layout(project), host(program), validate(validating)
     {
     }
 
@@ -55,7 +60,7 @@ private:
     Result<> value(QByteArrayView line);
     Result<> checkField(QByteArrayView line);
     Result<> add(int page, qint64 offset);
-    Result<> finish();
+    Result<> finish(qint64 end);
     Result<> progress();
     void followCommands(TFileIndex &entry);
     void restartFields();
@@ -63,6 +68,7 @@ private:
     Error fault(Fault code, const QString &extra = {});
     const PageLayout &current() const { return layout.pages[size_t(page)]; }
 
+    const SourceFile &file;
     DataFileReader reader;
     const ProjectLayout &layout;
     Host &host;
@@ -101,7 +107,7 @@ Error Indexer::fault(Fault code, const QString &extra)
 
 Result<> Indexer::progress()
 {
-    const qint64 size = reader.size();
+    const qint64 size = file.size();
     const int percent = size <= 0 ? 100 : int(qMin(reader.position(), size) * 100 / size);
     if (percent == shownPercent)
         return {};
@@ -140,11 +146,11 @@ void Indexer::restartFields()
     fieldLines = 0;
 }
 
-// Ends the page's block behind the line read last, and adds its further copies.
-Result<> Indexer::finish()
+// Ends the page's block, and adds its further copies.
+Result<> Indexer::finish(qint64 end)
 {
     TFileIndex entry = index.entries.back();
-    entry.Length = quint32(qMin<qint64>(reader.position() - entry.Offset, 0xFFFFFFFF));
+    entry.Length = quint32(qMin<qint64>(end - entry.Offset, 0xFFFFFFFF));
     followCommands(entry);
     index.entries.back() = entry;
     for (int copy = 2; copy <= current().page.copies; ++copy) {
@@ -267,7 +273,7 @@ Result<> Indexer::marker(QByteArrayView line, bool &isMarker)
         if (!inPage || inRecord)
             return fault(UnexpectedEndPage);
         inPage = false;
-        return finish();
+        return finish(reader.position());
     }
     isMarker = false;
     return {};
@@ -326,16 +332,20 @@ Result<> Indexer::plain()
             const qint64 start = reader.position();
             if (auto added = add(int(position), start); !added)
                 return added;
-            bool ended = false, formFeed = false, anyLine = false;
+            bool ended = false, formFeed = false, anyText = false; // text: of the record
+            qint64 end = start, keysEnd = index.keys.size();       // of the last whole record
             for (int cell = 0; cell < of.page.cells() && !ended && !formFeed; ++cell) {
                 restartFields();
+                end = reader.position();
+                keysEnd = index.keys.size();
+                anyText = false;
                 for (int i = 0; i < of.recordLines && !ended && !formFeed; ++i) {
                     QByteArrayView line;
                     if (!reader.next(DataFileReader::Lines::Plain, line)) {
                         ended = true;
                         break;
                     }
-                    anyLine = true;
+                    anyText = anyText || !isBlank(line);
                     formFeed = reader.formFeed();
                     if (formFeed && !validate)
                         break;
@@ -343,14 +353,23 @@ Result<> Indexer::plain()
                         return done;
                 }
             }
-            const bool onlyFeed = formFeed && reader.position() - start == 1;
-            if (onlyFeed || (ended && !anyLine)) {
+            // Blank lines may follow the last record, but a document that was cut must not be printed as a whole one.
+            if (ended && anyText)
+                return fault(OtherCommand, QStringLiteral("O arquivo termina dentro de um registro"));
+            if (ended) {
+                index.keys.truncate(keysEnd);
+                index.entries.back().KeyLength = quint32(keysEnd - index.entries.back().KeyOffset);
+            } else {
+                end = reader.position();
+            }
+            const bool onlyFeed = formFeed && end - start == 1;
+            if (onlyFeed || (ended && end == start)) {
                 index.entries.pop_back();
                 if (ended)
                     return {};
                 continue;
             }
-            if (auto done = finish(); !done)
+            if (auto done = finish(end); !done)
                 return done;
             if (ended)
                 return {};
@@ -362,11 +381,6 @@ Result<> Indexer::plain()
 
 Result<PageIndex> Indexer::run()
 {
-    if (!reader.open()) {
-        host.report(MessageKind::Error, QStringLiteral("Arquivo de Dados não foi localizado"),
-                    QStringLiteral("Arquivo de Dados nao foi localizado"));
-        return Error::givenUp();
-    }
     const auto closed = qScopeGuard([this] { host.hideProgress(); });
     reader.skipCommandLine(layout.isFormatted() ? DataFileReader::Lines::Formatted : DataFileReader::Lines::Plain);
     const auto done = layout.isFormatted() ? formatted() : plain();
@@ -387,9 +401,18 @@ QString PageIndex::key(int page) const
     return fromAnsi(QByteArrayView(keys).sliced(entry.KeyOffset, entry.KeyLength));
 }
 
-Result<PageIndex> indexDataFile(const QString &path, const ProjectLayout &layout, Host &host, bool validate)
+Result<PageIndex> indexDataFile(std::shared_ptr<const SourceFile> file, const ProjectLayout &layout, Host &host,
+                                bool validate)
 {
-    return Indexer(path, layout, host, validate).run();
+    if (!file) {
+        host.report(MessageKind::Error, QStringLiteral("Arquivo de Dados não foi localizado"),
+                    QStringLiteral("Arquivo de Dados nao foi localizado"));
+        return Error::givenUp();
+    }
+    auto index = Indexer(*file, layout, host, validate).run();
+    if (index)
+        index->data = std::move(file);
+    return index;
 }
 
 QByteArray indexLine(int codPage, int pageOrder, const TFileIndex &entry, QByteArrayView key)
@@ -402,17 +425,20 @@ QByteArray indexLine(int codPage, int pageOrder, const TFileIndex &entry, QByteA
     return line + "\r\n";
 }
 
-Result<PageIndex> readIndexFile(const QString &path, const ProjectLayout &layout, Host &host)
+Result<PageIndex> readIndexFile(const QString &path, std::shared_ptr<const SourceFile> data,
+                                const ProjectLayout &layout, Host &host)
 {
     const auto wrong = [&](int line) {
         host.report(MessageKind::Error,
                     QStringLiteral("Arquivo de Dados inconsistente <Linha: %1>\n\rComando incorreto").arg(line));
         return Error::givenUp();
     };
-    DataFileReader reader(path);
-    if (!reader.open())
+    const auto file = SourceFile::open(path);
+    if (!file || !data)
         return wrong(0);
+    DataFileReader reader(*file);
     PageIndex index;
+    index.data = std::move(data);
     QByteArrayView line;
     QByteArray spare;
     while (reader.next(DataFileReader::Lines::Formatted, line)) {

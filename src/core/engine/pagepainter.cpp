@@ -18,9 +18,8 @@ struct PagePainter::Private
     void drawObjects(int layoutPage, int record, QPoint cell, ObjectPainter &painter, Canvas &canvas) const;
 };
 
-PagePainter::PagePainter(const ProjectLayout &layout, const PageIndex &index, const QString &dataFile,
-                         PictureFiles &pictures)
-    : d(new Private{layout, index, pictures, PageBlocks(dataFile), {}})
+PagePainter::PagePainter(const ProjectLayout &layout, const PageIndex &index, PictureFiles &pictures)
+    : d(new Private{layout, index, pictures, PageBlocks(index.data), {}})
 {
 }
 

@@ -175,28 +175,31 @@ Result<> Export::WriteDataExport(const OutputFile &file, const PageOutput::Progr
     const std::vector<int> pages = chosenPages(file.range.first, file.range.last, even, odd);
     const bool isWhole = document.pageCount() > 1 && int(pages.size()) == document.pageCount();
     return replaceFile(file.path, [&](QIODevice &target) -> Result<> {
-        QFile source(document.dataFile());
-        if (!source.open(QIODevice::ReadOnly))
-            return Error{source.errorString()};
-        const auto copy = [&](qint64 length) -> Result<> {
-            while (length > 0) {
-                const QByteArray block = source.read(qMin<qint64>(length, 1 << 20));
-                if (block.isEmpty() || target.write(block) != block.size())
-                    return Error{block.isEmpty() ? source.errorString() : target.errorString()};
-                length -= block.size();
+        const SourceFile &source = *document.index().data;
+        QByteArray block(1 << 20, Qt::Uninitialized);
+        const auto copy = [&](qint64 from, qint64 length) -> Result<> {
+            for (const qint64 end = from + length; from < end;) {
+                const qint64 got = source.read(from, block.data(), qMin<qint64>(end - from, block.size()));
+                if (got <= 0 || source.hasChanged())
+                    return Error{QStringLiteral("Erro de leitura do Arquivo de Dados")};
+                if (target.write(block.constData(), got) != got)
+                    return Error{target.errorString()};
+                from += got;
             }
             return {};
         };
         if (isWhole) // with what stands between the pages
-            return progress(pages) ? copy(source.size()) : Error::givenUp();
+            return progress(pages) ? copy(0, source.size()) : Error::givenUp();
+        const TFileIndex *last = nullptr;
         for (const int &page : pages) {
             if (!progress({&page, 1}))
                 return Error::givenUp();
             const TFileIndex &entry = document.index()[page];
-            if (entry.Via != 1)
+            // The copies of a page share its data.
+            if (last && entry.Offset == last->Offset && entry.Length == last->Length)
                 continue;
-            source.seek(entry.Offset);
-            if (auto copied = copy(entry.Length); !copied)
+            last = &entry;
+            if (auto copied = copy(entry.Offset, entry.Length); !copied)
                 return copied;
         }
         return {};

@@ -49,6 +49,7 @@ private:
     RuntimeHost host;
     RunRequest request;
     std::unique_ptr<ProjectSession> session;
+    std::shared_ptr<const SourceFile> data; // that was printed or exported
 };
 
 // Every run is unattended, so what goes wrong goes to the log under the project's name.
@@ -351,7 +352,11 @@ RunResult Runtime::work()
             failureOutput();
         return RunResult::Incomplete;
     }
-    return run.RunMode == 1 ? printDocument(document, *session) : exportDocument(document, *session);
+    const RunResult result = run.RunMode == 1 ? printDocument(document, *session) : exportDocument(document, *session);
+    data = document.source();
+    if (result != RunResult::Incomplete && data && data->hasChanged())
+        return fail(QStringLiteral("O Arquivo de Dados foi alterado durante a execucao"));
+    return result;
 }
 
 RunResult Runtime::run(const QStringList &arguments)
@@ -364,8 +369,10 @@ RunResult Runtime::run(const QStringList &arguments)
         fail(QStringLiteral("Processamento interrompido pelo operador"));
     session.reset();
     // A data file is the run's to delete only when its documents have come out as designed: else it is needed again.
-    const bool isUsed = result == RunResult::Complete && request.RunMode != 3;
-    if (isUsed && host.run.KeepDataFile == 0 && !host.run.DataFile.isEmpty())
+    // Another one may have taken its name meanwhile.
+    const bool isUsed = result == RunResult::Complete && data && data->isAt(host.run.DataFile);
+    data.reset();
+    if (isUsed && host.run.KeepDataFile == 0)
         QFile::remove(host.run.DataFile);
     if (!request.DoneFile.isEmpty())
         QFile::remove(request.DoneFile);

@@ -155,6 +155,40 @@ private slots:
         QVERIFY(!third.textsOnly().contains("Segunda via"));
     }
 
+    // A slip that can't be paid must not go out unnoticed.
+    void bankSlipData_data()
+    {
+        QTest::addColumn<QString>("due");
+        QTest::addColumn<QString>("value");
+        QTest::addColumn<bool>("isRight");
+        QTest::newRow("right") << "10122024"
+                               << "181.42" << true;
+        QTest::newRow("a date that doesn't exist") << "31022024"
+                                                   << "181.42" << false;
+        QTest::newRow("a negative value") << "10122024"
+                                          << "-5.00" << false;
+    }
+
+    void bankSlipData()
+    {
+        QFETCH(QString, due);
+        QFETCH(QString, value);
+        QFETCH(bool, isRight);
+        const QString items = "    VARLABEL = 001 - Banco do Brasil\n%1"
+                              "    | Convênio                     N(07)   2701234\n"
+                              "    | Nosso Número                 N(10)   12345\n"
+                              "    | Carteira                     N(02)   17\n"
+                              "    | Data de Vencimento           D(08)   [DATA]\n"
+                              "    | Valor do Documento           F(11,2) [VALOR]\n";
+        TestDocument document("field DATA Date 8\nfield VALOR Float 12\n    DECIMALS = 2\nTextBank 0,0 700x20\n" +
+                                  items.arg("    | Linha Digitável\n") + "BarCodeBank 0,40 405x50\n" + items.arg(""),
+                              pageOf({due, value}), false);
+        RecordingCanvas canvas(Dpi);
+        const PageOutcome outcome = document.draw(canvas);
+        QCOMPARE(outcome.expressionErrors.size(), isRight ? 0 : 2);
+        QCOMPARE(canvas.textsOnly().contains("erro"), !isRight);
+    }
+
     void passes_data()
     {
         QTest::addColumn<int>("pass");

@@ -82,14 +82,14 @@ private:
     }
     Result<PageIndex> index(const ProjectLayout &layout, const QByteArray &text, bool validate = false)
     {
-        return indexDataFile(write(text), layout, host, validate);
+        return indexDataFile(SourceFile::open(write(text)), layout, host, validate);
     }
     Result<> parse(PageData &data, const ProjectLayout &layout, const QByteArray &text, int page = 0)
     {
         const auto found = index(layout, text);
         if (!found)
             return found.error();
-        PageBlocks blocks(folder.filePath("dados.txt"));
+        PageBlocks blocks(found->data);
         const auto block = blocks.read((*found)[page]);
         return block ? data.parse(layout, (*found)[page], page + 1, *block) : Result<>(block.error());
     }
@@ -193,9 +193,21 @@ void PageIndexTest::plainFiles()
     QCOMPARE(int((*first)[3].Page), 0);
 
     const ProjectLayout single(project('T', {pages[0]}));
-    const auto fed = index(single, "1\f2|3|\f\f4|");
+    const auto fed = index(single, "1\f2|3|\f\f4|5|");
     QVERIFY(fed);
     QCOMPARE(fed->count(), 3); // a form feed behind another makes no empty page
+
+    // Half a record was cut; blank lines, and the end mark of old systems, belong to none.
+    QVERIFY(!index(single, "1|2|3|"));
+    QVERIFY2(said->last().contains("<Linha: 3>"), qPrintable(said->last()));
+    std::vector<PageContent> labels{page(1, "E", {key(field("X")), field("Y")}, 3)};
+    const ProjectLayout sheet(project('T', labels));
+    const auto trailed = index(sheet, "1|2|3|4||\x1A");
+    QVERIFY(trailed);
+    QCOMPARE(trailed->count(), 1);
+    QCOMPARE((*trailed)[0].Length, 12u);
+    QCOMPARE(trailed->key(0), QStringLiteral("1@3@"));
+    QCOMPARE(index(sheet, "1|2|3|4|5|6||")->count(), 1);
 }
 
 void PageIndexTest::values()
@@ -242,12 +254,17 @@ void PageIndexTest::brokenPages()
     QVERIFY(!large);
     QCOMPARE(large.error().text, QStringLiteral("Estouro do tamanho de dados da página"));
 
-    // Another program shortens the file while it is being printed.
+    // Another program puts a new file in its place, or writes into it, while it is being printed.
     const auto found = index(layout, QByteArray("@BEGIN_PAGE N|a|@END_PAGE|").repeated(50));
     QVERIFY(found);
-    QVERIFY(replaceFile(folder.filePath("dados.txt"), "cut"));
-    PageBlocks blocks(folder.filePath("dados.txt"));
-    QVERIFY(!blocks.read((*found)[40]));
+    const QString path = folder.filePath("dados.txt");
+    QVERIFY(QFile::rename(path, folder.filePath("velho.txt")) && replaceFile(path, "novo"));
+    QVERIFY(PageBlocks(found->data).read((*found)[40]));
+    QVERIFY(!found->data->isAt(path));
+    QFile old(folder.filePath("velho.txt"));
+    QVERIFY(old.open(QIODevice::Append) && old.write("x") == 1);
+    old.close();
+    QVERIFY(!PageBlocks(found->data).read((*found)[40]));
 }
 
 void PageIndexTest::indexFile()
@@ -262,7 +279,8 @@ void PageIndexTest::indexFile()
         entry.Status = offset == 0;
         lines += indexLine(7, 1, entry, offset == 99999999 ? "12 chars@ok@" : "");
     }
-    const auto read = readIndexFile(write(lines), layout, host);
+    const auto data = SourceFile::open(write("x"));
+    const auto read = readIndexFile(write(lines), data, layout, host);
     QVERIFY(read);
     QCOMPARE(read->count(), 4);
     QCOMPARE(int((*read)[0].Status), 1);
@@ -270,7 +288,7 @@ void PageIndexTest::indexFile()
     QCOMPARE((*read)[2].Offset, 123456789);
     QCOMPARE((*read)[3].Offset, 1234567890);
     QCOMPARE((*read)[3].Length, 123u);
-    QVERIFY(!readIndexFile(write("0000700001|"), layout, host));
+    QVERIFY(!readIndexFile(write("0000700001|"), data, layout, host));
 }
 
 QTEST_MAIN(PageIndexTest)

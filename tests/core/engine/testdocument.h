@@ -13,7 +13,8 @@ struct TestDocument
     // The folder holds project.txt and data.txt.
     explicit TestDocument(const QString &from) : folder(from) { load(); }
     // An empty page "P" stands before a text that has none of its own.
-    TestDocument(const QString &project, const QString &data) : folder(own.path())
+    TestDocument(const QString &project, const QString &data, bool validated = true)
+        : folder(own.path()), validate(validated)
     {
         write("project.txt", (project.contains("page ") ? project : "project Teste\npage P\n" + project).toUtf8());
         write("data.txt", toAnsi(withCrLf(data)));
@@ -25,7 +26,7 @@ struct TestDocument
         if (!replaceFile(folder + '/' + name, bytes))
             qFatal("%s can't be written", name);
     }
-    PagePainter painter() { return PagePainter(*layout, index, folder + "/data.txt", pictures); }
+    PagePainter painter() { return PagePainter(*layout, index, pictures); }
     PageOutcome draw(Canvas &canvas, int page = 0, PageView view = {})
     {
         view.dpiX = canvas.dpiX();
@@ -38,6 +39,7 @@ struct TestDocument
 
     QTemporaryDir own;
     QString folder;
+    const bool validate = true;
     Host host;
     std::unique_ptr<ProjectLayout> layout;
     PageIndex index;
@@ -50,7 +52,7 @@ private:
         if (!content)
             qFatal("%s", qPrintable(content.error().text));
         layout = std::make_unique<ProjectLayout>(std::move(*content), folder);
-        auto found = indexDataFile(folder + "/data.txt", *layout, host, true);
+        auto found = indexDataFile(SourceFile::open(folder + "/data.txt"), *layout, host, validate);
         if (!found)
             qFatal("The data file is wrong");
         index = std::move(*found);

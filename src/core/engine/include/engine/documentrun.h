@@ -22,9 +22,11 @@ public:
     const ProjectLayout &layout() const { return *project; }
     const PageIndex &index() const { return pages; }
     int pageCount() const { return pages.count(); }
-    QString dataFile() const; // the file that the index belongs to
+    // The file that was given, before any conversion; null when the data come from elsewhere. What changed during the
+    // run was not printed as it is now.
+    const std::shared_ptr<const SourceFile> &source() const { return given; }
 
-    PagePainter painter() { return PagePainter(*project, pages, dataFile(), pictures); }
+    PagePainter painter() { return PagePainter(*project, pages, pictures); }
 
     QDateTime runStart = QDateTime::currentDateTime();
 
@@ -37,6 +39,7 @@ private:
     Host &host;
     std::unique_ptr<ProjectLayout> project;
     PageIndex pages;
+    std::shared_ptr<const SourceFile> given;
     PictureFiles pictures;
     QString sourceType;
 };

@@ -2,8 +2,6 @@
 
 #include "engine/pageindex.h"
 
-#include <QFile>
-
 #include <vector>
 
 // The value of one field in one record of a page.
@@ -62,11 +60,11 @@ private:
 class PageBlocks
 {
 public:
-    explicit PageBlocks(const QString &path) : file(path) {}
+    explicit PageBlocks(std::shared_ptr<const SourceFile> data) : file(std::move(data)) {}
     Result<QByteArrayView> read(const TFileIndex &entry); // stays readable until the next call
 
 private:
-    QFile file;
+    std::shared_ptr<const SourceFile> file;
     QByteArray buffer;
     qint64 start = 0; // of the buffer in the file
 };

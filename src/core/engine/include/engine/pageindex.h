@@ -2,13 +2,12 @@
 
 #include "engine/layout.h"
 #include "host/host.h"
+#include "platform/sourcefile.h"
 #include "render/drawingcommands.h"
 
 #include <QByteArray>
 
 #include <vector>
-
-class QFile;
 
 // One page of the loaded document. Copies of a page share its block of the data file.
 struct TFileIndex
@@ -34,6 +33,7 @@ public:
     QString key(int page) const; // the values of the key field, each followed by "@"
     const DrawCommandState &commandsBefore(int page) const { return states[entries[size_t(page)].Commands]; }
 
+    std::shared_ptr<const SourceFile> data; // the data file itself
     std::vector<TFileIndex> entries;
     QByteArray keys; // Windows-1252
     std::vector<DrawCommandState> states{1};
@@ -41,8 +41,11 @@ public:
 
 // Reads the structure of a data file once, and with validation every value. What is wrong is reported to the host,
 // with its line; the answer is a silent error then. The host sees the progress and may stop it.
-Result<PageIndex> indexDataFile(const QString &path, const ProjectLayout &layout, Host &host, bool validate);
+// A file that is null couldn't be opened.
+Result<PageIndex> indexDataFile(std::shared_ptr<const SourceFile> file, const ProjectLayout &layout, Host &host,
+                                bool validate);
 
-// The index file that a document archive carries: one line for each page.
-Result<PageIndex> readIndexFile(const QString &path, const ProjectLayout &layout, Host &host);
+// The index file that a document archive carries beside its data file: one line for each page.
+Result<PageIndex> readIndexFile(const QString &path, std::shared_ptr<const SourceFile> data,
+                                const ProjectLayout &layout, Host &host);
 QByteArray indexLine(int codPage, int pageOrder, const TFileIndex &entry, QByteArrayView key = {});

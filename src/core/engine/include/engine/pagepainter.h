@@ -53,7 +53,7 @@ Result<Picture> LoadImage(const QString &path, bool useFallback);
 class PagePainter
 {
 public:
-    PagePainter(const ProjectLayout &layout, const PageIndex &index, const QString &dataFile, PictureFiles &pictures);
+    PagePainter(const ProjectLayout &layout, const PageIndex &index, PictureFiles &pictures);
     PagePainter(PagePainter &&) noexcept;
     ~PagePainter();
 

@@ -20,7 +20,8 @@ public:
     // BMP, GIF (first picture), JPEG, PNG, and WMF drawn at 12 times its size; a clear refusal of what can't be read.
     static Result<Picture> fromBytes(const QByteArray &bytes);
     static Result<Picture> fromFile(const QString &path);
-    // A file that a person chose for a project: BMP, GIF, JPEG, and WMF where it may be. The error is for a message box.
+    // A file that a person chose for a project: BMP, GIF, JPEG, and WMF where it may be. The error is for a message
+    // box.
     static Result<Picture> chosen(const QString &path, bool metafiles = true);
 
     bool isNull() const { return !content; }
