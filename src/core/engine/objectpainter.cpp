@@ -34,9 +34,7 @@ void ObjectPainter::mark(const ObjectLayout &object, const QRect &box)
     default:
         break;
     }
-    const auto six = [](int number) { return QStringLiteral("%1").arg(number, 6, 10, QChar(u'0')); };
-    outcome.markedRegions +=
-        QStringList{six(box.y()), six(box.x()), six(box.x() + box.width()), six(box.y() + box.height())}.join(u',');
+    outcome.markedRegions += box;
 }
 
 // False when the record has nothing for the object to show.

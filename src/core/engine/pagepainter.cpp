@@ -139,10 +139,10 @@ Result<PageOutcome> PagePainter::DrawPage(int page, const PageView &view, Canvas
         DrawPageFrame(scale, canvas);
     ClearMargins(scale, canvas);
 
-    // A preview steps through them from the top of the page.
-    outcome.markedRegions.sort();
-    std::ranges::sort(render.SearchHits, {}, [](const SearchHit &hit) { return std::pair(hit.box.y(), hit.box.x()); });
     outcome.problems += render.Problems;
     outcome.searchHits = render.SearchHits;
+    const auto place = [](const QRect &box) { return std::tuple(box.y(), box.x(), box.width(), box.height()); };
+    std::ranges::sort(outcome.markedRegions, {}, place);
+    std::ranges::sort(outcome.searchHits, {}, place);
     return outcome;
 }

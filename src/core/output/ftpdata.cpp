@@ -5,6 +5,7 @@
 #include "platform/processes.h"
 #include "platform/text.h"
 
+#include <QFile>
 #include <QRegularExpression>
 #include <QScopeGuard>
 

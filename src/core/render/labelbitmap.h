@@ -1,7 +1,7 @@
 #pragma once
 
 #include "platform/imagecanvas.h"
-#include "render/records.h"
+#include "render/drawingrecords.h"
 #include "turnedframe.h"
 
 // The text of a label as a bitmap, for page masks that a printer keeps: they hold no fonts. Everywhere else text is

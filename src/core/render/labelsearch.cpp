@@ -56,6 +56,6 @@ void RecordSearchHits(RenderState &state, QStringView line, const TextPieces &pi
         const int right = qBound(0, edgeOf(line.data() + end - 1, true, pieces, fit), frame.length);
         const int top = qBound(0, across, frame.depth), bottom = qBound(0, across + fit.lineHeight, frame.depth);
         if (left < right && top < bottom)
-            state.SearchHits.append({frame.box(left, top, right - left, bottom - top)});
+            state.SearchHits.append(frame.box(left, top, right - left, bottom - top));
     }
 }

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "platform/rounding.h"
-#include "render/records.h"
+#include "render/drawingrecords.h"
 
 #include <QStringView>
 #include <QVarLengthArray>

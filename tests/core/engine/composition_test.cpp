@@ -147,7 +147,7 @@ private slots:
         // A value that reads "erro" is no failure.
         QCOMPARE(outcome.expressionErrors, QStringList{"Erro na expressão \"Expression2\" (22)"});
         QCOMPARE(outcome.markedRegions.size(), 2);
-        QCOMPARE(outcome.markedRegions[0], QStringLiteral("000000,000000,000198,000040"));
+        QCOMPARE(outcome.markedRegions[0], QRect(0, 0, 198, 40));
         QVERIFY(canvas.texts.last().at.x() < 20); // as wide as its text, and to the left
 
         RecordingCanvas third(Dpi);

@@ -378,13 +378,13 @@ private slots:
             QCOMPARE(state.SearchHits.size(), found.size());
             for (int i = 0; i < found.size(); ++i) {
                 const QSize size = MeasureText(state, label, found[i]);
-                const QRect box = state.SearchHits[i].box;
+                const QRect box = state.SearchHits[i];
                 const QRect upright = rotation % 180 ? box.transposed() : box;
                 QVERIFY(qAbs(upright.width() - size.width()) <= 1);
                 QCOMPARE(upright.height(), size.height());
             }
             if (rotation == 180 && !found.isEmpty() && found[0] == QStringLiteral("Ação"))
-                QCOMPARE(state.SearchHits[0].box.bottomRight(), QPoint(599, 599));
+                QCOMPARE(state.SearchHits[0].bottomRight(), QPoint(599, 599));
         }
     }
 };

@@ -2,7 +2,7 @@
 
 #include "formats/chartrows.h"
 #include "formats/chartsettings.h"
-#include "render/records.h"
+#include "render/drawingrecords.h"
 
 // One chart on a page.
 struct TobGraphic

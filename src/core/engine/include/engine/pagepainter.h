@@ -1,7 +1,7 @@
 #pragma once
 
 #include "engine/pagedata.h"
-#include "render/records.h"
+#include "render/drawingrecords.h"
 
 #include <QDateTime>
 
@@ -25,8 +25,9 @@ struct PageOutcome
 {
     QStringList expressionErrors; // objects that show "<???>", as the user is told of them
     QStringList problems;         // what else could not be drawn
-    QStringList markedRegions;    // "top,left,right,bottom" of the objects that a preview marks
-    QList<SearchHit> searchHits;
+    // In dots of the canvas, from top to bottom and from left to right.
+    QList<QRect> markedRegions; // of the texts that a preview steps through
+    QList<QRect> searchHits;
 };
 
 // Pictures that data files name. They are shared by all pages being drawn, so that a logo goes into a file once; those

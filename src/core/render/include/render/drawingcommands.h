@@ -1,6 +1,6 @@
 #pragma once
 
-#include "render/records.h"
+#include "render/drawingrecords.h"
 
 #include <QStringView>
 

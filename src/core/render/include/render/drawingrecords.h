@@ -108,12 +108,6 @@ struct TobImage
     char Stretch = 'N'; // 'S' to the frame, 'N' as it is, 'A' automatic
 };
 
-// What was found by a text search, in dots of the canvas.
-struct SearchHit
-{
-    QRect box;
-};
-
 // What renderers need to know beside the record. It is passed along, so pages can be drawn on several threads.
 struct RenderState
 {
@@ -127,7 +121,7 @@ struct RenderState
     QString SearchText;
     bool SearchWholeWord = false;
     bool SearchCaseSensitive = false;
-    QList<SearchHit> SearchHits;
+    QList<QRect> SearchHits; // what was found, in dots of the canvas
     QStringList Problems; // what could not be drawn, one sentence each, for the error log
 
     bool IsObjectHidden(char visible) const { return visible == 'N' || (visible == 'P' && PrintingToPrinter); }

@@ -1,0 +1,28 @@
+#pragma once
+
+#include "engine/documentrun.h"
+
+#include <functional>
+
+// What is looked for on the pages, as the search dialog asks for it.
+struct TextQuery
+{
+    QString text;
+    bool wholeWords = false;
+    bool matchCase = false;
+    bool variableOnly = true; // the page's data must hold it, a text of the form alone doesn't count
+
+    bool operator==(const TextQuery &) const = default;
+    // A painter that is told so gives the places of the text in PageOutcome::searchHits with each page that it draws.
+    void applyTo(RenderState &render) const;
+};
+
+struct TextFound
+{
+    int page = -1; // from 0; -1 when no page up to the last shows the text
+    bool wasStopped = false;
+};
+
+// The first page from one on that shows the text. Several threads look for it; meanwhile the caller's own is asked every
+// few milliseconds whether to go on, with the page reached.
+TextFound findText(DocumentRun &document, const TextQuery &query, int from, const std::function<bool(int page)> &goOn);
