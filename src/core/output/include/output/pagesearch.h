@@ -15,9 +15,9 @@ struct PageCondition
     int layoutPage = 0; // position in ProjectLayout::pages
     int field = -1;     // position in its fields, -1 all of them
     Sign sign = In;
-    QString text;      // for a String field and for all fields
+    QString text{};    // for a String field and for all fields
     double number = 0; // for Numeric and Float
-    QDate date;        // for Date
+    QDate date{};      // for Date
 };
 
 // How a field can be compared, in the order in which it is offered; nothing for a field that can't be searched. A null

@@ -7,7 +7,7 @@
 // What is looked for on the pages, as the search dialog asks for it.
 struct TextQuery
 {
-    QString text;
+    QString text{};
     bool wholeWords = false;
     bool matchCase = false;
     bool variableOnly = true; // the page's data must hold it, a text of the form alone doesn't count
