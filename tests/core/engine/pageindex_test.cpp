@@ -202,7 +202,7 @@ void PageIndexTest::plainFiles()
     QVERIFY2(said->last().contains("<Linha: 3>"), qPrintable(said->last()));
     std::vector<PageContent> labels{page(1, "E", {key(field("X")), field("Y")}, 3)};
     const ProjectLayout sheet(project('T', labels));
-    const auto trailed = index(sheet, "1|2|3|4||\x1A");
+    const auto trailed = index(sheet, "1|2|3|4|\x1A");
     QVERIFY(trailed);
     QCOMPARE(trailed->count(), 1);
     QCOMPARE((*trailed)[0].Length, 12u);
