@@ -254,11 +254,13 @@ Result<Pasted> pasteText(PageEditor &editor, const QString &text, QWidget *owner
             else if (created.editType == 'V')
                 created.text = created.description;
         });
-        if (!code)
+        if (!code) {
+            editor.select(pasted);
             return code.error();
+        }
         pasted.append(*code);
-        editor.select(pasted);
     }
+    editor.select(pasted);
     if (reader.isCutOff)
         return Pasted::CutOff;
     ++editor.PasteCount;

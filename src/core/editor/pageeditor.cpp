@@ -37,22 +37,25 @@ void PageEditor::followPage()
 {
     if (project.Page.state() == Dataset::State::Insert)
         return; // the page shown stays until the new one is posted
-    const int before = pageNow ? pageNow->code : 0;
     pageNow.reset();
-    if (const TablePointer table = project.tables()[ProjectTable::Objects]; table != rows.table()) {
+    PageChanges what = PageChange::Page;
+    const TablePointer table = project.tables()[ProjectTable::Objects];
+    const bool otherProject = table != rows.table();
+    if (otherProject) {
         rows.setTable(table);
         selections.clear();
         projectNow.reset();
-        objectsKnown = false;
-        tell(PageChange::Project);
+        what |= PageChange::Project;
     }
-    if (page().code != before) {
+    if (otherProject || page().code != pageShown) {
+        pageShown = page().code;
         fieldsNow.reset();
-        objectsKnown = false;
+        readObjects();
+        selections[pageShown].removeIf([this](int code) { return !object(code); });
         allObjects = true;
-        tell(PageChange::Selection | PageChange::Objects | PageChange::Journal);
+        what |= PageChange::Selection | PageChange::Objects | PageChange::Journal;
     }
-    tell(PageChange::Page);
+    tell(what);
 }
 
 const ProjectRecord &PageEditor::projectRecord() const
@@ -69,28 +72,20 @@ const PageRecord &PageEditor::page() const
     return *pageNow;
 }
 
-void PageEditor::readObjects() const
+void PageEditor::readObjects()
 {
     objectsNow.clear();
     marks.clear();
-    objectsKnown = true;
-    const int code = page().code;
+    const int code = pageShown;
     for (bool more = code && rows.find({code}); more && rows.integer(OBJECTS::CODPAGE) == code; more = rows.next()) {
         objectsNow.push_back(objectFrom(rows.row()));
         marks.push_back(rows.bookmark());
     }
 }
 
-const std::vector<ObjectRecord> &PageEditor::objects() const
-{
-    if (!objectsKnown)
-        readObjects();
-    return objectsNow;
-}
-
 const ObjectRecord *PageEditor::object(int code) const
 {
-    const auto found = std::ranges::find(objects(), code, &ObjectRecord::code);
+    const auto found = std::ranges::find(objectsNow, code, &ObjectRecord::code);
     return found == objectsNow.end() ? nullptr : &*found;
 }
 
@@ -129,35 +124,37 @@ QSize PageEditor::cell() const
 
 void PageEditor::objectsChanged(const QList<qint64> &changedRows)
 {
-    const int code = page().code;
     QList<int> codes;
-    bool other = !objectsKnown; // rows came or went, or lie elsewhere in the drawing order
+    PageChanges what = PageChange::Objects;
     for (const qint64 mark : changedRows) {
         const Row row = rows.row(mark);
-        const bool here = rows.exists(mark) && row.integer(OBJECTS::CODPAGE) == code;
-        const auto known = std::ranges::find(marks, mark);
-        if (known == marks.end() || !objectsKnown) {
-            if (here)
-                codes.append(row.integer(OBJECTS::CODOBJECT));
-            other = other || here;
-            continue;
+        const bool isHere = rows.exists(mark) && row.integer(OBJECTS::CODPAGE) == pageShown;
+        // Thousands of objects may be deleted or pasted one by one: each is put in its place alone.
+        if (const auto known = std::ranges::find(marks, mark); known != marks.end()) {
+            const auto object = objectsNow.begin() + (known - marks.begin());
+            codes.append(object->code);
+            if (isHere && row.integer(OBJECTS::ORDER) == object->order) {
+                *object = objectFrom(row);
+                continue;
+            }
+            if (!isHere && selections[pageShown].removeOne(object->code))
+                what |= PageChange::Selection;
+            objectsNow.erase(object);
+            marks.erase(known);
         }
-        ObjectRecord &object = objectsNow[size_t(known - marks.begin())];
-        codes.append(object.code);
-        if (!here || row.integer(OBJECTS::ORDER) != object.order || row.integer(OBJECTS::CODOBJECT) != object.code)
-            other = true;
-        else
-            object = objectFrom(row);
+        if (isHere) {
+            ObjectRecord object = objectFrom(row);
+            codes.append(object.code);
+            const auto drawnBefore = [](const ObjectRecord &a, const ObjectRecord &b) {
+                return std::pair(a.order, a.code) < std::pair(b.order, b.code);
+            };
+            const auto place = std::upper_bound(objectsNow.begin(), objectsNow.end(), object, drawnBefore);
+            marks.insert(marks.begin() + (place - objectsNow.begin()), mark);
+            objectsNow.insert(place, std::move(object));
+        }
     }
-    if (other)
-        objectsKnown = false;
-    if (measuring || codes.isEmpty())
-        return;
-    PageChanges what = PageChange::Objects;
-    QList<int> &selected = selections[code];
-    if (other && selected.removeIf([this](int selectedCode) { return !object(selectedCode); }) > 0)
-        what |= PageChange::Selection;
-    tell(what, codes);
+    if (!measuring && !codes.isEmpty())
+        tell(what, codes);
 }
 
 void PageEditor::tell(PageChanges what, const QList<int> &objects)
@@ -178,7 +175,7 @@ void PageEditor::tell(PageChanges what, const QList<int> &objects)
 
 const QList<int> &PageEditor::selection() const
 {
-    return selections[page().code];
+    return selections[pageShown];
 }
 
 std::vector<const ObjectRecord *> PageEditor::selectedObjects() const
@@ -209,7 +206,7 @@ void PageEditor::select(const QList<int> &codes)
     for (const int code : codes)
         if (object(code) && !fresh.contains(code))
             fresh.append(code);
-    QList<int> &selected = selections[page().code];
+    QList<int> &selected = selections[pageShown];
     if (std::ranges::equal(selected, fresh))
         return;
     selected = fresh;

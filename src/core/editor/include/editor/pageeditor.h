@@ -31,10 +31,10 @@ public:
 
     // As the rows were posted last. What these answer holds until the next change.
     const ProjectRecord &projectRecord() const;
-    const PageRecord &page() const;                   // with its geometry
-    const std::vector<ObjectRecord> &objects() const; // from bottom to top
-    const ObjectRecord *object(int code) const;       // null when there is none
-    const std::vector<FieldRecord> &fields() const;   // of the page, in their order
+    const PageRecord &page() const;                                         // with its geometry
+    const std::vector<ObjectRecord> &objects() const { return objectsNow; } // from bottom to top
+    const ObjectRecord *object(int code) const;                             // null when there is none
+    const std::vector<FieldRecord> &fields() const;                         // of the page, in their order
     const FieldRecord *field(int code) const;
     QSize listPictureSize(int list, int item) const; // as a VarImage shows it; nothing when there is none
     QSize cell() const; // what is drawn on: the first label cell with the margins left of and above it, 1/96 inch
@@ -103,17 +103,17 @@ private:
 
     void followPage();
     void objectsChanged(const QList<qint64> &changedRows);
-    void readObjects() const;
+    void readObjects();
 
-    mutable Dataset rows; // the objects of all pages, in drawing order
+    Dataset rows; // the objects of all pages, in drawing order
+    int pageShown = 0;
+    std::vector<ObjectRecord> objectsNow;
+    std::vector<qint64> marks;                    // of objectsNow
+    mutable std::map<int, QList<int>> selections; // by page
     // Read when somebody asks, and again after a change.
     mutable std::optional<ProjectRecord> projectNow;
     mutable std::optional<PageRecord> pageNow;
     mutable std::optional<std::vector<FieldRecord>> fieldsNow;
-    mutable std::vector<ObjectRecord> objectsNow;
-    mutable std::vector<qint64> marks; // of objectsNow
-    mutable bool objectsKnown = false;
-    mutable std::map<int, QList<int>> selections; // by page
 
     PageChanges untold;
     QList<int> untoldObjects;
