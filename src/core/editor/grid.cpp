@@ -7,7 +7,7 @@ void SnapToGrid(const PageEditor &editor, ObjectRecord &object)
     const ProjectRecord &project = editor.projectRecord();
     if (project.grid != 'S')
         return;
-    const int spacing = project.gridSpacing > 0 ? project.gridSpacing : 12;
+    const int spacing = project.gridSpacing;
     const auto nearest = [spacing](int position, int margin) {
         const int beyond = position % spacing;
         return std::max(margin, position - beyond + (beyond > spacing / 2 ? spacing : 0));

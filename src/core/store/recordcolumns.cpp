@@ -63,7 +63,7 @@ template <> std::span<const RecordColumn<ProjectRecord>> columnsOf()
         {SENHA, AT(scriptAllowed), chars(6)},
         {COMANDO, AT(printOffset), chars(255)},
         {DIRRET, AT(trayList), chars(255)},
-        {GRIDESP, AT(gridSpacing), between(4, 16)},
+        {GRIDESP, AT(gridSpacing), between(0, 16)},
         {GRIDAUTO, AT(gridMode)},
     };
     return list;

@@ -21,6 +21,8 @@ template <class Record> void read(Record &record, const RecordColumn<Record> &co
 // Old projects may hold a zero, which is no resolution.
 void mend(ProjectRecord &record)
 {
+    if (record.gridSpacing == 0)
+        record.gridSpacing = 12; // never set
     if (record.resolution == 0)
         record.resolution = ProjectRecord().resolution;
 }
