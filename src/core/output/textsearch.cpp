@@ -55,8 +55,7 @@ TextFound findText(DocumentRun &document, const TextQuery &query, int from, cons
             for (int page = start; page < qMin<int>(start + PagesAtOnce, first) && !stopped; ++page)
                 if (isShown(painter, page, query, document.runStart)) {
                     int best = first;
-                    while (page < best && !first.compare_exchange_weak(best, page)) {
-                    }
+                    while (page < best && !first.compare_exchange_weak(best, page)) {}
                 }
         const std::lock_guard lock(guard);
         --running;

@@ -43,8 +43,7 @@ void ObjectCounters::countObject(const ObjectRecord &object)
     const QString name = objectKindName(object.type);
     if (name.isEmpty() || !upper(object.description).startsWith(upper(name)))
         return;
-    countPast(counters.names[size_t(object.type - 1)],
-              intOr(QStringView(object.description).sliced(name.size()), 0));
+    countPast(counters.names[size_t(object.type - 1)], intOr(QStringView(object.description).sliced(name.size()), 0));
 }
 
 Result<ObjectNumbers> ObjectCounters::NextObjectNumbers(int page, int kind)

@@ -121,13 +121,17 @@ void RandomTest::commands()
              outline.moveTo(anywhere());
              return outline.commit(editor);
          }},
-        {"keys", [&] { return moveSelected(editor, {upTo(40) - 20, upTo(40) - 20}); }},
+        {"keys",
+         [&] {
+             return moveSelected(editor, {upTo(40) - 20, upTo(40) - 20});
+         }},
         {"size keys", [&] { return resizeSelected(editor, upTo(3) - 1, 0); }},
         {"align", [&] { return align(editor, horizontalChoice(upTo(7)), verticalChoice(upTo(7))); }},
         {"grid", [&] { return alignToGrid(editor); }},
         {"front", [&] { return bringToFront(editor); }},
         {"back", [&] { return sendToBack(editor); }},
-        {"rotate", [&]() -> Result<> { return editor.SelectionRotatable() ? rotate(editor, 90 * upTo(4)) : Result<>(); }},
+        {"rotate",
+         [&]() -> Result<> { return editor.SelectionRotatable() ? rotate(editor, 90 * upTo(4)) : Result<>(); }},
         {"font", [&] { return setFont(editor, {.name = "Arial", .size = 8 + upTo(9)}); }},
         {"spacing",
          [&]() -> Result<> {
@@ -145,7 +149,9 @@ void RandomTest::commands()
          }},
         {"undo", [&] { return editor.undo("DMR"[upTo(3)]); }},
         {"page",
-         [&]() -> Result<> { return (void)(upTo(2) ? page.session.Page.first() : page.session.Page.last()), Result<>(); }},
+         [&]() -> Result<> {
+             return (void)(upTo(2) ? page.session.Page.first() : page.session.Page.last()), Result<>();
+         }},
         {"save", [&] { return upTo(8) ? Result<>() : page.session.SaveProject(page.home.filePath("p.lvd")); }},
     };
 

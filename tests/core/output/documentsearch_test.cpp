@@ -91,7 +91,8 @@ private slots:
 
     void plainPages()
     {
-        open("project T\n    TYPEPROJECT = T\npage P\n    cells = 2x1\nfield A String 9\nfield M Memo 9x2\nfield B String 9\n",
+        open("project T\n    TYPEPROJECT = T\npage P\n    cells = 2x1\nfield A String 9\nfield M Memo 9x2\nfield B "
+             "String 9\n",
              "a1\nm\nb2\nb1\na2\nm\nm\nb2\na3\nb2\nm\nb3\na4\nm\nm\nb4\n");
         const PageCondition condition{.field = 2, .sign = PageCondition::Equal, .text = "b2"};
         const auto found = findPages(*document, condition, [](int, int) { return true; }).pages;

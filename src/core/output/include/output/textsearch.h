@@ -23,6 +23,6 @@ struct TextFound
     bool wasStopped = false;
 };
 
-// The first page from one on that shows the text. Several threads look for it; meanwhile the caller's own is asked every
-// few milliseconds whether to go on, with the page reached.
+// The first page from one on that shows the text. Several threads look for it; meanwhile the caller's own is asked
+// every few milliseconds whether to go on, with the page reached.
 TextFound findText(DocumentRun &document, const TextQuery &query, int from, const std::function<bool(int page)> &goOn);

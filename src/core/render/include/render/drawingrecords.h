@@ -122,7 +122,7 @@ struct RenderState
     bool SearchWholeWord = false;
     bool SearchCaseSensitive = false;
     QList<QRect> SearchHits; // what was found, in dots of the canvas
-    QStringList Problems; // what could not be drawn, one sentence each, for the error log
+    QStringList Problems;    // what could not be drawn, one sentence each, for the error log
 
     bool IsObjectHidden(char visible) const { return visible == 'N' || (visible == 'P' && PrintingToPrinter); }
 };
