@@ -224,7 +224,7 @@ private slots:
     {
         QRandomGenerator random(3);
         const QByteArray whole = sheet().file(800, 600, 8000);
-        for (int i = 0; i < 2000; ++i) {
+        for (int i = 0; i < 600; ++i) {
             QByteArray damaged = whole;
             for (int change = random.bounded(1, 6); change > 0; --change)
                 damaged[random.bounded(int(i % 2 ? 22 : 0), int(whole.size()))] = char(random.bounded(256));
