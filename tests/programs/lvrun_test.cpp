@@ -11,6 +11,7 @@
 #include <QTest>
 
 #include <csignal>
+#include <filesystem>
 
 // The runtime as its users start it: a command line in, files, a log and an exit status out.
 class LvrunTest : public QObject
@@ -371,6 +372,10 @@ void LvrunTest::refusals_data()
     row("no place", changed(4, "-T"), "Arquivo de exportacao invalido/nao informado");
     row("no folder", changed(4, "-Tfalta/saida.pdf"), "não foi localizado");
     row("over its own data", {"EXPORT", "-Pnota.lvr", "-Ddados.txt", "-X0", "-Tdados.txt"}, "esta sendo utilizado");
+    row("a log into the data, by another name", right + QStringList{"-Gelo.txt"}, "elo.txt e usado");
+    row("a log into the output, in capitals", right + QStringList{"-GSAIDA.PDF"}, "SAIDA.PDF e usado");
+    row("the project as command file", right + QStringList{"-Cnota.lvr"}, "nota.lvr e usado");
+    row("the data as sign of the end", right + QStringList{"-@dados.txt"}, "dados.txt e usado");
     row("a work folder elsewhere", right + QStringList{"-Q../x"}, "-Q../x");
     row("preview", changed(0, "PREVIEW"), "PREVIEW");
     row("no command", right.mid(1), "visualização");
@@ -389,6 +394,8 @@ void LvrunTest::refusals()
     QVERIFY(replaceFile(at("ruim.lvr"), data));
     QVERIFY(replaceFile(at("ruim.txt"), "@BEGIN_PAGE NOTA\r\nAna\r\n@BEGIN_PAGE NOTA\r\n"));
     QVERIFY(replaceFile(at("cortado.txt"), data.first(data.size() - 13)));
+    QFile::remove(at("elo.txt"));
+    std::filesystem::create_hard_link(at("dados.txt").toStdString(), at("elo.txt").toStdString());
     const Outcome run = lvrun(arguments + QStringList{"-KS"});
     QCOMPARE(run.status, 1);
     QVERIFY2(run.log.contains(told), qPrintable(run.log));

@@ -1,5 +1,6 @@
 #include "output/pageoutput.h"
 
+#include "platform/files.h"
 #include "platform/log.h"
 #include "platform/printers.h"
 #include "platform/rounding.h"
@@ -101,8 +102,9 @@ Result<> mayReplace(const Host &host, const QString &workFolder, const QString &
     const QString folder = QDir::toNativeSeparators(target.absolutePath()), file = QDir::toNativeSeparators(path);
     if (sameText(target.absolutePath(), QFileInfo(workFolder).absoluteFilePath()))
         return Error{QStringLiteral("Diretório %1 está protegido para gravação - Exportação cancelada").arg(folder)};
-    for (const QString &used : {host.run.DataFile, host.job.DataFileName, host.run.ProjectFile})
-        if (!used.isEmpty() && (sameText(path, used) || (target.exists() && target == QFileInfo(used))))
+    for (const QString &used :
+         {host.run.DataFile, host.job.DataFileName, host.run.ProjectFile, host.run.LogFileName, host.run.DoneFile})
+        if (sameFile(path, used))
             return Error{
                 (host.run.isInteractive()
                      ? QStringLiteral("Arquivo %1 está sendo utilizado por este programa - Exportação cancelada")

@@ -34,6 +34,7 @@ private:
     bool prepare(const QStringList &arguments);
     bool isPossible(const QStringList &words);
     bool readCommandFile(const QStringList &words);
+    bool keepsFilesApart();
     bool hasProject();
     bool openProject();
     bool findDataFile();
@@ -125,11 +126,23 @@ bool Runtime::readCommandFile(const QStringList &words)
     // Some editors write UTF-8 and say so at the start.
     const QByteArray mark("\xEF\xBB\xBF");
     request.readCommandFile(text->startsWith(mark) ? QString::fromUtf8(text->sliced(mark.size())) : fromAnsi(*text));
-    if (!isPossible(words))
-        return false;
-    // Whoever wrote the file for this run waits until it has been read.
-    if (request.ParamFileMode > 1)
-        QFile::remove(file);
+    return isPossible(words);
+}
+
+// What a run deletes or adds lines to is nothing that it reads or makes.
+bool Runtime::keepsFilesApart()
+{
+    const bool isPdf = request.RunMode == 1 || request.ExportType == 3;
+    const QStringList kept{
+        request.ProjectFile, request.DataFile, request.PrintFileName,
+        withExtension(request.RunMode == 1 ? request.PrintFileName : request.ExportLocation, isPdf ? u"pdf" : u"txt")};
+    const auto isKept = [&](const QString &name) {
+        return std::ranges::any_of(kept, [&](const QString &one) { return sameFile(name, one); });
+    };
+    QString read = request.ParamFileMode > 1 ? request.commandFile() : QString();
+    for (QString *name : {&request.DoneFile, &request.LogFileName, &read})
+        if (isKept(*name))
+            return refuse(QStringLiteral("O arquivo %1 e usado por esta execucao").arg(std::exchange(*name, {})));
     return true;
 }
 
@@ -158,8 +171,11 @@ bool Runtime::prepare(const QStringList &arguments)
     logStep(host.steps, u"P1G1 TRUE", u"P1G1 - INICIO DA MONTAGEM DE PARÂMETROS - OK");
     request.readArguments(*words);
     logStep(host.steps, u"P1G2 TRUE", u"P1G2 - PARAMETROS DA LINHA DE COMANDO - OK");
-    if (!isPossible(*words) || !hasProject() || !readCommandFile(*words))
+    if (!isPossible(*words) || !hasProject() || !readCommandFile(*words) || !keepsFilesApart())
         return false;
+    // Whoever wrote the command file for this run waits until it has been read.
+    if (request.ParamFileMode > 1)
+        QFile::remove(request.commandFile());
     logStep(host.steps, u"P1G3 TRUE", u"P1G3 - PARÂMETROS EM ARQUIVO CNF - OK");
 
     request.ShowMessages = request.AskScriptParameters = 0;

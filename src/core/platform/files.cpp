@@ -1,6 +1,7 @@
 #include "platform/files.h"
 
 #include "platform/lockfile.h"
+#include "platform/text.h"
 
 #include <QDir>
 #include <QFile>
@@ -187,6 +188,20 @@ Result<> copyOver(const QString &from, const QString &to)
         }
         return done ? Result<>() : cannotWrite(to, source.errorString());
     });
+}
+
+bool sameFile(const QString &a, const QString &b)
+{
+    if (a.isEmpty() || b.isEmpty())
+        return false;
+    std::error_code missing;
+    if (std::filesystem::equivalent(nativePath(a), nativePath(b), missing))
+        return true;
+    const auto resolved = [](const QString &path) {
+        const QFileInfo file(path), end(file.isSymLink() ? file.symLinkTarget() : path);
+        return QFileInfo(end.path()).canonicalFilePath() + u'/' + end.fileName();
+    };
+    return sameText(resolved(a), resolved(b));
 }
 
 Result<> appendLocked(const QString &path, const QByteArray &content, bool create, int patienceMs)

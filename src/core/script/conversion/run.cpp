@@ -10,7 +10,6 @@
 #include <QFileInfo>
 
 #include <cmath>
-#include <filesystem>
 
 ConversionRun::ConversionRun(Caller &caller, const ConversionRequest &request, quint32 randomSeed)
     : caller(caller), RandomSeed(randomSeed), request(request), script(functions, &caller.lostPatience())
@@ -210,20 +209,13 @@ Result<> ConversionRun::applyParameters(const QString &kind, const ParameterRequ
     return {};
 }
 
-// Deleting an open file succeeds on some systems: the input must never be taken for the old output.
-static bool sameFile(const QString &a, const QString &b)
-{
-    std::error_code ignored;
-    return std::filesystem::equivalent(std::filesystem::path(a.toStdU16String()),
-                                       std::filesystem::path(b.toStdU16String()), ignored);
-}
-
 Result<> ConversionRun::createOutput(const QString &input)
 {
     const QString name = request.OutputFile;
     const Error refused{QStringLiteral("Erro de criação do arquivo saida")};
+    // Deleting an open file succeeds on some systems: the input must never be taken for the old output.
     for (const QString &source : {input, request.ScriptFile, request.DescFile}) {
-        if (name.isEmpty() || (!source.isEmpty() && sameFile(source, name)))
+        if (name.isEmpty() || sameFile(source, name))
             return refused;
     }
     if (QFileInfo(name).isFile() && !QFile::remove(name))

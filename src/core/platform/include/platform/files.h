@@ -22,6 +22,10 @@ Result<> replaceFile(const QString &path, const QByteArray &content, Readable re
 Result<> moveOver(const QString &from, const QString &to);
 Result<> copyOver(const QString &from, const QString &to);
 
+// Whether two names lead to one file, through links of either kind and in any letter case. A file that isn't there yet
+// counts too.
+bool sameFile(const QString &a, const QString &b);
+
 // Appends under an exclusive lock that all running programs respect. A lock that is not had within the time given,
 // or a file that can't be written, is an error and never an endless wait.
 Result<> appendLocked(const QString &path, const QByteArray &content, bool create, int patienceMs = 2000);
