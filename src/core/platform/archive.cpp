@@ -4,13 +4,13 @@
 #include "platform/paths.h"
 #include "platform/text.h"
 
-#include <QCoreApplication>
 #include <QDir>
 #include <QFile>
+#include <QFileInfo>
 #include <QMutex>
 #include <QScopeGuard>
 
-#include <atomic>
+#include <algorithm>
 #include <zip.h>
 
 struct Archive::Content
@@ -36,14 +36,9 @@ Error damaged(const QString &path, const QString &why)
     return {QStringLiteral("O arquivo %1 não pode ser aberto: %2").arg(QDir::toNativeSeparators(path), why)};
 }
 
-// A save writes its archives side by side, and libzip before 1.9 now and then refuses one of the first archives of a
+// A save packs its archives side by side, and libzip before 1.9 now and then refuses one of the first archives of a
 // program when several are opened at once.
-zip_t *openZip(const QString &path, int flags, int &code)
-{
-    static QMutex one;
-    const QMutexLocker lock(&one);
-    return zip_open(QFile::encodeName(path).constData(), flags, &code);
-}
+QMutex opening;
 
 QString reason(int code)
 {
@@ -74,7 +69,12 @@ Result<Archive> Archive::open(const QString &path, const QByteArray &password)
     int code = 0;
     content->path = path;
     content->password = password;
-    content->zip = openZip(path, ZIP_RDONLY | ZIP_CHECKCONS, code);
+    {
+        const QMutexLocker one(&opening);
+        // Archives written as a stream tell their sizes behind each entry, so no check of consistency: each entry is
+        // checked when it is read.
+        content->zip = zip_open(QFile::encodeName(path).constData(), ZIP_RDONLY, &code);
+    }
     if (!content->zip)
         return damaged(path, reason(code));
     const zip_int64_t count = zip_get_num_entries(content->zip, 0);
@@ -93,18 +93,20 @@ QStringList Archive::names() const
     return content->names;
 }
 
-Result<QByteArray> Archive::read(const QString &name) const
+qint64 Archive::room() const
+{
+    return (qint64(1) << 30) + 100 * QFileInfo(content->path).size();
+}
+
+Result<> Archive::unpack(qsizetype entry, qint64 &room, const std::function<Result<>(QByteArrayView)> &take) const
 {
     zip_t *zip = content->zip;
-    qsizetype index = 0;
-    while (index < content->names.size() && !sameText(content->names[index], name))
-        ++index;
     zip_stat_t about;
-    if (index == content->names.size() || zip_stat_index(zip, zip_uint64_t(index), 0, &about) != 0)
-        return damaged(content->path, QStringLiteral("não contém %1").arg(name));
+    if (zip_stat_index(zip, zip_uint64_t(entry), 0, &about) != 0)
+        return damaged(content->path, reason(ZIP_ER_INCONS));
     zip_file_t *file = about.encryption_method == ZIP_EM_NONE
-                           ? zip_fopen_index(zip, zip_uint64_t(index), 0)
-                           : zip_fopen_index_encrypted(zip, zip_uint64_t(index), 0, content->password.constData());
+                           ? zip_fopen_index(zip, zip_uint64_t(entry), 0)
+                           : zip_fopen_index_encrypted(zip, zip_uint64_t(entry), 0, content->password.constData());
     if (!file) {
         const int code = zip_error_code_zip(zip_get_error(zip));
         return damaged(content->path, code == ZIP_ER_WRONGPASSWD || code == ZIP_ER_NOPASSWD
@@ -112,72 +114,119 @@ Result<QByteArray> Archive::read(const QString &name) const
                                           : reason(code));
     }
     const auto closed = qScopeGuard([&] { zip_fclose(file); });
-    // The size that the archive states is a promise of strangers: memory grows with what really comes.
-    QByteArray bytes;
+    // The size that the archive states is a promise of strangers: what really comes counts.
     QByteArray block(1 << 18, Qt::Uninitialized);
     for (;;) {
         const zip_int64_t got = zip_fread(file, block.data(), zip_uint64_t(block.size()));
         if (got < 0) // one wrong password in 256 gets as far as this
-            return damaged(content->path, QStringLiteral("%1 está danificado, ou a senha não confere").arg(name));
+            return damaged(content->path,
+                           QStringLiteral("%1 está danificado, ou a senha não confere").arg(content->names[entry]));
         if (got == 0)
-            return bytes;
-        bytes.append(block.constData(), qsizetype(got));
+            return {};
+        room -= got;
+        if (room < 0)
+            return damaged(content->path, QStringLiteral("o conteúdo é grande demais"));
+        if (auto taken = take(QByteArrayView(block).first(qsizetype(got))); !taken)
+            return taken;
     }
+}
+
+Result<QByteArray> Archive::read(const QString &name) const
+{
+    const auto entry =
+        std::ranges::find_if(content->names, [&](const QString &known) { return sameText(known, name); });
+    if (entry == content->names.end())
+        return damaged(content->path, QStringLiteral("não contém %1").arg(name));
+    QByteArray bytes;
+    qint64 left = room();
+    const auto done = unpack(entry - content->names.begin(), left, [&](QByteArrayView block) {
+        bytes.append(block);
+        return Result<>();
+    });
+    return done ? Result<QByteArray>(bytes) : done.error();
 }
 
 Result<> Archive::extractAll(const QString &folder) const
 {
-    for (const QString &name : content->names) {
-        const auto bytes = read(name);
-        if (!bytes)
-            return bytes.error();
-        QFile file(folder + u'/' + name);
-        if (!file.open(QIODevice::WriteOnly) || file.write(*bytes) != bytes->size() || !file.flush())
-            return Error{QStringLiteral("Não foi possível gravar o arquivo %1: %2")
-                             .arg(QDir::toNativeSeparators(file.fileName()), file.errorString())};
+    qint64 left = room();
+    for (qsizetype entry = 0; entry < content->names.size(); ++entry) {
+        const QString path = folder + u'/' + content->names[entry];
+        QFile file(path);
+        if (!file.open(QIODevice::WriteOnly))
+            return cannotWrite(path, file.errorString());
+        const auto done = unpack(entry, left, [&](QByteArrayView block) {
+            return file.write(block.data(), block.size()) == block.size() ? Result<>() : cannotWrite(path, file);
+        });
+        if (!done)
+            return done;
+        if (!file.flush())
+            return cannotWrite(path, file);
     }
     return {};
 }
 
-Result<> Archive::write(const QString &path, const std::vector<ArchiveEntry> &entries, const QByteArray &password)
-{
-    static std::atomic<int> count = 0;
-    const QString fresh = path + QStringLiteral(".%1_%2.new").arg(QCoreApplication::applicationPid()).arg(++count);
-    const auto removed = qScopeGuard([&] { QFile::remove(fresh); });
-    const auto failed = [&](const QString &why) {
-        return Error{
-            QStringLiteral("Não foi possível gravar o arquivo %1: %2").arg(QDir::toNativeSeparators(path), why)};
-    };
+namespace {
 
-    int code = 0;
-    zip_t *zip = openZip(fresh, ZIP_CREATE | ZIP_TRUNCATE, code);
-    if (!zip)
-        return failed(reason(code));
+// Packed in memory, so that the file is written, synced and renamed as every other one.
+Result<QByteArray> packed(const std::vector<ArchiveEntry> &entries, const QByteArray &password)
+{
+    zip_error_t error;
+    zip_error_init(&error);
+    const auto failed = [&error] {
+        const Error told{QString::fromUtf8(zip_error_strerror(&error))};
+        zip_error_fini(&error);
+        return told;
+    };
+    zip_source_t *target = zip_source_buffer_create(nullptr, 0, 0, &error);
+    if (!target)
+        return failed();
+    const auto freed = qScopeGuard([&] { zip_source_free(target); });
+    zip_source_keep(target); // the archive frees it too
+    zip_t *zip = nullptr;
+    {
+        const QMutexLocker one(&opening);
+        zip = zip_open_from_source(target, ZIP_CREATE | ZIP_TRUNCATE, &error);
+    }
+    if (!zip) {
+        zip_source_free(target);
+        return failed();
+    }
+    const auto gaveUp = [&] {
+        const Error told{QString::fromUtf8(zip_strerror(zip))};
+        zip_discard(zip);
+        return told;
+    };
     for (const ArchiveEntry &entry : entries) {
         zip_source_t *source = zip_source_buffer(zip, entry.content.constData(), zip_uint64_t(entry.content.size()), 0);
         const zip_int64_t index =
             source ? zip_file_add(zip, entry.name.toUtf8().constData(), source, ZIP_FL_ENC_UTF_8) : -1;
-        const bool closed =
-            index >= 0 && zip_set_file_compression(zip, zip_uint64_t(index), ZIP_CM_DEFLATE, Level) == 0 &&
-            (!entry.encrypted || password.isEmpty() ||
-             zip_file_set_encryption(zip, zip_uint64_t(index), ZIP_EM_TRAD_PKWARE, password.constData()) == 0);
-        if (!closed) {
-            const QString why = QString::fromUtf8(zip_strerror(zip));
-            if (index < 0 && source)
-                zip_source_free(source);
-            zip_discard(zip);
-            return failed(why);
-        }
+        if (index < 0 && source)
+            zip_source_free(source);
+        if (index < 0 || zip_set_file_compression(zip, zip_uint64_t(index), ZIP_CM_DEFLATE, Level) != 0 ||
+            (entry.encrypted && !password.isEmpty() &&
+             zip_file_set_encryption(zip, zip_uint64_t(index), ZIP_EM_TRAD_PKWARE, password.constData()) != 0))
+            return gaveUp();
     }
-    if (zip_close(zip) != 0) {
-        const QString why = reason(zip_error_code_zip(zip_get_error(zip)));
-        zip_discard(zip);
-        return failed(why);
+    if (zip_close(zip) != 0)
+        return gaveUp();
+
+    QByteArray bytes;
+    if (zip_source_open(target) != 0)
+        return Error{QString::fromUtf8(zip_error_strerror(zip_source_error(target)))};
+    if (zip_source_seek(target, 0, SEEK_END) == 0) {
+        bytes.resize(qsizetype(zip_source_tell(target)));
+        if (zip_source_seek(target, 0, SEEK_SET) != 0 ||
+            zip_source_read(target, bytes.data(), zip_uint64_t(bytes.size())) != bytes.size())
+            bytes.clear();
     }
-    if (entries.empty()) // libzip makes no file for an archive without entries
-        return failed(QStringLiteral("nada a gravar"));
-    const auto check = open(fresh, password);
-    if (!check || check->names().size() != qsizetype(entries.size()))
-        return failed(QStringLiteral("a gravação está incompleta"));
-    return moveOver(fresh, path);
+    zip_source_close(target);
+    return bytes.isEmpty() ? Result<QByteArray>(Error{QStringLiteral("nada a gravar")}) : bytes;
+}
+
+} // namespace
+
+Result<> Archive::write(const QString &path, const std::vector<ArchiveEntry> &entries, const QByteArray &password)
+{
+    const auto bytes = packed(entries, password);
+    return bytes ? replaceFile(path, *bytes) : cannotWrite(path, bytes.error().text);
 }

@@ -34,13 +34,6 @@ QString reasonOf(const QString &why, const char16_t *missing)
     return why;
 }
 
-// The reason comes first: the error log cuts what is long.
-Error cannotWrite(const QString &path, const QString &why)
-{
-    return {QStringLiteral("%1: não foi possível gravar o arquivo %2")
-                .arg(reasonOf(why, u"A pasta não existe"), QDir::toNativeSeparators(path))};
-}
-
 Error cannotRead(const QString &path, const QString &why)
 {
     return {QStringLiteral("%1: não foi possível ler o arquivo %2")
@@ -107,9 +100,8 @@ Result<> replaceWith(const QString &path, Readable readable, const std::function
         if (readable == Readable::ByOwner)
             file.setPermissions(QFile::ReadOwner | QFile::WriteOwner);
         if (auto written = writer(file); !written) {
-            // A full disk takes a part of a block without a word, and says what is wrong at the next one.
-            const bool works = file.error() == QFileDevice::NoError && file.write("x", 1) == 1 && file.flush();
-            return works || written.error().silent ? written : cannotWrite(path, file.errorString());
+            const Error told = cannotWrite(path, file);
+            return file.error() == QFileDevice::NoError || written.error().silent ? written : told;
         }
         return file.commit() ? Result<>() : cannotWrite(path, file.errorString());
     };
@@ -126,6 +118,21 @@ Result<> replaceWith(const QString &path, Readable readable, const std::function
 }
 
 } // namespace
+
+// The reason comes first: the error log cuts what is long.
+Error cannotWrite(const QString &path, const QString &why)
+{
+    return {QStringLiteral("%1: não foi possível gravar o arquivo %2")
+                .arg(reasonOf(why, u"A pasta não existe"), QDir::toNativeSeparators(path))};
+}
+
+Error cannotWrite(const QString &path, QFileDevice &file)
+{
+    // A full disk takes a part of a block without a word, and says what is wrong at the next one.
+    if (file.error() == QFileDevice::NoError && file.write("x", 1) == 1)
+        file.flush();
+    return cannotWrite(path, file.errorString());
+}
 
 Result<QByteArray> readFile(const QString &path)
 {
@@ -204,6 +211,14 @@ bool sameFile(const QString &a, const QString &b)
     return sameText(resolved(a), resolved(b));
 }
 
+Result<> keepAs(const QString &path, const QString &name)
+{
+    std::error_code failure;
+    std::filesystem::remove(nativePath(name), failure);
+    std::filesystem::create_hard_link(nativePath(QFileInfo(path).canonicalFilePath()), nativePath(name), failure);
+    return failure ? copyOver(path, name) : Result<>();
+}
+
 Result<> appendLocked(const QString &path, const QByteArray &content, bool create, int patienceMs)
 {
     if (!create && !QFile::exists(path))
@@ -215,7 +230,7 @@ Result<> appendLocked(const QString &path, const QByteArray &content, bool creat
     if (!file.open(QIODevice::WriteOnly | QIODevice::Append))
         return cannotWrite(path, file.errorString());
     if (file.write(content) != content.size() || !file.flush())
-        return cannotWrite(path, file.errorString());
+        return cannotWrite(path, file);
     return {};
 }
 

@@ -1,14 +1,13 @@
 #include "store/projectsession.h"
 
+#include "archiveset.h"
 #include "platform/files.h"
 #include "platform/paths.h"
-#include "platform/processes.h"
 #include "platform/tablefile.h"
 #include "store/columns.h"
 #include "store/layoutindex.h"
 #include "store/projectvalues.h"
 
-#include <QCoreApplication>
 #include <QDateTime>
 #include <QFile>
 #include <QFileInfo>
@@ -18,40 +17,11 @@
 
 namespace {
 
-// "X.lvd" gives "X.lvr": the extension alone counts, wherever the file lies.
-QString compiledName(const QString &fileName, const char *extension)
-{
-    const bool design = fileName.endsWith(QStringLiteral(".lvd"), Qt::CaseInsensitive);
-    return (design ? fileName.chopped(4) : fileName) + QLatin1String(extension);
-}
+const QString SampleData = QStringLiteral("default.txt");
 
 Error notOpen()
 {
     return {QStringLiteral("Nenhum projeto aberto")};
-}
-
-// Beside the archive that it will replace, with the number of the program that writes it.
-const QString Unfinished = QStringLiteral(".salvando-");
-
-QString unfinishedName(const QString &file)
-{
-    return file + Unfinished + QString::number(QCoreApplication::applicationPid());
-}
-
-// What programs left behind that were killed while they saved.
-void removeUnfinished(const QString &archive)
-{
-    const QFileInfo file(archive);
-    const QString start = file.fileName() + Unfinished;
-    for (const QString &name : filesIn(file.path(), QStringLiteral("*.*")))
-        if (name.startsWith(start) && !isRunning(name.mid(start.size()).section(u'.', 0, 0).toLongLong()))
-            QFile::remove(file.path() + u'/' + name);
-}
-
-QString backupName(const QString &fileName)
-{
-    const QFileInfo file(fileName);
-    return file.path() + u'/' + file.fileName().section(u'.', 0, 0) + QStringLiteral(".bak");
 }
 
 } // namespace
@@ -163,66 +133,77 @@ Result<> ProjectSession::SaveProject(const QString &fileName)
     if (!entries)
         return entries.error();
 
-    // All archives are written beside their targets before the first old one is touched.
+    auto set = ArchiveSet::begin(fileName);
+    if (!set)
+        return set.error();
+    const int dataEntry = Project.integer(PROJECT::XCOLLATE);
+    const bool fillable = dataEntry == 0 || dataEntry == 2;
     struct Target
     {
         QString file;
         ArchiveKind kind;
-        QString fresh;
     };
-    std::vector<Target> targets{{fileName, ArchiveKind::Design, {}},
-                                {compiledName(fileName, ".lvr"), ArchiveKind::Run, {}}};
-    const QString filler = compiledName(fileName, ".lvf");
-    const int dataEntry = Project.integer(PROJECT::XCOLLATE);
-    const bool fillable = dataEntry == 0 || dataEntry == 2;
+    std::vector<Target> targets{{fileName, ArchiveKind::Design}, {set->run(), ArchiveKind::Run}};
     if (fillable)
-        targets.push_back({filler, ArchiveKind::Filler, {}});
-    const auto removed = qScopeGuard([&] {
-        for (const Target &target : targets)
-            if (!target.fresh.isEmpty())
-                QFile::remove(target.fresh);
-    });
+        targets.push_back({set->filler(), ArchiveKind::Filler});
     std::vector<std::future<Result<>>> writing; // packing is most of the work
-    for (Target &target : targets) {
+    for (const Target &target : targets) {
         step(target.kind == ArchiveKind::Design ? "Salvando" : "Compilando");
-        target.fresh = unfinishedName(target.file);
         if (target.kind == ArchiveKind::Filler)
-            entries->push_back({QStringLiteral("default.txt"), sampleDataFile(content())});
-        writing.push_back(std::async(std::launch::async,
-                                     [name = target.fresh, packed = *entries, password = archivePassword(target.kind)] {
-                                         return Archive::write(name, packed, password);
-                                     }));
+            entries->push_back({SampleData, sampleDataFile(content())});
+        writing.push_back(std::async(std::launch::async, [name = ArchiveSet::fresh(target.file), packed = *entries,
+                                                          password = archivePassword(target.kind)] {
+            return Archive::write(name, packed, password);
+        }));
     }
     Result<> written;
     for (size_t i = 0; i < targets.size(); ++i)
         if (const auto one = writing[i].get(); !one && written)
-            written = Error{QString(one.error().text).replace(targets[i].fresh, targets[i].file)};
+            written = Error{QString(one.error().text).replace(ArchiveSet::fresh(targets[i].file), targets[i].file)};
+    if (written && !fillable)
+        written = replaceFile(ArchiveSet::fresh(set->filler()), QByteArray());
+    if (written && QFileInfo::exists(fileName))
+        written = copyOver(fileName, ArchiveSet::fresh(set->backup()));
     if (!written)
         return written;
 
-    // The backup is a copy, so at every moment a whole archive bears the project's name. Like the archives it takes the
-    // place of the old file, which may belong to a colleague.
-    if (QFileInfo::exists(fileName)) {
-        const auto old = readFile(fileName);
-        if (!old)
-            return old.error();
-        const QString backup = backupName(fileName), copy = unfinishedName(backup);
-        auto kept = replaceFile(copy, *old);
-        if (kept)
-            kept = moveOver(copy, backup);
-        if (!kept) {
-            QFile::remove(copy);
-            return kept;
-        }
+    QString kept;
+    if (holdsTypedData(set->filler())) {
+        for (int number = 1; kept.isEmpty() || QFileInfo::exists(kept); ++number)
+            kept = QStringLiteral("%1_%2.lvf").arg(set->filler().chopped(4)).arg(number);
+        if (auto safe = keepAs(set->filler(), kept); !safe)
+            return safe;
     }
-    for (const Target &target : targets)
-        if (auto moved = moveOver(target.fresh, target.file); !moved)
-            return moved;
-    if (!fillable)
-        QFile::remove(filler);
-    for (const Target &target : targets)
-        removeUnfinished(target.file);
-    removeUnfinished(backupName(fileName));
+    if (auto replaced = set->replace(); !replaced) {
+        if (!kept.isEmpty())
+            QFile::remove(kept);
+        return replaced;
+    }
     host.run.OpenProjectFile = fileName;
+    if (!kept.isEmpty())
+        host.report(MessageKind::Information,
+                    QStringLiteral("Os documentos digitados em %1 foram guardados em %2")
+                        .arg(QFileInfo(set->filler()).fileName(), QFileInfo(kept).fileName()));
     return {};
+}
+
+// Whether somebody typed documents into an archive of the filler. What can't be read may hold some.
+bool ProjectSession::holdsTypedData(const QString &filler) const
+{
+    if (!QFileInfo::exists(filler))
+        return false;
+    const auto archive = Archive::open(filler, archivePassword(ArchiveKind::Filler));
+    if (!archive)
+        return true;
+    if (!archive->names().contains(SampleData, Qt::CaseInsensitive))
+        return false;
+    const auto data = archive->read(SampleData);
+    if (data && *data == sampleDataFile(content()))
+        return false;
+    // Its fields may have been others than this project's.
+    const auto own = WorkFolder::take();
+    if (!data || !own || !archive->extractAll(own->path()))
+        return true;
+    const auto tables = readTables(own->path());
+    return !tables || *data != sampleDataFile(readProject(*tables));
 }

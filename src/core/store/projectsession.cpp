@@ -1,5 +1,6 @@
 #include "store/projectsession.h"
 
+#include "archiveset.h"
 #include "platform/files.h"
 #include "platform/paths.h"
 #include "platform/rounding.h"
@@ -205,6 +206,8 @@ Result<> ProjectSession::UnpackProject(const QString &fileName, ArchiveKind kind
     const QString file = kind == ArchiveKind::FormTemplate
                              ? inProgramFolder(QStringLiteral("TABLES/F%1").arg(templateNumber, 4, 10, QChar(u'0')))
                              : fileName;
+    if (kind == ArchiveKind::Design)
+        ArchiveSet::finish(file);
     const auto archive = Archive::open(file, archivePassword(kind));
     if (!archive)
         return archive.error();

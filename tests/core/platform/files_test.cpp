@@ -183,6 +183,16 @@ void FilesTest::archives()
     QVERIFY(wrong && !wrong->read("Page.db"));
     QCOMPARE(*wrong->read("aberto.txt"), QByteArray("x"));
 
+    // Written as a stream: what the head of an entry can't know yet stands behind its content.
+    QVERIFY(replaceFile(
+        at("s.lvd"),
+        QByteArray::fromBase64(
+            "UEsDBBQACAAAAAAAIQAAAAAABQAAAAAAAAAFAAAAYS50eHRkYWRvc1BLBwjkgr1NBQAAAAUAAABQSwECFAMUAAgAAAAAACEA5IK9TQUA"
+            "AAAFAAAABQAAAAAAAAAAAAAAgAEAAAAAYS50eHRQSwUGAAAAAAEAAQAzAAAAOAAAAAAA")));
+    const auto stream = Archive::open(at("s.lvd"), {});
+    QVERIFY(stream);
+    QCOMPARE(*stream->read("a.txt"), QByteArray("dados"));
+
     // Another zip program reads it with the password.
     const auto other = runProgram("unzip", {"-P", "QMB", "-p", at("p.lvd"), "Page.db"});
     QVERIFY(other);

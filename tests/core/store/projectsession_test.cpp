@@ -33,6 +33,8 @@ private slots:
     void versions_data();
     void versions();
     void failedSaveLosesNothing();
+    void archivesAreReplacedTogether();
+    void typedDocumentsAreKept();
     void refusedArchives_data();
     void refusedArchives();
     void workedOutColumns();
@@ -179,8 +181,7 @@ void ProjectSessionTest::namesOfArchives()
     VERIFY_DONE(openProjectText(session, Sample));
     VERIFY_DONE(session.SaveProject(folder->filePath(name)));
     const QByteArray first = *readFile(folder->filePath(name));
-    const QString ofKilled = folder->filePath(name) + ".salvando-999999999.new",
-                  ofUser = folder->filePath(name) + ".2024";
+    const QString ofKilled = folder->filePath(compiled) + ".salvando", ofUser = folder->filePath(name) + ".2024";
     VERIFY_DONE(replaceFile(ofKilled, "meio"));
     VERIFY_DONE(replaceFile(ofUser, "copia"));
     VERIFY_DONE(session.SaveProject(folder->filePath(name)));
@@ -249,6 +250,61 @@ void ProjectSessionTest::failedSaveLosesNothing()
     QCOMPARE(session.Project.text(PROJECT::DESCRIPTION), "OUTRO");
     VERIFY_DONE(session.SaveProject(file("p.lvd")));
 #endif
+}
+
+void ProjectSessionTest::archivesAreReplacedTogether()
+{
+    Host host;
+    ProjectSession session(host);
+    VERIFY_DONE(openProjectText(session, Sample));
+    const auto save = [&](const char *description) {
+        session.Project.set(PROJECT::DESCRIPTION, description);
+        return session.Project.post() ? session.SaveProject(file("p.lvd")) : Error{"post"};
+    };
+    const auto content = [&](const char *name) { return *readFile(file(name)); };
+    VERIFY_DONE(save("UM"));
+    const QByteArray one = content("p.lvd"), oneRun = content("p.lvr"), oneFiller = content("p.lvf");
+
+    // The last but one can't be replaced.
+    QVERIFY(QDir(folder->path()).mkpath("p.bak/x"));
+    QVERIFY(!save("DOIS"));
+    QVERIFY(content("p.lvd") == one && content("p.lvr") == oneRun && content("p.lvf") == oneFiller);
+    QCOMPARE(QDir(folder->path()).entryList(QDir::Files), QStringList({"p.lvd", "p.lvf", "p.lvr"}));
+    QVERIFY(QDir(file("p.bak")).removeRecursively());
+
+    // Killed when one had taken its place.
+    VERIFY_DONE(save("DOIS"));
+    const QByteArray two = content("p.lvd"), twoRun = content("p.lvr");
+    VERIFY_DONE(replaceFile(file("p.lvd"), one));
+    VERIFY_DONE(replaceFile(file("p.lvr"), oneRun));
+    VERIFY_DONE(replaceFile(file("p.lvr.salvando"), twoRun));
+    VERIFY_DONE(replaceFile(file("p.lvd.salvo"), two));
+    VERIFY_DONE(session.UnpackProject(file("p.lvd")));
+    QCOMPARE(session.content().project.description, "DOIS");
+    QVERIFY(content("p.lvd") == two && content("p.lvr") == twoRun);
+    QCOMPARE(QDir(folder->path()).entryList(QDir::Files), QStringList({"p.bak", "p.lvd", "p.lvf", "p.lvr"}));
+}
+
+void ProjectSessionTest::typedDocumentsAreKept()
+{
+    Host host;
+    ProjectSession session(host);
+    VERIFY_DONE(openProjectText(session, Sample));
+    VERIFY_DONE(session.SaveProject(file("p.lvd")));
+    session.Fields.set(FIELDS::FIELDVALUE, "Outro"); // other sample data are no typed documents
+    VERIFY_DONE(session.Fields.post());
+    VERIFY_DONE(session.SaveProject(file("p.lvd")));
+    QVERIFY(!QFileInfo::exists(file("p_1.lvf")));
+
+    VERIFY_DONE(session.UnpackProject(file("p.lvf"), ArchiveKind::Filler));
+    VERIFY_DONE(replaceFile(session.workFolder() + "/default.txt", "@BEGIN_PAGE Nota\r\nAna\r\n@END_PAGE\r\n"));
+    VERIFY_DONE(session.packWorkFolder(file("p.lvf"), ArchiveKind::Filler));
+    const QByteArray typed = *readFile(file("p.lvf"));
+    VERIFY_DONE(session.UnpackProject(file("p.lvd")));
+    VERIFY_DONE(session.OpenProjectTables());
+    VERIFY_DONE(session.SaveProject(file("p.lvd")));
+    QCOMPARE(*readFile(file("p_1.lvf")), typed);
+    QVERIFY(*readFile(file("p.lvf")) != typed);
 }
 
 void ProjectSessionTest::refusedArchives_data()

@@ -6,6 +6,7 @@
 #include <QString>
 #include <QStringList>
 
+#include <functional>
 #include <memory>
 #include <vector>
 
@@ -22,6 +23,8 @@ class Archive
 public:
     // The entries are checked here: a name that would leave the folder refuses the whole archive.
     static Result<Archive> open(const QString &path, const QByteArray &password);
+    // What comes out of it may be a gigabyte and a hundred times the archive: no project or document is as large, and
+    // an archive made to fill memory and disks is refused.
 
     Archive(Archive &&) noexcept;
     Archive &operator=(Archive &&) noexcept;
@@ -31,10 +34,13 @@ public:
     Result<QByteArray> read(const QString &name) const; // letter case ignored
     Result<> extractAll(const QString &folder) const;
 
-    // Replaces the archive whole; a failure leaves the old one byte for byte.
+    // Replaces the archive whole, as replaceFile does.
     static Result<> write(const QString &path, const std::vector<ArchiveEntry> &entries, const QByteArray &password);
 
 private:
+    Result<> unpack(qsizetype entry, qint64 &room, const std::function<Result<>(QByteArrayView)> &take) const;
+    qint64 room() const;
+
     struct Content;
     explicit Archive(std::unique_ptr<Content> opened);
     std::unique_ptr<Content> content;

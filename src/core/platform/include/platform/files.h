@@ -7,6 +7,7 @@
 
 #include <functional>
 
+class QFileDevice;
 class QIODevice;
 
 Result<QByteArray> readFile(const QString &path);
@@ -18,9 +19,15 @@ Result<> replaceFile(const QString &path, const std::function<Result<>(QIODevice
 enum class Readable { ByAll, ByOwner }; // ByOwner for files that hold passwords
 Result<> replaceFile(const QString &path, const QByteArray &content, Readable readable);
 
+// What a write that failed is told as: the system's reason in the users' language, and the file.
+Error cannotWrite(const QString &path, const QString &why);
+Error cannotWrite(const QString &path, QFileDevice &file);
+
 // Moves a finished file onto its final name, also from one file system to another.
 Result<> moveOver(const QString &from, const QString &to);
 Result<> copyOver(const QString &from, const QString &to);
+// The file as it is now under a second name, without a copy where the system can do so.
+Result<> keepAs(const QString &path, const QString &name);
 
 // Whether two names lead to one file, through links of either kind and in any letter case. A file that isn't there yet
 // counts too.

@@ -69,6 +69,7 @@ private:
     void calculateColumns();
     void countObjects();
     void renumberObjects();
+    bool holdsTypedData(const QString &filler) const;
     Result<ProjectTables> readTables(const QString &from) const;
     Result<WorkFolder> takeFolder();
     void setOpen(WorkFolder &&taken, ProjectTables &&tables);

@@ -1,0 +1,131 @@
+#include "archiveset.h"
+
+#include "platform/files.h"
+#include "platform/text.h"
+
+#include <QDir>
+#include <QFile>
+#include <QFileInfo>
+
+namespace {
+
+const QString Fresh = QStringLiteral(".salvando"), Whole = QStringLiteral(".salvo"), Old = QStringLiteral(".anterior"),
+              LockEnd = QStringLiteral(".lock");
+
+// "X.lvd" gives "X.lvr": the extension alone counts, wherever the file lies.
+QString beside(const QString &project, const char *extension)
+{
+    const bool design = project.endsWith(QStringLiteral(".lvd"), Qt::CaseInsensitive);
+    return (design ? project.chopped(4) : project) + QLatin1String(extension);
+}
+
+Result<> takePlace(const QString &fresh, const QString &target)
+{
+    if (QFileInfo(fresh).size() > 0)
+        return moveOver(fresh, target);
+    if (QFileInfo::exists(target) && !QFile::remove(target))
+        return Error{QStringLiteral("Não foi possível apagar %1").arg(QDir::toNativeSeparators(target))};
+    QFile::remove(fresh);
+    return {};
+}
+
+} // namespace
+
+ArchiveSet::ArchiveSet(const QString &project, LockFile &&taken) : lock(std::move(taken))
+{
+    const QFileInfo file(project);
+    targets = {beside(project, ".lvr"), beside(project, ".lvf"),
+               file.path() + u'/' + file.fileName().section(u'.', 0, 0) + QStringLiteral(".bak"), project};
+}
+
+ArchiveSet::~ArchiveSet()
+{
+    if (!lock.held())
+        return;
+    removeUnfinished();
+    QFile::remove(project() + LockEnd);
+}
+
+void ArchiveSet::removeUnfinished() const
+{
+    for (const QString &target : targets)
+        for (const QString &end : {Fresh, Old})
+            QFile::remove(target + end);
+}
+
+QString ArchiveSet::fresh(const QString &target)
+{
+    return target + Fresh;
+}
+
+Result<ArchiveSet> ArchiveSet::begin(const QString &project)
+{
+    auto lock = LockFile::take(project + LockEnd, 10000);
+    if (!lock)
+        return cannotWrite(project, QFileInfo(QFileInfo(project).path()).isWritable()
+                                        ? QStringLiteral("Outro programa salva o mesmo projeto")
+                                        : qt_error_string(EACCES));
+    ArchiveSet set(project, std::move(*lock));
+    set.takePlaces();
+    set.removeUnfinished();
+    return set;
+}
+
+void ArchiveSet::finish(const QString &project)
+{
+    if (QFileInfo::exists(project + Whole))
+        (void)begin(project);
+}
+
+// After a kill between the first and the last.
+void ArchiveSet::takePlaces()
+{
+    const QFileInfo whole(project() + Whole), now(project());
+    if (!whole.exists())
+        return;
+    // Somebody has brought another project since.
+    if (now.exists() && now.lastModified() > whole.lastModified()) {
+        QFile::remove(whole.filePath());
+        return;
+    }
+    for (const QString &target : targets)
+        if (const QString fresh = target + (target == project() ? Whole : Fresh); QFileInfo::exists(fresh))
+            if (!takePlace(fresh, target))
+                return;
+}
+
+Result<> ArchiveSet::replace()
+{
+    if (auto noted = moveOver(fresh(project()), project() + Whole); !noted)
+        return noted;
+    // What was replaced comes back when a later one can't be.
+    struct Done
+    {
+        QString target;
+        bool wasThere, isKept;
+    };
+    std::vector<Done> done;
+    Result<> outcome;
+    for (const QString &target : targets) {
+        const QString fresh = target + (target == project() ? Whole : Fresh);
+        if (!QFileInfo::exists(fresh))
+            continue;
+        const bool wasThere = QFileInfo::exists(target);
+        done.push_back({target, wasThere, wasThere && keepAs(target, target + Old)});
+        outcome = takePlace(fresh, target);
+        if (!outcome) {
+            done.pop_back();
+            break;
+        }
+    }
+    if (!outcome) {
+        QFile::remove(project() + Whole);
+        for (const Done &one : done) {
+            if (one.isKept)
+                (void)moveOver(one.target + Old, one.target);
+            else if (!one.wasThere)
+                QFile::remove(one.target);
+        }
+    }
+    return outcome;
+}
