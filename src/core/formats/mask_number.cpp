@@ -51,12 +51,12 @@ private:
 class FloatMask : public MaskRule
 {
 public:
-    explicit FloatMask(QStringView mask)
-        : printsZero(mask.contains(u'9')), start(mask.indexOf(printsZero ? u'9' : u'#')),
-          pattern(mask.sliced(qMax<qsizetype>(0, start))) // "Cr." is no decimal point
+    explicit FloatMask(QStringView mask) : printsZero(mask.contains(u'9'))
     {
+        const qsizetype start = mask.indexOf(printsZero ? u'9' : u'#');
         if (start > 2)
             prefix = mask.sliced(1, start - 2).toString();
+        pattern = FloatPattern(mask.sliced(qMax<qsizetype>(0, start))); // "Cr." is no decimal point
     }
 
     void append(TextBuffer &to, QStringView value) const override
@@ -89,7 +89,6 @@ public:
 
 private:
     bool printsZero;
-    qsizetype start;
     FloatPattern pattern;
     QString prefix;
 };

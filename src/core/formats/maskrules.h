@@ -32,5 +32,6 @@ struct FloatPattern
     QChar thousands, decimal; // null: none
     int decimals = 0;
 
+    FloatPattern() = default;
     explicit FloatPattern(QStringView pattern);
 };
