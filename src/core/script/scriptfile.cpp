@@ -5,51 +5,119 @@
 
 #include <cmath>
 
-static Result<QStringList> linesThatCount(const QString &path)
+namespace {
+
+struct Section
+{
+    const char *name;
+    QStringList ScriptFile::*lines;
+};
+constexpr Section sections[] = {{"TYPEPAR", &ScriptFile::typePar},
+                                {"INTPAR", &ScriptFile::intPar},
+                                {"SQL", &ScriptFile::sql},
+                                {"EXTPAR", &ScriptFile::extPar},
+                                {"SCRIPT", &ScriptFile::script}};
+const QString Begin = QStringLiteral("@BEGIN_"), End = QStringLiteral("@END_");
+
+// The section that the line begins or ends; nullptr when it is no marker.
+const Section *marked(const QString &line)
+{
+    if (!line.startsWith(u'@'))
+        return nullptr;
+    for (const Section &section : sections) {
+        if (line == Begin + QString(section.name) || line == End + QString(section.name))
+            return &section;
+    }
+    return nullptr;
+}
+
+Result<QStringList> linesOfFile(const QString &path, LastLine last)
 {
     const auto content = readFile(path);
     if (!content)
         return content.error();
     QStringList lines = linesOf(fromAnsi(*content));
-    if (!lines.isEmpty())
+    if (last == LastLine::IsLeftOut && !lines.isEmpty())
         lines.removeLast();
     return lines;
 }
 
-Result<ScriptFile> readScriptFile(const QString &path)
+Result<> checkLines(const QStringList &lines)
 {
-    const auto lines = linesThatCount(path);
+    if (const qsizetype marker = markerIn(lines); marker >= 0)
+        return Error{QStringLiteral("A linha %1, \"%2\", é uma marca do arquivo do script e cortaria o texto.")
+                         .arg(marker + 1)
+                         .arg(lines[marker])};
+    for (const QString &line : lines) {
+        if (line.contains(u'\r') || line.contains(u'\n'))
+            return Error{"Há uma quebra de linha dentro de \"" + line.simplified() + "\"."};
+        if (!fitsAnsi(line))
+            return Error{"Há letras que o Windows-1252 não tem em \"" + line + "\"."};
+    }
+    return {};
+}
+
+} // namespace
+
+Result<ScriptFile> readScriptFile(const QString &path, LastLine last)
+{
+    const auto lines = linesOfFile(path, last);
     if (!lines)
         return lines.error();
     ScriptFile file;
-    const struct
-    {
-        const char *name;
-        QStringList *lines;
-    } sections[] = {{"TYPEPAR", &file.typePar},
-                    {"INTPAR", &file.intPar},
-                    {"SQL", &file.sql},
-                    {"EXTPAR", &file.extPar},
-                    {"SCRIPT", &file.script}};
     QStringList *current = nullptr;
+    QString foreignEnd; // of the unknown section that is open
     int number = 0;
     for (const QString &line : *lines) {
         ++number;
-        bool marker = false;
-        for (const auto &section : sections) {
-            const QLatin1StringView name(section.name);
-            const bool begins = line == "@BEGIN_" + QString(name);
-            if (begins || line == "@END_" + QString(name)) {
-                marker = true;
-                current = begins ? section.lines : nullptr;
-            }
-        }
-        if (!marker && current)
+        if (const Section *const section = marked(line)) {
+            if (!foreignEnd.isEmpty())
+                file.others += std::exchange(foreignEnd, {});
+            current = line.startsWith(Begin) ? &(file.*section->lines) : nullptr;
+        } else if (current) {
             current->append(line);
-        if (!marker && current == &file.script)
-            file.scriptLines += number;
+            if (current == &file.script)
+                file.scriptLines += number;
+        } else if (!foreignEnd.isEmpty() || line.startsWith(Begin)) {
+            if (foreignEnd.isEmpty())
+                foreignEnd = End + line.mid(Begin.size());
+            else if (line == foreignEnd)
+                foreignEnd.clear();
+            file.others += line;
+        }
     }
+    if (!foreignEnd.isEmpty())
+        file.others += foreignEnd;
     return file;
+}
+
+qsizetype markerIn(const QStringList &lines)
+{
+    for (qsizetype i = 0; i < lines.size(); ++i) {
+        if (marked(lines[i]))
+            return i;
+    }
+    return -1;
+}
+
+Result<> writeScriptFile(const QString &path, const ScriptFile &file)
+{
+    const QString kind = valueNamed(file.typePar, u"TYPEFILE");
+    const bool fromText = kind.isEmpty() || sameText(kind, scriptKindName(ScriptKind::Text));
+    QStringList all;
+    for (const Section &section : sections) {
+        const QStringList &lines = file.*section.lines;
+        if (const auto good = checkLines(lines); !good)
+            return good;
+        const bool isOtherKinds = section.lines == (fromText ? &ScriptFile::sql : &ScriptFile::intPar);
+        if (isOtherKinds && lines.isEmpty())
+            continue;
+        if (section.lines == &ScriptFile::script && !file.others.isEmpty())
+            all << file.others << QString();
+        all << Begin + QString(section.name) << lines << End + QString(section.name) << QString();
+    }
+    all.removeLast();
+    return replaceFile(path, toAnsi(all.join(u"\r\n") + "\r\n"));
 }
 
 int ScriptFile::lineAt(int position) const
@@ -75,7 +143,7 @@ QString scriptKindName(ScriptKind kind)
 
 Result<ScriptKind> ReadScriptKind(const QString &path)
 {
-    const auto lines = linesThatCount(path);
+    const auto lines = linesOfFile(path, LastLine::IsLeftOut);
     if (!lines)
         return lines.error();
     for (const QString &line : *lines) {
@@ -131,6 +199,61 @@ Result<> CreateScript(const QString &path, ScriptKind kind)
           << "@END_SCRIPT";
     return replaceFile(path, toAnsi(lines.join(u"\r\n") + "\r\n"));
 }
+
+// ---- The SQL section
+
+QString SqlSection::name(size_t command)
+{
+    return command == 0   ? QStringLiteral("SQL")
+           : command == 1 ? QStringLiteral("DETAIL")
+                          : QStringLiteral("DETAIL%1").arg(command - 1);
+}
+
+static QString commandKey(size_t command)
+{
+    return command == 0 ? QStringLiteral("@COMMAND") : u'@' + SqlSection::name(command);
+}
+
+SqlSection SqlSection::fromLines(const QStringList &lines)
+{
+    SqlSection section;
+    size_t deepest = 0; // a column belongs to the deepest command above it
+    for (const QString &line : lines) {
+        const qsizetype equals = line.indexOf(u'=');
+        if (equals < 0)
+            continue;
+        const QString key = line.left(equals).trimmed(), value = line.mid(equals + 1);
+        size_t command = 0;
+        while (command < Commands && key != commandKey(command))
+            ++command;
+        if (command < Commands) {
+            section.commands[command].lines += value;
+            deepest = std::max(deepest, command);
+        } else if (key == u"@USER") {
+            section.user = value.trimmed();
+        } else if (key == u"@PASSWORD") {
+            section.password = value.trimmed();
+        } else if (key == u"@DATABASE") {
+            section.connection = value.trimmed();
+        } else {
+            section.commands[deepest].columns += key + u'=' + value.trimmed();
+        }
+    }
+    return section;
+}
+
+QStringList SqlSection::lines() const
+{
+    QStringList all = {"@USER=" + user, "@PASSWORD=" + password, "@DATABASE=" + connection};
+    for (size_t i = 0; i < Commands; ++i) {
+        for (const QString &line : commands[i].lines)
+            all += commandKey(i) + u'=' + line;
+        all += commands[i].columns;
+    }
+    return all;
+}
+
+// ---- Lists of NAME=value lines
 
 qsizetype lineNamed(const QStringList &lines, QStringView name)
 {

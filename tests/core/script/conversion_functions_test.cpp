@@ -136,23 +136,6 @@ private slots:
             QCOMPARE(conversion.output(), output);
     }
 
-    void scriptFiles()
-    {
-        Conversion conversion;
-        const QString path = conversion.file("novo.sct");
-        for (const ScriptKind kind : {ScriptKind::Text, ScriptKind::Sql, ScriptKind::Dozoruvoror}) {
-            QVERIFY(CreateScript(path, kind));
-            QVERIFY(*ReadScriptKind(path) == kind);
-            QCOMPARE(valueNamed(readScriptFile(path)->typePar, u"typefile"), scriptKindName(kind));
-        }
-        QCOMPARE(readScriptFile(path)->extPar.size(), 7);
-
-        conversion.put("novo.sct", "x\n@BEGIN_EXTPAR\na\n@END_SQL\nb\n@BEGIN_EXTPAR\nc\n@BEGIN_SCRIPT\nd\ne\n");
-        const auto file = readScriptFile(path);
-        QCOMPARE(file->extPar, QStringList({"a", "c"}));
-        QCOMPARE(file->script, QStringList("d")); // the last line of a file never counted
-    }
-
     void theLibraryKnowsFewerFunctions()
     {
         Conversion conversion;

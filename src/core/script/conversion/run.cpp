@@ -144,7 +144,7 @@ Result<> ConversionRun::readFiles(const QByteArray &formFeed)
     defineConstants(formFeed);
     if (const auto read = layout.read(request.DescFile, script); !read)
         return read;
-    auto sections = readScriptFile(request.ScriptFile);
+    auto sections = readScriptFile(request.ScriptFile, LastLine::IsLeftOut);
     if (!sections)
         return sections.error();
     file = *std::move(sections);

@@ -88,7 +88,7 @@ int SqlRun::readRow(int number)
 
 void SqlRun::prepareDetails()
 {
-    for (int i = 1; i < Readers; ++i) {
+    for (int i = 1; i < int(readers.size()); ++i) {
         Reader &reader = readers[size_t(i)];
         if (reader.command.isEmpty())
             continue;

@@ -8,10 +8,6 @@
 
 Result<> SqlRun::prepare()
 {
-    for (int i = 0; i < Readers; ++i)
-        readers[size_t(i)].prefix = i == 0   ? QStringLiteral("SQL_")
-                                    : i == 1 ? QStringLiteral("DETAIL_")
-                                             : QStringLiteral("DETAIL%1_").arg(i - 1);
     if (const auto read = readFiles("\f"); !read)
         return read;
     const QString kind = valueNamed(file.typePar, u"TYPEFILE");
@@ -47,44 +43,25 @@ Result<> SqlRun::prepare()
 
 void SqlRun::readSqlSection()
 {
-    const struct
-    {
-        const char *key;
-        QString *value;
-        const QString &given;
-    } settings[] = {{"@USER", &user, request.User},
-                    {"@PASSWORD", &password, request.Password},
-                    {"@DATABASE", &connection, request.Database}};
-    size_t deepest = 0; // a column belongs to the deepest command above it
-    for (const QString &line : std::as_const(file.sql)) {
-        const qsizetype equals = line.indexOf(u'=');
-        if (equals < 0)
-            continue;
-        const QString key = line.left(equals).trimmed(), value = line.mid(equals + 1);
-        if (!key.startsWith(u'@')) {
-            Reader &reader = readers[deepest];
-            const SqlType type = sqlTypeNamed(value.trimmed());
-            const QString name = reader.prefix + upper(key);
+    const SqlSection section = SqlSection::fromLines(file.sql);
+    for (size_t i = 0; i < readers.size(); ++i) {
+        Reader &reader = readers[i];
+        reader.prefix = SqlSection::name(i) + u'_';
+        reader.command = section.commands[i].lines;
+        for (const QString &column : section.commands[i].columns) {
+            if (column.startsWith(u'@'))
+                continue;
+            const qsizetype equals = column.indexOf(u'=');
+            const SqlType type = sqlTypeNamed(QStringView(column).mid(equals + 1));
+            const QString name = reader.prefix + upper(column.left(equals));
             reader.columns.insert(name, type);
             if (type != SqlType::None)
                 script.SetVariable(name, emptySqlValue(type));
-            continue;
-        }
-        for (const auto &setting : settings) {
-            if (key == setting.key)
-                *setting.value = value.trimmed();
-        }
-        for (size_t i = 0; i < readers.size(); ++i) {
-            if (key == (i == 0 ? u"@COMMAND"_qs : u'@' + readers[i].prefix.chopped(1))) {
-                readers[i].command += value;
-                deepest = std::max(deepest, i);
-            }
         }
     }
-    for (const auto &setting : settings) {
-        if (!setting.given.isEmpty())
-            *setting.value = setting.given;
-    }
+    user = request.User.isEmpty() ? section.user : request.User;
+    password = request.Password.isEmpty() ? section.password : request.Password;
+    connection = request.Database.isEmpty() ? section.connection : request.Database;
 }
 
 // SQL.COLUMN in the detail commands, and the columns of all commands in the script.
@@ -122,8 +99,11 @@ Result<> SqlRun::connectAndOpen()
         if (!folder.isEmpty())
             connection = "STANDARD@" + folder;
     }
-    if (upper(connection).startsWith(u"FILEDB@"))
+    if (upper(connection).startsWith(u"FILEDB@")) {
+        if (request.fromLibrary)
+            return Error{QStringLiteral("Erro de Conexão\r\n\r\nFILEDB não foi localizado.")};
         connection = QStringLiteral("FILEDB@"); // its table file is the input file of the run
+    }
     session.SqlInputFile = QFileInfo(request.InputFile).isFile() ? request.InputFile : QString();
     session.AskTableFile = [this] {
         return askFile({.filter = QStringLiteral("DBF File|*.dbf;*.db"), .extension = QStringLiteral("dbf")});

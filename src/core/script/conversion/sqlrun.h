@@ -12,8 +12,6 @@ class SqlRun : public ConversionRun
 public:
     using ConversionRun::ConversionRun;
 
-    static constexpr int Readers = 6; // the main command, DETAIL, DETAIL1 to DETAIL4
-
     // ---- For the functions
 
     int readRow(int reader);
@@ -56,7 +54,7 @@ private:
     void bindColumns(Reader &reader, const SqlRows &rows);
     void prepareDetails();
 
-    std::array<Reader, Readers> readers;
+    std::array<Reader, SqlSection::Commands> readers; // the main command, then the details
     QString user, password, connection;
     bool generated = false; // a DOZORUVOROR script
     bool failedQueryLogged = false;

@@ -4,22 +4,49 @@
 
 #include <QStringList>
 
+#include <array>
+
 // The script file ("script.sct") of a project: the script with its kind, the reading settings of a text input, the SQL
 // connection with its commands and columns, and the external parameters.
 struct ScriptFile
 {
     QStringList typePar;
     QStringList intPar;
-    QStringList sql;
+    QStringList sql; // see SqlSection
     QStringList extPar;
     QStringList script;
-    QList<int> scriptLines; // their numbers in the file, from 1
+    QStringList others;     // sections that only other programs know, with their marker lines
+    QList<int> scriptLines; // the numbers of the script's lines in the file, from 1
 
     int lineAt(int position) const; // the file's line that holds a position of the script, from 1; 0 when none does
 };
 
-// As every reader of these files has always done, the last line of the file is left out.
-Result<ScriptFile> readScriptFile(const QString &path);
+// Runs have always left out the last line of the file; an editor must not lose it.
+enum class LastLine { Counts, IsLeftOut };
+Result<ScriptFile> readScriptFile(const QString &path, LastLine last = LastLine::Counts);
+
+// Whole or not at all, with every section that holds something. What would read back as something else is refused: a
+// line that is a marker of the file (see markerIn), a line break within a line, letters outside the code page.
+Result<> writeScriptFile(const QString &path, const ScriptFile &file);
+qsizetype markerIn(const QStringList &lines); // the first line that would begin or end a section, from 0; -1 for none
+
+// What the SQL section says.
+struct SqlSection
+{
+    struct Command
+    {
+        QStringList lines;
+        QStringList columns; // NAME=Type
+    };
+    static constexpr size_t Commands = 6; // the main one, DETAIL, DETAIL1 to DETAIL4
+    static QString name(size_t command);  // "SQL", "DETAIL", "DETAIL1": how scripts call the rows
+
+    QString user, password, connection;
+    std::array<Command, Commands> commands;
+
+    static SqlSection fromLines(const QStringList &lines);
+    QStringList lines() const;
+};
 
 enum class ScriptKind { Text, Sql, Dozoruvoror };
 QString scriptKindName(ScriptKind kind); // "TEXTO", "SQL", "DOZORUVOROR"
