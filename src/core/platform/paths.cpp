@@ -17,9 +17,9 @@
 namespace {
 
 QMutex guard;
-QString chosenFolder, ownName;
+QString chosenFolder, ownName, ownFile;
 // Taken before main runs, in case an outside library moves the process elsewhere.
-const QString startedIn = QDir::currentPath();
+QString startedIn = QDir::currentPath();
 
 QString entryOf(const QString &folder, const QString &name)
 {
@@ -80,7 +80,7 @@ QString findProgramFolder()
 {
     if (const QString named = qEnvironmentVariable("LUMIVARTA_HOME"); !named.isEmpty())
         return QDir::cleanPath(QDir(startedIn).absoluteFilePath(named));
-    const QString beside = QCoreApplication::applicationDirPath();
+    const QString beside = ownFile.isEmpty() ? QCoreApplication::applicationDirPath() : QFileInfo(ownFile).path();
     if (QFileInfo::exists(beside + QLatin1String("/TABLES")) && QFileInfo(beside).isWritable())
         return beside;
     return ownFolder(beside);
@@ -117,9 +117,22 @@ void setProgramName(const QString &name)
     ownName = name;
 }
 
+void setProgramFile(const QString &file)
+{
+    const QMutexLocker lock(&guard);
+    ownFile = file;
+}
+
 QString startFolder()
 {
+    const QMutexLocker lock(&guard);
     return startedIn;
+}
+
+void setStartFolder(const QString &folder)
+{
+    const QMutexLocker lock(&guard);
+    startedIn = folder;
 }
 
 QString storedPath(const QString &folder, const QString &name)
@@ -144,7 +157,7 @@ QString storedPath(const QString &folder, const QString &name)
 
 QString absoluteName(const QString &name)
 {
-    return name.isEmpty() ? name : storedPath(startedIn, name);
+    return name.isEmpty() ? name : storedPath(startFolder(), name);
 }
 
 QString inProgramFolder(const QString &name)

@@ -5,6 +5,7 @@
 
 #include <QCoreApplication>
 #include <QDeadlineTimer>
+#include <QDir>
 #include <QEventLoop>
 #include <QFileInfo>
 #include <QProcess>
@@ -16,7 +17,24 @@
 #else
 #include <cerrno>
 #include <csignal>
+#include <dlfcn.h>
 #endif
+
+QString fileOfCode(const void *code)
+{
+#ifdef Q_OS_WIN
+    HMODULE module = nullptr;
+    wchar_t name[32768];
+    GetModuleHandleExW(GET_MODULE_HANDLE_EX_FLAG_FROM_ADDRESS | GET_MODULE_HANDLE_EX_FLAG_UNCHANGED_REFCOUNT,
+                       static_cast<const wchar_t *>(code), &module);
+    const DWORD length = GetModuleFileNameW(module, name, DWORD(std::size(name)));
+    return QDir::fromNativeSeparators(QString::fromWCharArray(name, length));
+#else
+    Dl_info found;
+    const bool known = dladdr(code, &found) != 0 && found.dli_fname;
+    return known ? QFileInfo(QFile::decodeName(found.dli_fname)).canonicalFilePath() : QString();
+#endif
+}
 
 QString findProgram(const QString &name)
 {

@@ -42,14 +42,16 @@ QString TDataModule1::RunScript(const ConversionRequest &request)
     if (!kind)
         return failedResult(4, 0, kind.error().text);
 
-    // The pictures of an earlier run lie beside its output.
-    if (!complete.OutputFile.isEmpty()) {
+    // The pictures of an earlier run lie beside its output. Scripts of other programs can't write any.
+    if (!complete.OutputFile.isEmpty() && !request.fromLibrary) {
         const QString folder = QFileInfo(complete.OutputFile).path() + u'/';
         for (const QString &picture : filesIn(folder, QStringLiteral("LVIMG*.*")))
             QFile::remove(folder + picture);
     }
 
     const bool isText = *kind == ScriptKind::Text || (request.fromLibrary && *kind != ScriptKind::Sql);
+    if (!isText && request.fromLibrary)
+        complete.InputFile.clear();
     const auto outcome = std::make_shared<Outcome>();
     outcome->randomSeed = RandomSeed;
     const bool ended = runBeside(host, [complete, isText, outcome, wrapText = WrapText](Caller &caller) {

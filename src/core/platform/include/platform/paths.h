@@ -17,6 +17,11 @@ void setProgramName(const QString &name);
 
 // The folder in which the program was started. Nothing changes the process's current folder.
 QString startFolder();
+
+// For a library that other programs call: its own file stands for the program's, and names count from another folder.
+void setProgramFile(const QString &file);
+void setStartFolder(const QString &folder);
+
 // A name as a user, a script or a command line gives it, made absolute against the start folder. "\" is understood,
 // and an existing file is found whatever the letter case of the name.
 QString absoluteName(const QString &name);

@@ -22,5 +22,8 @@ Result<qint64> startProgram(const QString &program, const QStringList &arguments
 bool isRunning(qint64 processId);
 Result<> openWithItsProgram(const QString &path);
 
+// The program or library that holds a function.
+QString fileOfCode(const void *code);
+
 // Waits with the event loop running; ends early when the condition becomes true and answers whether it did.
 bool waitFor(int milliseconds, const std::function<bool()> &condition = {});
