@@ -2,6 +2,7 @@
 #include "lvscript.h"
 
 #include <stdio.h>
+#include <stdlib.h>
 #include <string.h>
 #include <time.h>
 #include <unistd.h>
