@@ -120,6 +120,7 @@ void TFrmMain::buildPage()
     setCentralWidget(whole);
 
     connect(page, &PageCanvas::hovered, this, [this](QPoint at) {
+        showCursor(at);
         const bool inside = QRect({}, editor.cell()).contains(at);
         ShowReadout(1, inside ? at.x() : -1, true, at.y());
         ShowReadout(2, -1, true, -1);
@@ -280,6 +281,18 @@ void TFrmMain::scrollTo(QPoint corner)
 {
     fundo->horizontalScrollBar()->setValue(corner.x());
     fundo->verticalScrollBar()->setValue(corner.y());
+}
+
+void TFrmMain::keepVisible(QPoint at)
+{
+    const QPoint dot = page->toWidget(QPointF(at)).toPoint();
+    fundo->ensureVisible(dot.x(), dot.y(), 24, 24);
+}
+
+void TFrmMain::openProperties()
+{
+    QAction *properties = commands->action(QStringLiteral("Item2_10"));
+    QMetaObject::invokeMethod(properties, &QAction::trigger, Qt::QueuedConnection);
 }
 
 void TFrmMain::OpenMagnifier(QPoint at)

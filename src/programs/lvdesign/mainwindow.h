@@ -58,7 +58,9 @@ public:
 
     void ShowReadout(int panel, int a, bool onlyWhenNothingSelected, int b); // 1 position, 2 size; -1 nothing
     void OpenMagnifier(QPoint at);
+    void openProperties();        // of the selected objects
     void scrollTo(QPoint corner); // of the view, in dots of the screen
+    void keepVisible(QPoint at);  // a point of the page, while something is dragged
     QScrollArea *view() const { return fundo; }
     PageCanvas *canvas() const { return page; }
 
@@ -76,6 +78,7 @@ private:
     void showTitle();
     void paintMarks(QPainter &painter) const;
     std::unique_ptr<Gesture> chooseGesture(const Pointer &at);
+    void showCursor(QPoint at);
 
     Result<> saveAs(QString fileName);
     void opened();

@@ -1,0 +1,209 @@
+#include "allforms.h"
+#include "platform/messages.h"
+#include "platform/tablefile.h"
+#include "platform/tabletext.h"
+#include "window/look.h"
+
+#include <QAction>
+#include <QLineEdit>
+#include <QTemporaryDir>
+#include <QtTest>
+
+using lvdesign::TFrmMain;
+
+// Mouse and keys on the page, and what the rows hold afterwards.
+class GesturesTest : public QObject
+{
+    Q_OBJECT
+private slots:
+    void initTestCase();
+    void init();
+    void cleanup();
+
+    void mouse_data();
+    void mouse();
+    void keys_data();
+    void keys();
+    void escapeGivesUp();
+    void labelIsTyped();
+
+private:
+    void open(const QByteArray &objects);
+    QPoint at(QPoint onPage) const { return window->canvas()->toWidget(QPointF(onPage)).toPoint(); }
+    void drag(QPoint from, QPoint to, Qt::KeyboardModifiers keys = {});
+    QString rows() const; // "1:60,40 80x12*": code, place and size, a star when it is selected
+
+    QTemporaryDir folder;
+    std::unique_ptr<TFrmMain> window;
+};
+
+void GesturesTest::initTestCase()
+{
+    prepareWindows(*qApp);
+    const QString tables = folder.filePath("TABLES");
+    const auto preferences = readTableText(SOURCE_FOLDER "/tables/PrefObjects.table");
+    QVERIFY(QDir().mkpath(tables) && preferences && writeTable(**preferences, tables));
+    QVERIFY(QFile::copy(SOURCE_FOLDER "/tables/none.bmp", tables + "/none.bmp"));
+    setProgramFolder(folder.path());
+}
+
+void GesturesTest::init()
+{
+    installMessages(std::make_unique<ScriptedMessages>());
+    window = std::make_unique<TFrmMain>();
+    window->show();
+    QVERIFY(QTest::qWaitForWindowActive(window.get()));
+}
+
+void GesturesTest::cleanup()
+{
+    window->project.Modified = false;
+    window.reset();
+    installMessages(nullptr);
+}
+
+void GesturesTest::open(const QByteArray &objects)
+{
+    QFile file(folder.filePath("project.txt"));
+    QVERIFY(file.open(QIODevice::WriteOnly));
+    file.write("project P\npage A\n    margins = 30 20 30 20\n" + objects);
+    file.close();
+    const QString archive = folder.filePath("p.lvd");
+    QVERIFY(packProjectText(folder.path(), archive));
+    QVERIFY(window->OpenProject(archive));
+    QCoreApplication::processEvents();
+}
+
+void GesturesTest::drag(QPoint from, QPoint to, Qt::KeyboardModifiers keys)
+{
+    QTest::mousePress(window->canvas(), Qt::LeftButton, keys, at(from));
+    QTest::qWait(160); // quicker ones are taken for a click that trembled
+    if (from != to)
+        QTest::mouseMove(window->canvas(), at(to));
+    QTest::mouseRelease(window->canvas(), Qt::LeftButton, keys, at(to));
+    QCoreApplication::processEvents();
+}
+
+QString GesturesTest::rows() const
+{
+    QStringList found;
+    for (const ObjectRecord &object : window->editor.objects())
+        found += QStringLiteral("%1:%2,%3 %4x%5%6")
+                     .arg(object.code)
+                     .arg(object.left)
+                     .arg(object.top)
+                     .arg(object.width)
+                     .arg(object.height)
+                     .arg(window->editor.isSelected(object.code) ? "*" : "");
+    return found.join(u' ');
+}
+
+void GesturesTest::mouse_data()
+{
+    QTest::addColumn<QString>("tool");
+    QTest::addColumn<QPoint>("from");
+    QTest::addColumn<QPoint>("to");
+    QTest::addColumn<int>("keys");
+    QTest::addColumn<QString>("rows");
+    const auto row = [](const char *name, const char *tool, QPoint from, QPoint to, int keys, const char *rows) {
+        QTest::newRow(name) << QString(tool) << from << to << keys << QString(rows);
+    };
+    // Two filled boxes, at 60,60 and 300,60.
+    const char *const select = "btnunselect";
+    row("a click selects", select, {100, 80}, {100, 80}, 0, "1:60,60 100x50* 2:300,60 100x50");
+    row("beside everything it selects nothing", select, {500, 500}, {500, 500}, 0, "1:60,60 100x50 2:300,60 100x50");
+    row("a band takes what it touches", select, {40, 30}, {310, 80}, 0, "1:60,60 100x50* 2:300,60 100x50*");
+    row("Ctrl begins a band on an object", select, {100, 80}, {310, 90}, int(Qt::ControlModifier),
+        "1:60,60 100x50* 2:300,60 100x50*");
+    row("an object moves in steps of the grid", select, {100, 80}, {112, 80}, 0, "1:78,60 100x50* 2:300,60 100x50");
+    row("a box is drawn", "btnbox", {90, 200}, {180, 260}, 0, "1:60,60 100x50 2:300,60 100x50 3:90,200 90x60*");
+    row("a line is drawn", "btnline", {90, 200}, {180, 200}, 0, "1:60,60 100x50 2:300,60 100x50 3:90,200 90x1*");
+    row("a picture is placed", "btnimage", {90, 200}, {90, 200}, 0, "1:60,60 100x50 2:300,60 100x50 3:90,200 80x80*");
+    row("nothing is drawn in the margin", "btnbox", {10, 200}, {180, 260}, 0, "1:60,60 100x50 2:300,60 100x50");
+}
+
+void GesturesTest::mouse()
+{
+    QFETCH(QString, tool);
+    QFETCH(QPoint, from);
+    QFETCH(QPoint, to);
+    QFETCH(int, keys);
+    open("Box 60,60 100x50\n    BRUSHSTYLE = 0\nBox 300,60 100x50\n    BRUSHSTYLE = 0\n");
+    window->commands->action(tool)->trigger();
+    drag(from, to, Qt::KeyboardModifiers(keys));
+    QTEST(rows(), "rows");
+    QCOMPARE(window->tool(), QStringLiteral("btnunselect")); // a tool serves once
+}
+
+void GesturesTest::keys_data()
+{
+    QTest::addColumn<QString>("keys");
+    QTest::addColumn<QString>("rows");
+    QTest::newRow("the next object") << "Down"
+                                     << "1:60,60 100x50 2:300,60 100x50*";
+    QTest::newRow("round to the last") << "Up"
+                                       << "1:60,60 100x50 2:300,60 100x50*";
+    QTest::newRow("dots add up") << "Ctrl+Right;Ctrl+Right;Ctrl+Right"
+                                 << "1:63,60 100x50* 2:300,60 100x50";
+    QTest::newRow("a step of the grid") << "Ctrl+Shift+Down"
+                                        << "1:60,66 100x50* 2:300,60 100x50";
+    QTest::newRow("not into the margin") << "Ctrl+Shift+Up;Ctrl+Shift+Up;Ctrl+Shift+Up;Ctrl+Shift+Up;Ctrl+Shift+Up;"
+                                            "Ctrl+Shift+Up;Ctrl+Shift+Up;Ctrl+Shift+Up"
+                                         << "1:60,20 100x50* 2:300,60 100x50";
+    QTest::newRow("wider and lower") << "Shift+Right;Shift+Up"
+                                     << "1:60,60 101x49* 2:300,60 100x50";
+    QTest::newRow("deleted") << "Del"
+                             << "2:300,60 100x50";
+}
+
+void GesturesTest::keys()
+{
+    QFETCH(QString, keys);
+    open("Box 60,60 100x50\nBox 300,60 100x50\n");
+    window->editor.select({1});
+    window->canvas()->setFocus();
+    QCoreApplication::processEvents();
+    for (const QString &key : keys.split(u';')) {
+        const QKeyCombination pressed = QKeySequence(key)[0];
+        QTest::keyClick(window->canvas(), pressed.key(), pressed.keyboardModifiers());
+    }
+    QTest::qWait(150);
+    QTEST(rows(), "rows");
+}
+
+void GesturesTest::escapeGivesUp()
+{
+    open("Box 60,60 100x50\n    BRUSHSTYLE = 0\n");
+    QTest::mousePress(window->canvas(), Qt::LeftButton, {}, at({100, 80}));
+    QTest::qWait(160);
+    QTest::mouseMove(window->canvas(), at({200, 200}));
+    QTest::keyClick(window.get(), Qt::Key_Escape);
+    QTest::mouseRelease(window->canvas(), Qt::LeftButton, {}, at({200, 200}));
+    QCoreApplication::processEvents();
+    QCOMPARE(rows(), QStringLiteral("1:60,60 100x50*")); // the selection stays
+    QVERIFY(!window->project.Modified);
+}
+
+void GesturesTest::labelIsTyped()
+{
+    open("");
+    const auto type = [](const QString &text, Qt::Key end) {
+        QTimer::singleShot(400, [text, end] {
+            auto *edit = QApplication::activeModalWidget()->findChild<QLineEdit *>("Edit1");
+            QTest::keyClicks(edit, text);
+            QTest::keyClick(edit, end);
+        });
+    };
+    window->commands->action("btnlabel")->trigger();
+    type("Total", Qt::Key_Escape);
+    drag({90, 200}, {90, 200});
+    QCOMPARE(rows(), QString());
+    window->commands->action("btnlabel")->trigger();
+    type("Total", Qt::Key_Return);
+    drag({90, 200}, {90, 200});
+    QCOMPARE(window->editor.objects().size(), 1U);
+    QCOMPARE(window->editor.objects()[0].text, QStringLiteral("Total"));
+}
+
+QTEST_MAIN(GesturesTest)
+#include "gestures_test.moc"
