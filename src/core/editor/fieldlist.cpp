@@ -101,8 +101,8 @@ struct Glyph
     const char *type;
     int number;
 };
-constexpr Glyph glyphs[] = {{"Date", 0},    {"DateTime", 1}, {"CheckBox", 2}, {"Float", 3},     {"Image", 4},
-                            {"Memo", 5},    {"Numeric", 6},  {"GroupBox", 7}, {"String", 8},    {"Time", 9},
+constexpr Glyph glyphs[] = {{"Date", 0},     {"DateTime", 1}, {"CheckBox", 2}, {"Float", 3},  {"Image", 4},
+                            {"Memo", 5},     {"Numeric", 6},  {"GroupBox", 7}, {"String", 8}, {"Time", 9},
                             {"BarCode", 13}, {"Graphic", 16}, {"FileImage", 4}};
 constexpr int BubbleGlyph = 14;
 

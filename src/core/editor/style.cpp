@@ -74,22 +74,22 @@ TextClass textClassOf(const ObjectRecord &object)
     return isBox(object) ? TextClass::BoxTitle : object.type == ObjectKind::Memo ? TextClass::Memo : TextClass::Text;
 }
 
-TextStyle textStyleOf(const ObjectRecord &object)
+TextObjectStyle textStyleOf(const ObjectRecord &object)
 {
-    TextStyle style{.transparent = flag(object.fontTransparent == 'S'),
-                    .border = object.border == 'S' || object.border == 'N' ? object.border : 'X',
-                    .wordWrap = object.wordWrap == 'S' || object.wordWrap == 'X' ? object.wordWrap : 'N',
-                    .fillColor = object.fontFillColor,
-                    .borderColor = object.fontBorderColor,
-                    .formatBorder = object.formatBorder,
-                    .autoSize = flag(object.autoSize == 'S'),
-                    .spacing = {}};
+    TextObjectStyle style{.transparent = flag(object.fontTransparent == 'S'),
+                          .border = object.border == 'S' || object.border == 'N' ? object.border : 'X',
+                          .wordWrap = object.wordWrap == 'S' || object.wordWrap == 'X' ? object.wordWrap : 'N',
+                          .fillColor = object.fontFillColor,
+                          .borderColor = object.fontBorderColor,
+                          .formatBorder = object.formatBorder,
+                          .autoSize = flag(object.autoSize == 'S'),
+                          .spacing = {}};
     if (hasSpacing(object))
         style.spacing = {object.characterSpacing(), object.lineSpacing()};
     return style;
 }
 
-Result<> setTextStyle(PageEditor &editor, const TextStyle &style)
+Result<> setTextStyle(PageEditor &editor, const TextObjectStyle &style)
 {
     return editor.changeSelected(0, [&](ObjectRecord &object) {
         object.fontTransparent = style.transparent;

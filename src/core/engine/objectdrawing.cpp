@@ -242,7 +242,7 @@ void ObjectDrawing::drawBox(const ObjectLayout &object, const QRect &box, const 
     shape.FillColor = record.fontFillColor;
     shape.BorderColor = record.fontBorderColor;
     shape.Border = record.border;
-    shape.Title = record.text;
+    shape.Title = linesOf(record.text).join(QStringLiteral("\r\n")); // a pasted title ends with its line
     shape.RoundLU = record.boxRoundLU;
     shape.RoundRU = record.boxRoundRU;
     shape.RoundRD = record.boxRoundRD;

@@ -1,5 +1,6 @@
 #include "editor/copytext.h"
 #include "editor/create.h"
+#include "editor/forms.h"
 #include "editorfixture.h"
 #include "platform/files.h"
 #include "store/columns.h"
@@ -22,6 +23,7 @@ private slots:
     void brokenTexts_data();
     void brokenTexts();
     void objectFiles();
+    void forms();
 };
 
 static const char Everything[] = "field NOME String 20\n    RESULTMASK = Maria\nfield OBS Memo 60x4\n"
@@ -224,6 +226,30 @@ void CopyTextTest::objectFiles()
     QCOMPARE(page.places(), "1:40,60 2:52,72");
     QCOMPARE(pasteObjectFile(page.editor, name).error().text, QString("Arquivo %1 não é do tipo Objeto.").arg(name));
     QVERIFY(!pasteObjectFile(page.editor, page.home.filePath("nada.sob")));
+}
+
+void CopyTextTest::forms()
+{
+    OpenPage page("field NOME String 20\n");
+    PageEditor &editor = page.editor;
+    const QString file = page.home.filePath("carta.sob");
+    VERIFY_DONE(page.session.packWorkFolder(page.home.filePath("TABLES/F0001"), ArchiveKind::FormTemplate));
+    VERIFY_DONE(CreateEditObject(editor, {100, 100}, 1));
+    VERIFY_DONE(CreateBoxObject(editor, {200, 100}, {300, 200}));
+    page.session.Project.set(PROJECT::DESCRIPTION, "CARTA");
+    VERIFY_DONE(page.session.Project.post());
+    VERIFY_DONE(SavePageAsForm(editor, file));
+
+    VERIFY_DONE(NewFormFromTemplate(editor, 1, "NOVO"));
+    QCOMPARE(editor.objects().size(), 0u);
+    QCOMPARE(editor.projectRecord().description, "NOVO");
+    VERIFY_DONE(openForm(editor, file));
+    QCOMPARE(page.places(), "1:100,100 2:200,100");
+    QCOMPARE(editor.projectRecord().description, "CARTA");
+    QVERIFY(!page.session.Modified);
+    QCOMPARE(openForm(editor, page.home.filePath("TABLES/F0001")).error().text, "Formulário Inválido");
+    QCOMPARE(NewFormFromTemplate(editor, 2, "NOVO").error().text, "Erro de instalação do LvFormakit");
+    QCOMPARE(editor.objects().size(), 2u); // still open
 }
 
 QTEST_MAIN(CopyTextTest)

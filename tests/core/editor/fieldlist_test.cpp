@@ -91,8 +91,8 @@ void FieldListTest::settingsFiles_data()
     QTest::addColumn<QString>("values");
     QTest::newRow("any letter case") << QByteArray("autosave=TRUE\nTime=0\nCONFIRM=no")
                                      << QByteArray("type=1\nVERTICAL=3200") << "1 1 1 1 3200";
-    QTest::newRow("too much") << QByteArray("AUTOSAVE=1\nTIME=90\nCONFIRM=False")
-                              << QByteArray("TYPE=3\nVERTICAL=3201") << "0 60 0 0 -1";
+    QTest::newRow("too much") << QByteArray("AUTOSAVE=1\nTIME=90\nCONFIRM=False") << QByteArray("TYPE=3\nVERTICAL=3201")
+                              << "0 60 0 0 -1";
     QTest::newRow("no numbers") << QByteArray("AUTOSAVE=true\nTIME=abc") << QByteArray("TYPE=a\nVERTICAL=0")
                                 << "1 1 1 0 -1";
 }

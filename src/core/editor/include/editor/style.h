@@ -21,7 +21,7 @@ Result<> setFontColor(PageEditor &editor, int color);
 // Which of the text style's controls fit an object.
 enum class TextClass { BoxTitle = 1, Memo = 2, Text = 3 };
 TextClass textClassOf(const ObjectRecord &object);
-struct TextStyle
+struct TextObjectStyle
 {
     char transparent = 'S'; // FONTTRANSPARENT
     char border = 'N';      // 'S', 'N' or 'X'
@@ -31,8 +31,8 @@ struct TextStyle
     char autoSize = 'N';
     std::optional<std::pair<int, int>> spacing; // of characters and lines; of Memo, Edit, Label, Expression and ViaText
 };
-TextStyle textStyleOf(const ObjectRecord &object);
-Result<> setTextStyle(PageEditor &editor, const TextStyle &style);
+TextObjectStyle textStyleOf(const ObjectRecord &object);
+Result<> setTextStyle(PageEditor &editor, const TextObjectStyle &style);
 
 struct BoxStyle
 {
