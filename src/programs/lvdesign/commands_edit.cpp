@@ -1,5 +1,6 @@
 #include "editor/copytext.h"
 #include "lvdesign/commands.h"
+#include "lvdesign/desfaz.h"
 #include "lvdesign/mainwindow.h"
 #include "platform/messages.h"
 
@@ -51,7 +52,8 @@ CommandGroup editCommands(TFrmMain &main)
                    .key = QKeySequence("Ctrl+Z"),
                    .icon = "edit-undo",
                    .button = "btnundo",
-                   .enabled = undo},
+                   .enabled = undo,
+                   .run = [&main] { return lvdesign::undo(main.editor, &main); }},
                   {},
                   {.name = "Item2_2",
                    .text = "Recor&tar",

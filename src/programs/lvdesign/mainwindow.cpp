@@ -2,7 +2,9 @@
 
 #include "editor/guides.h"
 #include "editor/readout.h"
+#include "editor/selection.h"
 #include "lvdesign/commands.h"
+#include "lvdesign/fieldpicker.h"
 #include "lvdesign/magnifier.h"
 #include "lvdesign/ruler.h"
 #include "lvdesign/versionform.h"
@@ -71,6 +73,8 @@ void TFrmMain::buildPage()
     page->setContextMenuPolicy(Qt::CustomContextMenu);
     page->chooseGesture = [this](const Pointer &at) { return chooseGesture(at); };
     page->addOverlay([this](QPainter &painter) { paintMarks(painter); });
+    page->setAcceptDrops(true);
+    page->installEventFilter(this);
     fundo->setWidget(page);
 
     HOR = new Ruler(Qt::Horizontal, *page, editor);
@@ -198,6 +202,7 @@ void TFrmMain::releaseTools()
 {
     page->cancelGesture();
     delete lens;
+    delete picker;
     setTool(QStringLiteral("btnunselect"));
 }
 
@@ -216,6 +221,7 @@ void TFrmMain::follow(PageChanges what, const QList<int> &objects)
 void TFrmMain::showPage()
 {
     const bool open = editor.page().code != 0;
+    delete picker; // its fields are those of the page before
     if (open)
         dropAnchorsOutside(editor);
     const QSize size = open ? QSize(editor.page().x.width, editor.page().x.height) : QSize();
@@ -310,6 +316,32 @@ void TFrmMain::chooseVersion()
     showPage();
 }
 
+void TFrmMain::openPicker(FieldTool tool, const QString &button)
+{
+    delete picker;
+    picker = new TFrmDbObjects(editor, tool, button, this);
+    if (const auto *below = findChild<QToolButton *>(button))
+        picker->move(below->mapToGlobal(QPoint(0, 2 * below->height())));
+    picker->show();
+}
+
+bool TFrmMain::isPicking(const QString &button) const
+{
+    return picker && picker->button() == button;
+}
+
+// Fields come from their list alone, and only where objects may lie.
+bool TFrmMain::takeDrop(QDropEvent *event)
+{
+    const QPoint at = page->toPage(event->position());
+    const bool fits = picker && picker->brings(event) && !project.Saving && isInForm(editor, at);
+    event->setAccepted(fits);
+    ShowReadout(1, fits ? at.x() : -1, true, at.y());
+    if (fits && event->type() == QEvent::Drop)
+        Form::attempt(this, [&] { return picker->drop(at); });
+    return true;
+}
+
 void TFrmMain::showEditBar()
 {
     const auto table = referenceTable(QStringLiteral("PrefObjects"));
@@ -321,6 +353,9 @@ void TFrmMain::showEditBar()
 
 bool TFrmMain::eventFilter(QObject *watched, QEvent *event)
 {
+    if (watched == page &&
+        (event->type() == QEvent::DragEnter || event->type() == QEvent::DragMove || event->type() == QEvent::Drop))
+        return takeDrop(static_cast<QDropEvent *>(event));
     if (watched == statusBar() && event->type() == QEvent::MouseButtonPress)
         releaseTools();
     if (watched == ToolBar && event->type() == QEvent::MouseButtonDblClick)

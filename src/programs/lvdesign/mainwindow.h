@@ -1,6 +1,7 @@
 #pragma once
 
 #include "editor/commandstate.h"
+#include "editor/fieldlist.h"
 #include "lvdesign/pagepicture.h"
 #include "window/commands.h"
 #include "window/pagecanvas.h"
@@ -11,6 +12,7 @@
 #include <QTimer>
 
 class QComboBox;
+class QDropEvent;
 class QLabel;
 class QScrollArea;
 class QToolBar;
@@ -18,6 +20,7 @@ class QToolBar;
 namespace lvdesign {
 
 class Ruler;
+class TFrmDbObjects;
 class TFrmTandrelVersion;
 class TFrmzoom;
 
@@ -52,6 +55,8 @@ public:
     // The tool that the next press on the page uses, by the name of its button.
     QString tool() const { return pressedTool; }
     void setTool(const QString &button);
+    void openPicker(FieldTool tool, const QString &button);
+    bool isPicking(const QString &button) const;
     void releaseTools(); // back to selecting, and whatever floats over the page goes
 
     const CommandState &selected() const { return state; }
@@ -74,6 +79,7 @@ private:
     void buildStatusBar();
     void follow(PageChanges what, const QList<int> &objects);
     void showPage();
+    bool takeDrop(QDropEvent *event);
     void fillPageList();
     void showTitle();
     void paintMarks(QPainter &painter) const;
@@ -96,6 +102,7 @@ private:
     QList<QLabel *> panels;
     QLabel *nothingOpen;
     QTimer autoSave;
+    QPointer<TFrmDbObjects> picker;
     QPointer<TFrmzoom> lens;
     TFrmTandrelVersion *version = nullptr; // made when it is wanted, and kept
 };

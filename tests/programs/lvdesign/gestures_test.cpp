@@ -1,4 +1,5 @@
 #include "allforms.h"
+#include "lvdesign/fieldpicker.h"
 #include "platform/messages.h"
 #include "platform/tablefile.h"
 #include "platform/tabletext.h"
@@ -6,6 +7,7 @@
 
 #include <QAction>
 #include <QLineEdit>
+#include <QListWidget>
 #include <QTemporaryDir>
 #include <QtTest>
 
@@ -26,6 +28,8 @@ private slots:
     void keys();
     void escapeGivesUp();
     void labelIsTyped();
+    void fieldsAreDropped();
+    void undone();
 
 private:
     void open(const QByteArray &objects);
@@ -203,6 +207,42 @@ void GesturesTest::labelIsTyped()
     drag({90, 200}, {90, 200});
     QCOMPARE(window->editor.objects().size(), 1U);
     QCOMPARE(window->editor.objects()[0].text, QStringLiteral("Total"));
+}
+
+void GesturesTest::fieldsAreDropped()
+{
+    open("field NOME String 10\nfield OBS Memo 10x3\nfield DATA Date 8\n");
+    window->commands->action("btnedit")->trigger();
+    auto *picker = static_cast<lvdesign::TFrmDbObjects *>(window->findChild<QWidget *>("FrmDbObjects"));
+    QVERIFY(picker && window->commands->action("btnedit")->isChecked());
+    auto *list = picker->findChild<QListWidget *>("ListBoxEdit");
+    QCOMPARE(list->count(), 2);
+    list->selectAll();
+    QVERIFY(picker->drop({60, 60}));
+    QCoreApplication::processEvents();
+    const auto &objects = window->editor.objects();
+    QCOMPARE(objects.size(), 2U);
+    QCOMPARE(objects[0].fieldName + ' ' + objects[1].fieldName, QStringLiteral("NOME DATA"));
+    QVERIFY(objects[1].top >= objects[0].top + objects[0].height);
+    QCOMPARE(window->editor.selection().size(), 2);
+    window->releaseTools();
+    QVERIFY(!window->findChild<QWidget *>("FrmDbObjects"));
+}
+
+void GesturesTest::undone()
+{
+    open("Box 60,60 100x50\n    BRUSHSTYLE = 0\n");
+    drag({100, 80}, {112, 80});
+    window->commands->action("btnlimpar")->trigger();
+    QCoreApplication::processEvents();
+    QCOMPARE(rows(), QString());
+    QTimer::singleShot(0, [] { // the deletion stands first
+        QTest::keyClick(QApplication::activeModalWidget(), Qt::Key_Return);
+    });
+    window->commands->action("btnundo")->trigger();
+    QCoreApplication::processEvents();
+    QCOMPARE(window->editor.objects().size(), 1U);
+    QCOMPARE(window->editor.objects()[0].left, 78);
 }
 
 QTEST_MAIN(GesturesTest)

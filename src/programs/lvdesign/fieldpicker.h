@@ -1,0 +1,30 @@
+#pragma once
+
+#include "editor/fieldlist.h"
+
+#include <QWidget>
+
+class QDropEvent;
+class QListWidget;
+
+namespace lvdesign {
+
+// A floating list of the page's fields, or of the texts that are worked out, from which they are dragged to the page.
+class TFrmDbObjects : public QWidget
+{
+public:
+    TFrmDbObjects(PageEditor &editor, FieldTool tool, const QString &button, QWidget *owner);
+
+    const QString &button() const { return toolButton; } // the tool button that opened it
+
+    bool brings(const QDropEvent *event) const;
+    Result<> drop(QPoint at); // what is selected in the list
+
+private:
+    PageEditor &editor;
+    const FieldTool tool;
+    const QString toolButton;
+    QListWidget *ListBoxEdit;
+};
+
+} // namespace lvdesign
