@@ -49,8 +49,9 @@ QString dotLeader(const TobLabel &label, const RenderState &state)
     const int dot = qMax(1, screen.toOutputUp(screen.measured(u".")));
     const int height = qMax<int>(1, label.LineSpacing ? int(scaleCeil(label.LineSpacing, 1, 10)) : screen.lineHeight);
     const QSize size = layoutSize(state, label);
-    const qint64 across = scaleCeil(size.width(), 1, dot), down = scaleCeil(size.height(), 1, height);
-    return QString(scaleHalfEven(across * down, 3, 2), u'.');
+    constexpr qint64 Most = 1 << 20; // whatever a project says
+    const qint64 across = scaleCeil(qMax(0, size.width()), 1, dot), down = scaleCeil(qMax(0, size.height()), 1, height);
+    return QString(qMin(scaleHalfEven(across * down, 3, 2), Most), u'.');
 }
 
 // In a label that isn't aligned to the top, dots that find no room would push out the text.

@@ -31,7 +31,8 @@ Comb planComb(const TobLabel &label, const TextFit &fit, int length, int letters
         else if (rest > comb.cell - pixel)
             room += comb.cell - rest;
     }
-    comb.cells = int(room / comb.cell);
+    constexpr qint64 MostCells = 10000; // whatever a project says
+    comb.cells = int(qMin(room / comb.cell, MostCells));
     if (label.Alignment == 2) {
         comb.start = room - qint64(comb.cells) * comb.cell;
         comb.firstLetter = comb.cells - letters;
