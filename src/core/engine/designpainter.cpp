@@ -77,7 +77,10 @@ ObjectContent DesignPainter::Private::contentOf(const ObjectLayout &object) cons
         content.text = QString(44, u'9');
         break;
     case ObjectKind::Graphic:
-        content.text = QStringLiteral("DESIGN");
+        // Its own sample rows, or those of its field.
+        content.text = object.slot >= 0 && object.chart && object.chart->sampleRows.isEmpty()
+                           ? page.fields[size_t(object.slot)].record.valueText
+                           : QStringLiteral("DESIGN");
         for (size_t i = 0; i < object.chartLimits.size(); ++i)
             if (const int slot = object.chartLimits[i]; slot >= 0)
                 content.chartLimits[i] = page.fields[size_t(slot)].record.value;
