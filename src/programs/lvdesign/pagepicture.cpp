@@ -65,7 +65,7 @@ void PagePicture::compose(Canvas &canvas)
         drawGrid(canvas);
     drawObjects(canvas);
     canvas.popClip();
-    drawMargins(canvas, cell);
+    drawMargins(canvas);
 }
 
 // The other cells show where the page repeats itself; they can't be drawn on.
@@ -131,7 +131,7 @@ void PagePicture::drawObjects(Canvas &canvas)
 }
 
 // What reaches into the margins is not printed.
-void PagePicture::drawMargins(Canvas &canvas, QSize) const
+void PagePicture::drawMargins(Canvas &canvas) const
 {
     const PageRecord &page = editor.page();
     const PageGeometry &x = page.x;

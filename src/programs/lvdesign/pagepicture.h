@@ -20,7 +20,7 @@ private:
     void drawBackground(Canvas &canvas) const;
     void drawGrid(Canvas &canvas) const;
     void drawObjects(Canvas &canvas);
-    void drawMargins(Canvas &canvas, QSize upTo) const;
+    void drawMargins(Canvas &canvas) const;
 
     PageEditor &editor;
     std::unique_ptr<ProjectLayout> layout;

@@ -1,0 +1,104 @@
+#include "editor/guides.h"
+#include "editor/readout.h"
+#include "lvdesign/fieldpicker.h"
+#include "lvdesign/mainwindow.h"
+#include "lvdesign/ruler.h"
+#include "store/columns.h"
+
+#include <QComboBox>
+#include <QLabel>
+#include <QScrollArea>
+#include <QScrollBar>
+
+namespace lvdesign {
+
+void TFrmMain::follow(PageChanges what, const QList<int> &objects)
+{
+    picture.follow(what, objects);
+    if (what & (PageChange::Page | PageChange::Project))
+        showPage();
+    else if (what & PageChange::Objects)
+        page->refresh();
+    page->update();
+    showTitle();
+    commands->update();
+}
+
+void TFrmMain::showPage()
+{
+    const bool open = editor.page().code != 0;
+    delete picker; // its fields are those of the page before
+    if (open)
+        dropAnchorsOutside(editor);
+    const QSize size = open ? QSize(editor.page().x.width, editor.page().x.height) : QSize();
+    if (size != page->page())
+        page->setPage(size, [this](Canvas &canvas) { picture.compose(canvas); });
+    page->refresh();
+    page->setVisible(open);
+    nothingOpen->setVisible(!open);
+    fillPageList();
+    HOR->update();
+    VER->update();
+    showTitle();
+    commands->update();
+}
+
+void TFrmMain::fillPageList()
+{
+    pagelist->clear();
+    pagelist->setEnabled(project.isOpen());
+    if (!project.isOpen())
+        return;
+    Dataset pages(project.Page.table());
+    (void)pages.setOrder(project.Page.order());
+    for (bool more = pages.first(); more; more = pages.next())
+        pagelist->addItem(pages.text(PAGE::DESCRIPTION), pages.integer(PAGE::CODPAGE));
+    pagelist->setCurrentIndex(pagelist->findData(editor.page().code));
+}
+
+void TFrmMain::showTitle()
+{
+    state = commandStateOf(editor.selectedObjects());
+    QString title = QStringLiteral("Lumivarta Design");
+    if (project.isOpen()) {
+        title += QStringLiteral(" <%1>").arg(editor.projectRecord().description);
+        if (const QString &file = host.run.OpenProjectFile; !file.isEmpty())
+            title += QStringLiteral(" <%1>").arg(file);
+    }
+    setWindowTitle(title);
+    panels[0]->setText(QStringLiteral("PAGE: ") + editor.page().description);
+    const ObjectRecord *only = editor.selection().size() == 1 ? editor.reference() : nullptr;
+    QString name = QStringLiteral("OBJECT: ");
+    if (only) {
+        name += only->description.trimmed();
+        if (only->editType == 'S')
+            name += QStringLiteral(" (%1)").arg(only->fieldName.trimmed());
+    }
+    panels[1]->setText(name);
+    ShowReadout(1, only ? only->left : -1, false, only ? only->top : -1);
+    ShowReadout(2, only ? only->width : -1, false, only ? only->height : -1);
+}
+
+void TFrmMain::ShowReadout(int panel, int a, bool onlyWhenNothingSelected, int b)
+{
+    if (onlyWhenNothingSelected && !editor.selection().isEmpty())
+        return;
+    QString text = panel == 1 ? QStringLiteral("POS: ") : QStringLiteral("DIM: ");
+    if (a >= 0 && b >= 0)
+        text += readoutText(settings.MeasureUnit, a, b);
+    panels[panel == 1 ? 2 : 3]->setText(text);
+}
+
+void TFrmMain::scrollTo(QPoint corner)
+{
+    fundo->horizontalScrollBar()->setValue(corner.x());
+    fundo->verticalScrollBar()->setValue(corner.y());
+}
+
+void TFrmMain::keepVisible(QPoint at)
+{
+    const QPoint dot = page->toWidget(QPointF(at)).toPoint();
+    fundo->ensureVisible(dot.x(), dot.y(), 24, 24);
+}
+
+} // namespace lvdesign
