@@ -3,6 +3,7 @@
 #include <QPainterPath>
 
 #include <cmath>
+#include <numeric>
 
 PdfCanvas::PdfCanvas(PdfKnown &known, const PdfPacker &packer, PackPicture packPicture)
     : Canvas(600, 600), known(known), packer(packer), packPicture(std::move(packPicture))
@@ -240,11 +241,54 @@ void PdfCanvas::shape(const QPainterPath &outline, bool closed)
     }
 }
 
+// The bars and modules of a code. Printers blacken every dot that a filled shape so much as touches, so bars that lie
+// between their dots grow by one. The dots of a picture are as many wherever it lies.
+void PdfCanvas::stencil(std::span<const QRect> boxes)
+{
+    constexpr int MostBytes = 4000; // of a picture within a page
+    QRect whole;
+    for (const QRect &box : boxes)
+        whole |= box;
+    if (whole.isEmpty())
+        return;
+    int unitX = whole.width(), unitY = whole.height();
+    for (const QRect &box : boxes) {
+        if (box.isEmpty())
+            continue;
+        unitX = std::gcd(unitX, std::gcd(box.x() - whole.x(), box.width()));
+        unitY = std::gcd(unitY, std::gcd(box.y() - whole.y(), box.height()));
+    }
+    const int columns = whole.width() / unitX, rows = whole.height() / unitY, bytes = (columns + 7) / 8;
+    if (qint64(bytes) * rows > MostBytes && boxes.size() > 1) {
+        stencil(boxes.first(boxes.size() / 2));
+        stencil(boxes.subspan(boxes.size() / 2));
+        return;
+    }
+    std::string bits(size_t(bytes) * size_t(rows), '\0');
+    for (const QRect &box : boxes) {
+        const int left = (box.x() - whole.x()) / unitX, right = left + box.width() / unitX;
+        const int top = (box.y() - whole.y()) / unitY, bottom = top + box.height() / unitY;
+        for (int y = top; y < bottom; ++y)
+            for (int x = left; x < right; ++x)
+                bits[size_t(y) * size_t(bytes) + size_t(x / 8)] |= char(0x80 >> x % 8);
+    }
+    close();
+    layer.out << "q " << whole.width() << "0 0 " << whole.height() << whole.x()
+              << format->foot - whole.y() - whole.height() << "cm BI/IM true/D[1 0]/W " << columns << "/H " << rows
+              << "/F/AHx ID ";
+    static constexpr char digits[] = "0123456789ABCDEF";
+    for (const char byte : bits)
+        layer.out << digits[uchar(byte) >> 4] << digits[byte & 15];
+    layer.out << ">\nEI Q\n";
+}
+
 void PdfCanvas::fill(std::span<const QRect> boxes, Color color)
 {
     if (boxes.empty() || !inks(color))
         return;
     setInk(toRgb(color));
+    if (boxes.size() > 1)
+        return stencil(boxes);
     open(Open::Fill);
     for (const QRect &box : boxes)
         if (!box.isEmpty())

@@ -65,6 +65,7 @@ private:
     void setFont(const SizedFont &font);
     void setSpacing(const PlacedText &text, qint64 units);
     void box(const QRect &box);
+    void stencil(std::span<const QRect> boxes);
     void path(const QPainterPath &path);
     void startClip(const QRect &box);
     void endClip();

@@ -161,7 +161,7 @@ private slots:
         QSet<QByteArray> objects;
         const QList<QByteArray> pictures = run("pdfimages", {"-list", at("mixed.pdf")}).split('\n').mid(2);
         for (const QByteArray &picture : pictures)
-            if (!picture.isEmpty())
+            if (!picture.isEmpty() && !picture.contains("[inline]")) // bars of a code
                 objects += picture.simplified().split(' ').value(10);
         QCOMPARE(objects.size(), 31);
     }

@@ -222,7 +222,8 @@ private slots:
             QTest::addRow("%d dpi", dpi) << dpi;
     }
 
-    // A printer knows black and white dots only, and its paper is not as long as the page to the last dot.
+    // A printer knows black and white dots only, and it counts them from the edge of what it can print, which lies
+    // anywhere between the dots of the page.
     void everyTypeIsReadFromPaper()
     {
         QFETCH(int, dpi);
@@ -240,7 +241,8 @@ private slots:
         const QString pdf = QStringLiteral(BUILD_FOLDER "/barcodes_%1.pdf").arg(dpi);
         QVERIFY(writePdfFile(pdf, source, {}));
         QCOMPARE(QProcess::execute("gs", {"-q", "-dFIXEDMEDIA", "-sPAPERSIZE=a4", "-sDEVICE=pbmraw",
-                                          QStringLiteral("-r%1").arg(dpi), "-o", folder.filePath("page%d.pbm"), pdf}),
+                                          QStringLiteral("-r%1").arg(dpi), "-o", folder.filePath("page%d.pbm"), "-c",
+                                          "<</Install {.1 .1 translate}>> setpagedevice", "-f", pdf}),
                  0);
         QImageReader::setAllocationLimit(0); // a sheet at 600 dpi
         QStringList files;
