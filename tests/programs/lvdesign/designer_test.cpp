@@ -48,7 +48,8 @@ void DesignerTest::initTestCase()
     prepareWindows(*qApp);
     QVERIFY(QDir().mkpath(folder.filePath("TABLES")));
     const QDir tables(QStringLiteral(BUILD_FOLDER "/bin/TABLES"));
-    for (const QString &name : tables.entryList(QDir::Files))
+    for (const QString &name :
+         tables.entryList(QDir::Files).filter(QRegularExpression("^(?!.*\\.inc$)"))) // no settings
         QVERIFY(QFile::copy(tables.filePath(name), folder.filePath("TABLES/" + name)));
     setProgramFolder(folder.path());
 }
