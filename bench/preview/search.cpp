@@ -1,6 +1,7 @@
 #include "figure.h"
 #include "output/pagesearch.h"
 #include "output/textsearch.h"
+#include "pages.h"
 #include "platform/paths.h"
 #include "referencepage.h"
 #include "store/projecttext.h"
@@ -11,6 +12,10 @@
 int main(int argc, char **argv)
 {
     const QGuiApplication app(argc, argv);
+    if (!measurePages()) {
+        std::puts("The invoice can't be drawn");
+        return 1;
+    }
     const QTemporaryDir folder;
     setProgramFolder(folder.path());
     Host host;

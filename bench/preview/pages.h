@@ -1,0 +1,3 @@
+#pragma once
+
+bool measurePages(); // false when the sample can't be read
