@@ -1,6 +1,7 @@
 #include "conversionfixture.h"
 #include "folders.h"
 #include "postgres.h"
+#include "script/sqlsession.h"
 
 #include <QDir>
 #include <QElapsedTimer>
@@ -142,6 +143,24 @@ private slots:
                      "<ok>|");
             QCOMPARE(conversion.output(), "x\n");
         }
+    }
+
+    void spellingOfTables()
+    {
+        Conversion conversion;
+        QCOMPARE(
+            onServer(conversion, "@COMMAND=select 1",
+                     "SQLString('create table \"Misto\" (a integer)'); SQLString('create table baixo (b integer)')"),
+            "<ok>|");
+        SqlSession session;
+        QVERIFY(session.ConnectDatabase({}, {}, "TESTE"));
+        QStringList found;
+        const auto tables = session.tables();
+        for (const SqlSession::Table &table : *tables) {
+            if (table.shown == "MISTO" || table.shown == "BAIXO")
+                found += table.inserted + '.' + session.columnsOf(table)->at(0).varName;
+        }
+        QCOMPARE(found, QStringList({"BAIXO.B", "\"Misto\".A"}));
     }
 
     void onlyOneStatement()

@@ -313,7 +313,57 @@ private slots:
             columns += column.varName + '=' + column.type;
         QCOMPARE(columns.mid(0, 2), QStringList({"NUM=Integer", "VALOR=Float"}));
         QCOMPARE(columns.value(3).section('=', 0, 0), "FIELD1");
-        QCOMPARE(SqlSession::connectionNames(), QStringList({"OUTRA", "Teste"}));
+    }
+
+    void sources()
+    {
+        const Conversion place;
+        place.put("conexoes.ini", "[OUTRA]\nDRIVER=ODBC\n\n[MSSQL]\nODBC DRIVER=x\n[Teste]\nDRIVER=SQLITE\n");
+        const auto all = SqlSession::sources(ScriptKind::Sql), named = SqlSession::sources(ScriptKind::Dozoruvoror);
+        QCOMPARE(all.size(), 10);
+        QCOMPARE(named.size(), 2);
+        QCOMPARE(all[6].driver, "MSSQL Driver");
+        QCOMPARE(named[0].type, "ODBC Alias");
+        QCOMPARE(named[1].name + named[1].type, "TesteBDE Alias");
+    }
+
+    void tablesOfASource()
+    {
+        Database base(orders() + QStringList("create view \"Mês 1\" as select num from pedido"));
+        makeTable(base, "Clientes", "columns\n NOME text 30 key\nrows\nNOME\nAna\n");
+        SqlSession session;
+        const auto describe = [&session](const QString &source) {
+            QStringList found;
+            if (!session.ConnectDatabase({}, {}, source))
+                return found;
+            const auto tables = session.tables();
+            for (const SqlSession::Table &table : *tables) {
+                found += table.shown + ' ' + table.inserted;
+                const auto columns = session.columnsOf(table);
+                for (const SqlRows::Column &column : *columns)
+                    found += column.varName;
+            }
+            return found;
+        };
+        QCOMPARE(describe("teste"), QStringList({"ITEM ITEM", "PEDIDO", "NOME", "MÊS 1 \"Mês 1\"", "NUM",
+                                                 "PEDIDO PEDIDO", "NUM", "CLIENTE", "TOTAL", "DIA", "HORA", "ATIVO"}));
+        QCOMPARE(describe("STANDARD@" + base.file("dados")), QStringList({"CLIENTES CLIENTES", "NOME"}));
+    }
+
+    // A grid asks for the details of the row that somebody clicks at.
+    void detailsOfAnyRow()
+    {
+        Database base(orders());
+        SqlSession session;
+        QVERIFY(session.ConnectDatabase({}, {}, "teste"));
+        QVERIFY(session.PrepareSqlCommand("select num from pedido order by num", {}));
+        SqlRows &rows = *session.mainRows();
+        QVERIFY(*rows.next());
+        const QVariantList first = rows.values();
+        while (*rows.next()) {}
+        QVERIFY(session.PrepareDetail(0, "select nome from item where pedido = :num", {}, &first));
+        QVERIFY(*session.detailRows(0)->next());
+        QCOMPARE(session.detailRows(0)->text(0), "x");
     }
 };
 

@@ -22,7 +22,7 @@ public:
     Result<> prepare(const QString &command);
     Result<> open(const Lookup &lookup);
     Result<> open(const QVariantList &values); // in the order of the parameters
-    const QVariantList &values() const { return bound; }
+    const QVariantList &boundValues() const { return bound; }
 
     bool hasMore() const { return streamed && !ended; }
     Result<bool> hasRows(); // leaves the first one to be read

@@ -53,17 +53,6 @@ static bool isSection(const QString &line)
     return line.startsWith(u'[') && line.trimmed().endsWith(u']');
 }
 
-QStringList sqlConnectionNames()
-{
-    QStringList names;
-    const QStringList lines = settingsLines();
-    for (const QString &line : lines) {
-        if (isSection(line))
-            names += line.trimmed().mid(1).chopped(1);
-    }
-    return names;
-}
-
 // Nothing when there is no such section.
 static std::optional<QStringList> sectionNamed(const QString &name)
 {
@@ -142,12 +131,39 @@ QString odbcText(const Driver &driver, const SqlTarget &target)
     return text + driver.database + u'=' + odbcValue(place);
 }
 
+// As the connection dialog names them.
+constexpr struct
+{
+    const char *driver, *shown;
+} internalDrivers[] = {{"FILEDB", "Paradox/DBF Driver"}, {"STANDARD", "Paradox/DBF Driver"},
+                       {"INTRBASE", "InterBase Driver"}, {"ORACLE", "Oracle Driver"},
+                       {"MSACCESS", "Access Driver"},    {"SYBASE", "SYBASE Driver"},
+                       {"MSSQL", "MSSQL Driver"},        {"INFORMIX", "Informix Driver"}};
+
 Error connectionError(const QString &why)
 {
     return {"Erro de Conexão\r\n\r\n" + maskSecrets(why)};
 }
 
 } // namespace
+
+QList<SqlSession::Source> sqlSources(ScriptKind kind)
+{
+    QList<SqlSession::Source> sources;
+    for (const auto &entry : internalDrivers) {
+        if (kind != ScriptKind::Dozoruvoror)
+            sources += {QString(entry.driver), QStringLiteral("Internal"), QString(entry.shown)};
+    }
+    const QStringList lines = settingsLines();
+    for (const QString &line : lines) {
+        const QString name = isSection(line) ? line.trimmed().mid(1).chopped(1) : QString();
+        if (const Driver *const direct = driverNamed(upper(name)); name.isEmpty() || (direct && direct->direct))
+            continue; // the settings of a driver
+        const QString driver = upper(valueNamed(sectionNamed(name).value_or(QStringList()), u"DRIVER")).trimmed();
+        sources += {name, driver == u"ODBC" ? QStringLiteral("ODBC Alias") : QStringLiteral("BDE Alias"), driver};
+    }
+    return sources;
+}
 
 Result<SqlTarget> SqlTarget::from(const QString &user, const QString &password, const QString &text)
 {

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "platform/result.h"
+#include "script/sqlsession.h"
 
 #include <QSqlDatabase>
 #include <QStringList>
@@ -45,4 +45,4 @@ struct SqlTarget
 //     USER NAME=faturamento
 //     PASSWORD=...
 //     OPTIONS=connect_timeout=10
-QStringList sqlConnectionNames();
+QList<SqlSession::Source> sqlSources(ScriptKind kind);

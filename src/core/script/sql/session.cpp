@@ -11,6 +11,7 @@
 #include "sql/values.h"
 
 #include <QFileInfo>
+#include <QSqlDriver>
 
 #include <array>
 
@@ -94,9 +95,9 @@ bool SqlSession::isLost()
     return !connection || !(*connection)->answers();
 }
 
-QStringList SqlSession::connectionNames()
+QList<SqlSession::Source> SqlSession::sources(ScriptKind kind)
 {
-    return sqlConnectionNames();
+    return sqlSources(kind);
 }
 
 Result<> SqlSession::ConnectDatabase(const QString &User, const QString &Password, const QString &ConnString)
@@ -207,7 +208,7 @@ Result<qint64> SqlSession::countRows()
     auto query = connections->prepare("select count(*) from (" + command + "\n) linhas", false);
     if (!query)
         return query.error();
-    if (const auto opened = (*query)->open(connections->main->values()); !opened)
+    if (const auto opened = (*query)->open(connections->main->boundValues()); !opened)
         return opened.error();
     const auto has = (*query)->next();
     return has && *has ? (*query)->value(0).toLongLong() : 0;
@@ -215,10 +216,12 @@ Result<qint64> SqlSession::countRows()
 
 // ---- Details and single commands
 
-Result<> SqlSession::PrepareDetail(int number, const QString &Command, const QStringList &ExtVars)
+Result<> SqlSession::PrepareDetail(int number, const QString &Command, const QStringList &ExtVars,
+                                   const QVariantList *mainRow)
 {
     if (!mainRows())
         return notConnected;
+    const QVariantList &values = mainRow ? *mainRow : mainRows()->values();
     Connections::Detail &detail = connections->details[size_t(number)];
     detail.open = false;
     const QString prefix =
@@ -236,7 +239,7 @@ Result<> SqlSession::PrepareDetail(int number, const QString &Command, const QSt
         const std::vector<SqlRows::Column> &columns = connections->main->columns();
         for (size_t i = 0; i < columns.size(); ++i) {
             if (columns[i].varName == name || columns[i].varName == bare)
-                return connections->main->value(int(i));
+                return values.value(qsizetype(i));
         }
         const QString value = valueNamed(ExtVars, name);
         if (value.isEmpty())
@@ -303,6 +306,53 @@ Result<std::unique_ptr<SqlRows>> SqlSession::TestDetailCommand(const QString &Sq
     if (!opened)
         return Error{missing.isEmpty() ? prefix + opened.error().text : missing};
     return std::unique_ptr<SqlRows>(*std::move(query));
+}
+
+// ---- What the database has
+
+// Whether the name in capitals, without quotes, means this table.
+static bool capitalsFind(const QString &name, const QSqlDriver &driver)
+{
+    if (!isSqlName(name) || name[0].isDigit())
+        return false;
+    switch (driver.dbmsType()) {
+    case QSqlDriver::PostgreSQL:
+        return name == lower(name);
+    case QSqlDriver::SQLite:
+    case QSqlDriver::MSSqlServer:
+        return true;
+    default:
+        return name == upper(name);
+    }
+}
+
+Result<QList<SqlSession::Table>> SqlSession::tables()
+{
+    const auto connection = connections ? connections->beside() : notConnected;
+    if (!connection)
+        return connection.error();
+    QList<Table> found;
+    if (connections->ofFiles()) {
+        for (const QString &file : connections->files.names())
+            found += {upper(file), isSqlName(file) ? upper(file) : quotedSqlName(file), quotedSqlName(file)};
+    } else {
+        const QSqlDatabase &base = (*connection)->database();
+        for (const QString &name : base.tables(QSql::Tables) + base.tables(QSql::Views)) {
+            // "schema.table" where it isn't the usual schema
+            const QString quoted = base.driver()->escapeIdentifier(name, QSqlDriver::TableName);
+            found += {upper(name), capitalsFind(name, *base.driver()) ? upper(name) : quoted, quoted};
+        }
+    }
+    std::sort(found.begin(), found.end(), [](const Table &a, const Table &b) { return a.shown < b.shown; });
+    return found;
+}
+
+Result<std::vector<SqlRows::Column>> SqlSession::columnsOf(const Table &table)
+{
+    const auto rows = open("select * from " + table.quoted + " where 1 = 0");
+    if (!rows)
+        return rows.error();
+    return (*rows)->columns();
 }
 
 QString StripParamMarkers(const QString &SqlText)

@@ -113,6 +113,15 @@ QString TableFiles::fileOf(const QString &name) const
     return {};
 }
 
+QStringList TableFiles::names() const
+{
+    QStringList names;
+    for (const QString &file : filesIn(folder, QStringLiteral("*.db")) + filesIn(folder, QStringLiteral("*.dbf")))
+        names += QFileInfo(file).completeBaseName();
+    names.removeDuplicates();
+    return names;
+}
+
 Result<QString> TableFiles::tableOf(const QString &name, QSqlDatabase &base)
 {
     const QString file = fileOf(name);

@@ -14,6 +14,8 @@ public:
     // UPPER and LOWER of the database change accented letters from now on; its own leave "José" as it is.
     void begin(const QString &folder, QSqlDatabase &base);
 
+    QStringList names() const; // without extension
+
     // The command with the names that its tables have in the database. A name without a file stays as it is, and the
     // database will say that there is no such table.
     Result<QString> load(const QString &command, QSqlDatabase &base);

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "platform/result.h"
+#include "script/scriptfile.h"
 
 #include <QStringList>
 #include <QVariant>
@@ -18,6 +18,7 @@ public:
     virtual Result<> restart() = 0;  // the next row is the first one again
     QVariant value(int column) const { return column < row.size() ? row[column] : QVariant(); }
     QString text(int column) const;
+    const QVariantList &values() const { return row; } // all of the current row
 
     struct Column
     {
@@ -47,16 +48,36 @@ public:
     // A connection by name, or a driver, "@", the database and "," the server.
     Result<> ConnectDatabase(const QString &User, const QString &Password, const QString &ConnString);
     void disconnect();
-    bool isLost();                        // after a failure: the database itself no longer answers
-    static QStringList connectionNames(); // those that the settings file knows
+    bool isLost(); // after a failure: the database itself no longer answers
+
+    // What a script may name as its connection: the drivers, which take a database behind "@", and the connections of
+    // the settings file. DOZORUVOROR scripts know only the latter.
+    struct Source
+    {
+        QString name;
+        QString type; // "Internal", "BDE Alias", "ODBC Alias"
+        QString driver;
+    };
+    static QList<Source> sources(ScriptKind kind);
+
+    struct Table
+    {
+        QString shown;    // in capitals
+        QString inserted; // into a command: the same, or its own spelling in quotes where capitals wouldn't find it
+        QString quoted;
+    };
+    Result<QList<Table>> tables(); // and views, by name
+    Result<std::vector<SqlRows::Column>> columnsOf(const Table &table);
 
     // ExtVars: the lines of the external parameters, whose values the parameters of the command take by name.
     Result<> PrepareSqlCommand(const QString &Command, const QStringList &ExtVars);
     SqlRows *mainRows();        // nullptr before a command was opened
     Result<qint64> countRows(); // of the main command, by a query of its own
 
-    // The rows that belong to the current main row. number: 0 for DETAIL, 1 to 4 for DETAIL1 to DETAIL4.
-    Result<> PrepareDetail(int number, const QString &Command, const QStringList &ExtVars);
+    // The rows that belong to a main row, the current one when none is given. number: 0 for DETAIL, 1 to 4 for DETAIL1
+    // to DETAIL4.
+    Result<> PrepareDetail(int number, const QString &Command, const QStringList &ExtVars,
+                           const QVariantList *mainRow = nullptr);
     SqlRows *detailRows(int number); // nullptr when there is none
 
     // A command without parameters.
