@@ -3,7 +3,7 @@
 #include "controls/formsamples.h"
 #include "dialogs/formsamples.h"
 #include "folders.h"
-#include "lvdesign/mainwindow.h"
+#include "lvdesign/formsamples.h"
 #include "platform/paths.h"
 #include "store/projecttext.h"
 #include "window/formsamples.h"
@@ -17,7 +17,7 @@ inline QString sampleProject(const QString &name)
     return file;
 }
 
-inline QWidget *designerWith(const QString &sample)
+inline lvdesign::TFrmMain *designerWith(const QString &sample)
 {
     auto *window = new lvdesign::TFrmMain;
     Form::attempt(window, [&] { return window->OpenProject(sampleProject(sample)); });
@@ -27,6 +27,7 @@ inline QWidget *designerWith(const QString &sample)
 // Every window of the programs with its sample data: each part of src/ui adds its list here.
 inline QList<FormSample> allForms()
 {
-    return controlsForms() + dialogsForms() + windowForms() +
+    const auto labels = [] { return designerWith(QStringLiteral("labels")); };
+    return controlsForms() + dialogsForms() + windowForms() + lvdesign::designerForms(labels) +
            QList<FormSample>{{QStringLiteral("lvdesign"), [] { return designerWith(QStringLiteral("invoice")); }}};
 }

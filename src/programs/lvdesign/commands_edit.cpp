@@ -2,6 +2,7 @@
 #include "lvdesign/commands.h"
 #include "lvdesign/desfaz.h"
 #include "lvdesign/mainwindow.h"
+#include "lvdesign/selobjects.h"
 #include "platform/messages.h"
 
 #include <QClipboard>
@@ -93,7 +94,8 @@ CommandGroup editCommands(TFrmMain &main)
                    .key = QKeySequence("Ctrl+T"),
                    .icon = "edit-select-all",
                    .popup = "im6",
-                   .enabled = open},
+                   .enabled = open,
+                   .run = [&main]() -> Result<> { return TFrmSelObjects(main.editor, &main).exec(), Result<>(); }},
                   {},
                   {.name = "item2_21",
                    .text = "Salvar como O&bjeto",

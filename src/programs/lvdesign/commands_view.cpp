@@ -1,14 +1,16 @@
 #include "dialogs/designeroptions.h"
 #include "lvdesign/commands.h"
+#include "lvdesign/griddialog.h"
 #include "lvdesign/mainwindow.h"
 #include "store/columns.h"
 
 namespace lvdesign {
 
-static Result<> setProject(TFrmMain &main, Column column, const QVariant &value)
+static Result<> setProject(TFrmMain &main, std::initializer_list<std::pair<Column, QVariant>> values)
 {
     Dataset &project = main.project.Project;
-    project.set(column, value);
+    for (const auto &[column, value] : values)
+        project.set(column, value);
     if (auto posted = project.post(); !posted) {
         project.cancel();
         return posted;
@@ -20,9 +22,23 @@ static Result<> setProject(TFrmMain &main, Column column, const QVariant &value)
 static Result<> switchGrid(TFrmMain &main)
 {
     const bool visible = !main.settings.GridVisible;
-    if (auto set = setProject(main, PROJECT::GRID, visible ? QStringLiteral("S") : QStringLiteral("N")); !set)
+    if (auto set = setProject(main, {{PROJECT::GRID, visible ? QStringLiteral("S") : QStringLiteral("N")}}); !set)
         return set;
     main.settings.GridVisible = visible;
+    return {};
+}
+
+static Result<> setGrid(TFrmMain &main)
+{
+    ProjectRecord chosen = main.editor.projectRecord();
+    if (TFrmGrid(chosen, &main).exec() != QDialog::Accepted)
+        return Error::givenUp();
+    if (auto set = setProject(main, {{PROJECT::GRID, QString(QLatin1Char(chosen.grid))},
+                                     {PROJECT::GRIDESP, chosen.gridSpacing},
+                                     {PROJECT::GRIDAUTO, chosen.gridMode}});
+        !set)
+        return set;
+    main.settings.GridVisible = chosen.grid == 'S';
     return {};
 }
 
@@ -31,7 +47,7 @@ static Result<> chooseUnit(TFrmMain &main)
     int unit = main.settings.MeasureUnit, zoom = main.settings.MagnifierZoom;
     if (TFrmEscala(unit, zoom, &main).exec() != QDialog::Accepted)
         return Error::givenUp();
-    if (auto set = setProject(main, PROJECT::ESCALA, unit); !set)
+    if (auto set = setProject(main, {{PROJECT::ESCALA, unit}}); !set)
         return set;
     main.settings.MeasureUnit = unit;
     main.settings.MagnifierZoom = zoom;
@@ -57,7 +73,10 @@ CommandGroup viewCommands(TFrmMain &main)
                                   .enabled = open,
                                   .checked = [&main] { return main.settings.GridVisible; },
                                   .run = [&main] { return switchGrid(main); }},
-                                 {.name = "Item3_2_2", .text = "&Configura Grid", .enabled = open}}},
+                                 {.name = "Item3_2_2",
+                                  .text = "&Configura Grid",
+                                  .enabled = open,
+                                  .run = [&main] { return setGrid(main); }}}},
                       {},
                       {.name = "Item3_3", .text = "&Preferências", .icon = "configure"}}};
 }

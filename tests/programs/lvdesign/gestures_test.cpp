@@ -1,5 +1,6 @@
 #include "allforms.h"
 #include "lvdesign/fieldpicker.h"
+#include "lvdesign/selobjects.h"
 #include "platform/messages.h"
 #include "platform/tablefile.h"
 #include "platform/tabletext.h"
@@ -30,6 +31,7 @@ private slots:
     void labelIsTyped();
     void fieldsAreDropped();
     void undone();
+    void chosenFromAList();
 
 private:
     void open(const QByteArray &objects);
@@ -243,6 +245,21 @@ void GesturesTest::undone()
     QCoreApplication::processEvents();
     QCOMPARE(window->editor.objects().size(), 1U);
     QCOMPARE(window->editor.objects()[0].left, 78);
+}
+
+void GesturesTest::chosenFromAList()
+{
+    open("Box 60,60 100x50\nLabel 300,60 100x50 Texto\nBox 60,300 100x50\n");
+    lvdesign::TFrmSelObjects form(window->editor);
+    form.show();
+    const auto press = [&](const char *name) { form.findChild<QAbstractButton *>(name)->click(); };
+    press("BitBtn2"); // none
+    QCOMPARE(form.findChild<QListWidget *>("ListBox1")->count(), 0);
+    press("CheckBox2"); // boxes
+    press("SpeedButton2");
+    QCOMPARE(form.findChild<QListWidget *>("ListBox2")->count(), 2);
+    press("BtnConfirma");
+    QCOMPARE(window->editor.selection(), (QList<int>{1, 3}));
 }
 
 QTEST_MAIN(GesturesTest)

@@ -1,0 +1,21 @@
+#include "lvdesign/griddialog.h"
+
+namespace lvdesign {
+
+TFrmGrid::TFrmGrid(ProjectRecord &project, QWidget *owner) : Form(QStringLiteral("Espacejamento do Grid"), owner)
+{
+    const QStringList distances{QStringLiteral("&4 pixels"), QStringLiteral("&6 pixels"), QStringLiteral("&8 pixels"),
+                                QStringLiteral("&12 pixels"), QStringLiteral("16 &pixels")};
+    radio(QStringLiteral("gridesp"), QStringLiteral("Espacejamento do Grid"), distances,
+          coded<int>(project.gridSpacing, {4, 6, 8, 12, 16}), 2);
+    yesNo(QStringLiteral("grid"), QStringLiteral("Grid Visivel"), project.grid);
+    yesNo(QStringLiteral("gridauto"), QStringLiteral("Alinhamento Automatico na inclusão de novos Objetos"),
+          Value<bool>([&project] { return project.gridMode == 0; },
+                      [&project](bool automatic) { project.gridMode = automatic ? 0 : 1; }));
+    confirm(QStringLiteral("BtnConfirma"), QStringLiteral("Con&firma"));
+    cancel(QStringLiteral("BtnCancela"), QStringLiteral("&Cancela"));
+    helpTopic(QStringLiteral("janela"));
+    help(QStringLiteral("btnajuda"), QStringLiteral("&Ajuda"));
+}
+
+} // namespace lvdesign
