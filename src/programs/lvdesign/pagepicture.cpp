@@ -45,6 +45,7 @@ void PagePicture::compile()
 {
     if (layout)
         return;
+    pictures.forget(); // their files may have changed
     ProjectContent content = editor.project.content();
     std::erase_if(content.pages, [&](const PageContent &page) { return page.page.code != editor.page().code; });
     place = content.pages.empty() ? -1 : 0;

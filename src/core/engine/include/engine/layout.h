@@ -66,13 +66,13 @@ struct ProjectLayout
     std::vector<PageLayout> pages; // in the order of pages
     std::vector<ImageListRecord> imageLists;
     QHash<QPair<int, int>, Picture> itemPictures; // by list and item
-    // What a designer has made of a page's objects, from bottom to top. Those whose CODOBJECT was changed, all of them
-    // when nothing is named, are compiled again; a picture that is the same stays as it was decoded.
-    void setObjects(int page, const std::vector<ObjectRecord> &objects, const QList<int> &changed = {});
-
     QString workFolder;
     bool oldSymbols = false; // the data file comes from a host that writes PC-850
 
     bool isFormatted() const { return project.typeProject == 'F'; } // the data file has page and record markers
     int pageOf(QStringView name) const;                             // -1 when there is none; letter case ignored
+
+    // What a designer has made of a page's objects, from bottom to top. Those whose CODOBJECT was changed, all of them
+    // when nothing is named, are compiled again; a picture that is the same stays as it was decoded.
+    void setObjects(int page, const std::vector<ObjectRecord> &objects, const QList<int> &changed = {});
 };
