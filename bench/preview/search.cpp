@@ -35,7 +35,7 @@ int main(int argc, char **argv)
     for (const bool variableOnly : {true, false}) {
         const TextQuery query{.text = QStringLiteral("nada"), .variableOnly = variableOnly};
         int page = 0;
-        const double seconds = shortestRun(3, [&] { page = findText(document, query, 0, always).page; });
+        const double seconds = shortestRun(3, [&] { page = *findText(document, query, 0, always); });
         if (page != -1)
             return 1;
         figureAtMost(variableOnly ? "a text that the data of 50,000 pages don't hold"

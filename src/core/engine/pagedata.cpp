@@ -10,7 +10,6 @@
 
 namespace {
 
-constexpr quint32 LongestBlock = 65534;
 constexpr int LongestValue = 255;
 constexpr qsizetype ReadAhead = 1 << 19;
 
@@ -57,7 +56,7 @@ QString ConvertSymbolSet(const QString &text)
 
 Result<QByteArrayView> PageBlocks::read(const TFileIndex &entry)
 {
-    if (entry.Length > LongestBlock)
+    if (entry.Length > Longest)
         return Error{QStringLiteral("Estouro do tamanho de dados da página")};
     if (entry.Offset < start || entry.Offset + entry.Length > start + buffer.size()) {
         start = entry.Offset;

@@ -42,7 +42,7 @@ public:
     {
     }
 
-    bool matches(int page, QString &value);
+    Result<bool> matches(int page, QString &value);
 
 private:
     enum class Answer { Yes, No, Unusable }; // a value that is none ends the page
@@ -131,7 +131,7 @@ QStringList Search::plainValues(QByteArrayView block) const
     for (int slot = 0; slot < wanted.field; ++slot)
         before += layout.fields[size_t(slot)].lines;
     QStringList values;
-    for (int line = 0; !block.isEmpty(); ++line) {
+    for (int line = 0; !block.isEmpty() && layout.recordLines > 0; ++line) {
         const qsizetype end = block.indexOf('\n');
         if (line % layout.recordLines == before)
             values += fromAnsi(block.first(end < 0 ? block.size() : end).trimmed());
@@ -140,7 +140,7 @@ QStringList Search::plainValues(QByteArrayView block) const
     return values;
 }
 
-bool Search::matches(int page, QString &value)
+Result<bool> Search::matches(int page, QString &value)
 {
     const TFileIndex &entry = document.index()[page];
     if (entry.Page != wanted.layoutPage || entry.Via != 1)
@@ -151,11 +151,11 @@ bool Search::matches(int page, QString &value)
         keys.removeLast(); // behind the last "@"
         return anyOf(keys, value);
     }
-    if (entry.Length == 0)
+    if (entry.Length == 0 || entry.Length > PageBlocks::Longest) // which can't be drawn either
         return false;
     const auto block = blocks.read(entry);
     if (!block)
-        return false;
+        return block.error();
     if (field)
         return anyOf(document.layout().isFormatted() ? formattedValues(*block) : plainValues(*block), value);
     return !text.isEmpty() && upper(fromAnsi(*block)).remove(QChar(u'\0')).contains(text);
@@ -192,8 +192,8 @@ QString PageMatch::line() const
     return value.isNull() ? number : number + QLatin1String(" - ") + value.left(30);
 }
 
-PageMatches findPages(const DocumentRun &document, const PageCondition &condition,
-                      const std::function<bool(int seen, int found)> &progress)
+Result<PageMatches> findPages(const DocumentRun &document, const PageCondition &condition,
+                              const std::function<bool(int seen, int found)> &progress)
 {
     constexpr int PagesAtOnce = 100;
     Search search(document, condition);
@@ -202,7 +202,10 @@ PageMatches findPages(const DocumentRun &document, const PageCondition &conditio
         if (page % PagesAtOnce == 0 && !progress(page, int(found.pages.size())))
             break;
         QString value;
-        if (!search.matches(page, value))
+        const auto met = search.matches(page, value);
+        if (!met)
+            return met.error();
+        if (!*met)
             continue;
         if (found.pages.size() == PageMatches::Most) {
             found.isCut = true;

@@ -35,14 +35,16 @@ void TextQuery::applyTo(RenderState &render) const
     render.SearchCaseSensitive = matchCase;
 }
 
-TextFound findText(DocumentRun &document, const TextQuery &query, int from, const std::function<bool(int page)> &goOn)
+Result<int> findText(DocumentRun &document, const TextQuery &query, int from, const std::function<bool(int page)> &goOn)
 {
     constexpr int PagesAtOnce = 64;
     constexpr std::chrono::milliseconds Turn(15);
     const int count = document.pageCount();
     if (query.text.trimmed().isEmpty() || from >= count)
-        return {};
+        return -1;
 
+    if (!goOn(from))
+        return Error::givenUp();
     std::atomic<int> next = from, first = count;
     std::atomic<bool> stopped = false;
     std::mutex guard;
@@ -73,6 +75,8 @@ TextFound findText(DocumentRun &document, const TextQuery &query, int from, cons
     for (std::thread &thread : threads)
         thread.join();
     if (stopped)
-        return {-1, true};
-    return {first < count ? int(first) : -1, false};
+        return Error::givenUp();
+    if (first == count && document.index().data->hasChanged())
+        return Error{QStringLiteral("O Arquivo de Dados foi alterado durante a execução")};
+    return first < count ? int(first) : -1;
 }

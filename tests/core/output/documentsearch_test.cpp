@@ -83,10 +83,12 @@ private slots:
         condition.number = wanted.toDouble();
         condition.date = QDate::fromString(wanted, Qt::ISODate);
         QStringList lines;
-        for (const PageMatch &match : findPages(*document, condition, [](int, int) { return true; }).pages)
+        const auto found = findPages(*document, condition, [](int, int) { return true; });
+        QVERIFY(found);
+        for (const PageMatch &match : found->pages)
             lines += match.line();
         QTEST(lines.join(','), "lines");
-        QVERIFY(findPages(*document, condition, [](int, int) { return false; }).pages.isEmpty());
+        QVERIFY(findPages(*document, condition, [](int, int) { return false; })->pages.isEmpty());
     }
 
     void plainPages()
@@ -95,7 +97,7 @@ private slots:
              "String 9\n",
              "a1\nm\nb2\nb1\na2\nm\nm\nb2\na3\nb2\nm\nb3\na4\nm\nm\nb4\n");
         const PageCondition condition{.field = 2, .sign = PageCondition::Equal, .text = "b2"};
-        const auto found = findPages(*document, condition, [](int, int) { return true; }).pages;
+        const auto found = findPages(*document, condition, [](int, int) { return true; })->pages;
         QCOMPARE(found.size(), 1); // its second label; the other texts are no values of the field
         QCOMPARE(found[0].page, 0);
     }
@@ -108,13 +110,13 @@ private slots:
         open("project T\npage P\nfield NOME String 20\nEdit 0,0 200x20 NOME\nLabel 0,30 200x20 Formulário\n", data);
         const auto always = [](int) { return true; };
         const TextQuery whole{.text = "ALVO", .wholeWords = true};
-        QCOMPARE(findText(*document, whole, 0, always).page, 199);
-        QCOMPARE(findText(*document, whole, 200, always).page, 399);
-        QCOMPARE(findText(*document, whole, 400, always).page, -1);
-        QCOMPARE(findText(*document, {.text = "ALVO", .matchCase = true}, 0, always).page, -1);
-        QCOMPARE(findText(*document, {.text = "formul"}, 0, always).page, -1);
-        QCOMPARE(findText(*document, {.text = "formul", .variableOnly = false}, 7, always).page, 7);
-        QVERIFY(!findText(*document, whole, 0, always).wasStopped);
+        QCOMPARE(*findText(*document, whole, 0, always), 199);
+        QCOMPARE(*findText(*document, whole, 200, always), 399);
+        QCOMPARE(*findText(*document, whole, 400, always), -1);
+        QCOMPARE(*findText(*document, {.text = "ALVO", .matchCase = true}, 0, always), -1);
+        QCOMPARE(*findText(*document, {.text = "formul"}, 0, always), -1);
+        QCOMPARE(*findText(*document, {.text = "formul", .variableOnly = false}, 7, always), 7);
+        QVERIFY(findText(*document, {.text = "nada de nada"}, 0, [](int) { return false; }).error().silent);
 
         PagePainter painter = document->painter();
         whole.applyTo(painter.render);
@@ -124,6 +126,13 @@ private slots:
         view.dpiX = view.dpiY = 96;
         const auto drawn = painter.DrawPage(199, view, canvas);
         QVERIFY(drawn && drawn->searchHits.size() == 1);
+
+        // Nothing was found in data that can't be read: that is no answer.
+        QFile file(home.filePath("dados.txt"));
+        QVERIFY(file.open(QIODevice::Append) && file.write("x") == 1);
+        file.close();
+        QVERIFY(!findText(*document, whole, 0, always));
+        QVERIFY(!findPages(*document, {.field = 0}, [](int, int) { return true; }));
     }
 
     void marks()

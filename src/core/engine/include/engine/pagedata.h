@@ -60,6 +60,8 @@ private:
 class PageBlocks
 {
 public:
+    static constexpr quint32 Longest = 65534; // of a page
+
     explicit PageBlocks(std::shared_ptr<const SourceFile> data) : file(std::move(data)) {}
     Result<QByteArrayView> read(const TFileIndex &entry); // stays readable until the next call
 

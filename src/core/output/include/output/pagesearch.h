@@ -33,8 +33,6 @@ struct PageMatch
     QString line() const; // as it is listed: "00012 - ANA"
 };
 
-// Looks through the data file, nothing is drawn. The progress is told of now and then, with the pages seen and found;
-// false ends the search with what it has.
 struct PageMatches
 {
     static constexpr int Most = 32000;
@@ -42,5 +40,8 @@ struct PageMatches
     QList<PageMatch> pages;
     bool isCut = false; // there are more than the most
 };
-PageMatches findPages(const DocumentRun &document, const PageCondition &condition,
-                      const std::function<bool(int seen, int found)> &progress);
+
+// Looks through the data file, nothing is drawn. The progress is told of now and then, with the pages seen and found;
+// false ends the search with what it has. The error says that the data file can't be read any more.
+Result<PageMatches> findPages(const DocumentRun &document, const PageCondition &condition,
+                              const std::function<bool(int seen, int found)> &progress);

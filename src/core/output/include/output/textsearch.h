@@ -17,12 +17,8 @@ struct TextQuery
     void applyTo(RenderState &render) const;
 };
 
-struct TextFound
-{
-    int page = -1; // from 0; -1 when no page up to the last shows the text
-    bool wasStopped = false;
-};
-
-// The first page from one on that shows the text. Several threads look for it; meanwhile the caller's own is asked
-// every few milliseconds whether to go on, with the page reached.
-TextFound findText(DocumentRun &document, const TextQuery &query, int from, const std::function<bool(int page)> &goOn);
+// The first page from one on that shows the text, counted from 0; -1 when none does up to the last. Several threads
+// look for it; meanwhile the caller's own is asked every few milliseconds whether to go on, with the page reached. A
+// search that was stopped is a silent error; another one says that the data file can't be read any more.
+Result<int> findText(DocumentRun &document, const TextQuery &query, int from,
+                     const std::function<bool(int page)> &goOn);
