@@ -246,7 +246,7 @@ void Form::finish(const QString &name, const QString &caption)
 void Form::reject()
 {
     if (isPending()) {
-        messages().warn(this, QStringLiteral("Alterações Pendentes"));
+        messages().warn(this, pendingText);
         return;
     }
     typing = nullptr;

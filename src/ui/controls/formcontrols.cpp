@@ -118,6 +118,8 @@ QWidget *Form::preview(const QString &name, QSize size, const std::function<void
     auto *shown = new QLabel(this);
     shown->setFrameStyle(QFrame::Panel | QFrame::Sunken);
     shown->setAlignment(Qt::AlignCenter);
+    shown->setBackgroundRole(QPalette::Base);
+    shown->setAutoFillBackground(true);
     onRefresh(shown, [=] {
         QImage image(size, QImage::Format_RGB32);
         image.fill(Qt::white);

@@ -153,7 +153,7 @@ QWidget *Form::beginTab(const QString &name, const QString &caption)
                 const QSignalBlocker quiet(tabs);
                 tabs->setCurrentIndex(shown);
                 if (pending)
-                    messages().warn(this, QStringLiteral("Alterações Pendentes"));
+                    messages().warn(this, pendingText);
                 return;
             }
             shown = index;

@@ -25,3 +25,8 @@ QValidator::State NameRule::validate(QString &text, int &) const
             return Invalid;
     return text.isEmpty() || letter(text[0]) ? Acceptable : Invalid;
 }
+
+QValidator::State QuotelessRule::validate(QString &text, int &caret) const
+{
+    return text.contains(u'\'') ? Invalid : TextRule::validate(text, caret);
+}

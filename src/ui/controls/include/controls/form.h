@@ -124,6 +124,7 @@ protected:
     QPushButton *action(const QString &name, const QString &caption, const Handler &work); // anything else: stays open
     void help(const QString &name, const QString &caption);
     void helpTopic(const QString &topic) { topicName = topic; }
+    void pendingMessage(const QString &text) { pendingText = text; } // for a form that says it another way
 
     // For dialogs on rows: both keep the form open and are enabled while the row is pending. The work checks the row,
     // which is posted when it succeeds.
@@ -135,6 +136,11 @@ protected:
     // Runs when a box is left after typing, before anything else acts, and may correct the value; an error brings the
     // user back to the box.
     void onLeave(QWidget *control, const Handler &work);
+    // Cancel gives back a value that handlers or refresh() change; those of controls come back anyway.
+    template <class T> void keepValue(T &value)
+    {
+        kept.push_back([&value, before = value] { value = before; });
+    }
     // Cancel gives the row under the cursor back as it is now, even when it was posted meanwhile.
     void keepRow(Dataset &rows);
 
@@ -193,7 +199,7 @@ private:
     bool givesBack = false;
     int measuredIn = 1;
     bool busy = false; // what controls tell now is no typing
-    QString topicName;
+    QString topicName, pendingText{QStringLiteral("Alterações Pendentes")};
 };
 
 template <class T> void Form::bind(QWidget *control, const Value<T> &value, std::function<void(const T &)> show)

@@ -21,3 +21,11 @@ public:
     using QValidator::QValidator;
     State validate(QString &text, int &) const override;
 };
+
+// Texts that stand in single quotes somewhere can't hold one.
+class QuotelessRule : public TextRule
+{
+public:
+    using TextRule::TextRule;
+    State validate(QString &text, int &caret) const override;
+};

@@ -30,6 +30,13 @@ public:
     {
     }
 
+    template <class Choice> // whose values count as the items of a list do
+    requires(std::same_as<T, int> &&std::is_enum_v<Choice>) Value(Choice &choice)
+        : read([&choice] { return int(choice); }), write([&choice](int value) { choice = Choice(value); }),
+          remember([&choice] { return [&choice, before = choice] { choice = before; }; })
+    {
+    }
+
     T get() const { return read(); }
     void set(const T &value) const { write(value); }
     Dataset *rows() const { return dataset; }

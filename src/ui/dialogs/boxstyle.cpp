@@ -1,0 +1,127 @@
+#include "dialogs/styles.h"
+
+#include "platform/imagecanvas.h"
+#include "render/renderers.h"
+
+#include <QPixmap>
+
+namespace {
+
+// One corner of a box, round or square, where it sits.
+QIcon cornerIcon(bool round, bool right, bool bottom)
+{
+    constexpr int Size = 32;
+    QImage image(Size, Size, QImage::Format_RGB32);
+    image.fill(Qt::white);
+    ImageCanvas canvas(image, 96);
+    canvas.setPen({.width = 3});
+    const QRect box(right ? -Size : 6, bottom ? -Size : 6, 2 * Size - 6, 2 * Size - 6);
+    if (round)
+        canvas.roundedRectangle(box, 30, 30);
+    else
+        canvas.rectangle(box);
+    return QPixmap::fromImage(image);
+}
+
+TobBox sampleBox(const BoxStyle &style)
+{
+    TobBox box;
+    box.Left = box.Top = 10;
+    box.Width = 200;
+    box.Height = 146;
+    box.CornerSize = style.cornerSize;
+    box.RoundLU = style.roundLU;
+    box.RoundRU = style.roundRU;
+    box.RoundRD = style.roundRD;
+    box.RoundLD = style.roundLD;
+    box.BrushColor = style.brushColor;
+    box.BrushStyle = style.brushStyle;
+    BoxSide *const sides[] = {&box.Top1, &box.Right2, &box.Bottom3, &box.Left4, &box.Grid5};
+    for (size_t i = 0; i < std::size(sides); ++i)
+        *sides[i] = {style.lines[i].color, style.lines[i].style, style.lines[i].height};
+    box.Columns = style.columns;
+    box.Lines = style.rows;
+    return box;
+}
+
+} // namespace
+
+void TFrmBoxStyle::lineButton(const QString &name, const QString &caption, int line)
+{
+    button(name, caption, [this, line]() -> Result<> {
+        LineRecord now = box.lines[size_t(qMax(0, line))];
+        if (TFrmCorLine dialog(now, this); dialog.exec() != Accepted)
+            return Error::givenUp();
+        if (line >= 0)
+            box.lines[size_t(line)] = now;
+        else
+            std::fill_n(box.lines.begin(), 4, now); // the inner grid keeps its own
+        return {};
+    });
+}
+
+TFrmBoxStyle::TFrmBoxStyle(BoxStyle &BoxStart, QWidget *owner)
+    : Form(QStringLiteral("Estilo de Box"), owner), box(BoxStart)
+{
+    keepValue(box);
+    beginColumns();
+    beginGroup(QStringLiteral("Preenchimento"));
+    colorSection(QStringLiteral("Color1"), box.brushColor);
+    fillStyle(QStringLiteral("BRUSHSTYLE"), QStringLiteral("Estilo:"), box.brushStyle);
+    endGroup();
+    beginGroup(QStringLiteral("Divisões do Box"));
+    beginLine();
+    number(QStringLiteral("VTBOXCOLUNMS"), QStringLiteral("Colunas:"), box.columns, 1, 100);
+    number(QStringLiteral("VTBOXLINES"), QStringLiteral("Linhas:"), box.rows, 1, 100);
+    endLine();
+    lineButton(QStringLiteral("btndivisoes"), QStringLiteral("Cor/Estilo/Espessura da Linha"), 4);
+    endGroup();
+    nextColumn();
+    preview(QStringLiteral("v_box"), {221, 166}, [this](Canvas &canvas) {
+        RenderState state;
+        DrawBox(state, sampleBox(box), canvas);
+    });
+    beginColumns();
+    beginGroup(QStringLiteral("Linhas"));
+    lineButton(QStringLiteral("btnsuperior"), QStringLiteral("Linha Superior"), 0);
+    lineButton(QStringLiteral("btndireita"), QStringLiteral("Linha Direita"), 1);
+    lineButton(QStringLiteral("btninferior"), QStringLiteral("Linha Inferior"), 2);
+    lineButton(QStringLiteral("btnesquerda"), QStringLiteral("Linha Esquerda"), 3);
+    lineButton(QStringLiteral("btntodas"), QStringLiteral("Todas as Linhas"), -1);
+    endGroup();
+    nextColumn();
+    beginGroup(QStringLiteral("Cantos"));
+    const struct
+    {
+        const char *name;
+        char &round;
+    } places[] = {{"SE", box.roundLU}, {"SD", box.roundRU}, {"IE", box.roundLD}, {"ID", box.roundRD}};
+    for (const auto &place : places) {
+        if (place.name[1] == 'E')
+            beginLine();
+        QPushButton *push =
+            button(QLatin1String(place.name), QLatin1String(place.name), [&round = place.round]() -> Result<> {
+                round = round == 'N' ? 'S' : 'N';
+                return {};
+            });
+        corners.emplace_back(push, &place.round);
+        if (place.name[1] == 'D')
+            endLine();
+    }
+    radio(QStringLiteral("vtwordwrap"), QStringLiteral("Tipo de Borda"),
+          {QStringLiteral("Pequena"), QStringLiteral("Média"), QStringLiteral("Grande")},
+          coded<char>(box.cornerSize, {'P', 'M', 'G'}));
+    endGroup();
+    endColumns();
+    endColumns();
+    confirm(QStringLiteral("btnconfirma"), QStringLiteral("Con&firma"));
+    cancel(QStringLiteral("btncancela"), QStringLiteral("&Cancela"));
+    helpTopic(QStringLiteral("vejaboxstyle"));
+    help(QStringLiteral("btnajuda"), QStringLiteral("&Ajuda"));
+}
+
+void TFrmBoxStyle::refresh()
+{
+    for (const auto &[push, round] : corners)
+        push->setIcon(cornerIcon(*round != 'N', push->text()[1] == u'D', push->text()[0] == u'I'));
+}

@@ -1,0 +1,26 @@
+#pragma once
+
+#include "controls/form.h"
+
+// How new objects look, a tab for each kind, and whether the designer shows its editing tool bar. They belong to the
+// installation: what is confirmed holds for every project.
+class TFrmPrefObjects : public Form
+{
+public:
+    explicit TFrmPrefObjects(QWidget *owner = nullptr);
+
+protected:
+    void refresh() override;
+
+private:
+    void open();
+    void addTab(const struct PreferenceTab &tab);
+    Result<> textStyle(int kind);
+    Result<> boxStyle();
+    Result<> lineStyleOf();
+    Result<> bubbleStyle();
+
+    Dataset preferences, across, down, charsets;
+};
+
+bool showsEditToolBar(); // as the preferences say

@@ -1,0 +1,79 @@
+#include "dialogs/texteditors.h"
+
+#include "render/renderers.h"
+
+#include <QScreen>
+#include <QScrollArea>
+#include <QScrollBar>
+
+TFrmDigitaLabelWrap::TFrmDigitaLabelWrap(QString &text, const ObjectRecord &object, DesignerSettings &settings,
+                                         QWidget *owner)
+    : Form(QStringLiteral("Edição de Texto"), owner), object(object), settings(settings),
+      ScrollBox1(new QScrollArea(this))
+{
+    beginLine();
+    for (const int dpi : {96, 144, 192, 288}) {
+        const int percent = dpi * 100 / 96;
+        QPushButton *zoom =
+            button(QStringLiteral("btn%1").arg(percent), QStringLiteral("%1%").arg(percent), [this, dpi]() -> Result<> {
+                this->settings.LabelEditorDpi = dpi;
+                Memo1->moveCursor(QTextCursor::Start);
+                Memo1->setFocus();
+                return {};
+            });
+        zooms.emplace_back(dpi, zoom);
+    }
+    endLine();
+    Memo1 = memo(QStringLiteral("Memo1"), {}, text);
+    Memo1->setFrameStyle(QFrame::NoFrame);
+    Memo1->setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
+    ScrollBox1->setWidget(Memo1);
+    ScrollBox1->setWidgetResizable(true);
+    ScrollBox1->setFocusPolicy(Qt::NoFocus);
+    ScrollBox1->setMinimumSize(60 * fontMetrics().averageCharWidth(), 12 * fontMetrics().height());
+    field(QStringLiteral("ScrollBox1"), {}, ScrollBox1);
+    connect(Memo1, &QPlainTextEdit::cursorPositionChanged, this, &TFrmDigitaLabelWrap::keepCaretInView);
+    confirm(QStringLiteral("btnconfirma"), QStringLiteral("Con&firma"));
+    cancel(QStringLiteral("btncancela"), QStringLiteral("&Cancela"));
+    helpTopic(QStringLiteral("vejaDigitacaodetexto"));
+    help(QStringLiteral("btnajuda"), QStringLiteral("&Ajuda"));
+    resize(screen()->availableSize().width() * 9 / 10, sizeHint().height());
+    Memo1->setFocus();
+}
+
+void TFrmDigitaLabelWrap::refresh()
+{
+    const int dpi = settings.LabelEditorDpi;
+    for (const auto &[zoom, push] : zooms)
+        push->setEnabled(zoom != dpi);
+
+    QFont font(object.fontName);
+    font.setPixelSize(qMax(1, qRound(object.fontSize * dpi / 72.0)));
+    font.setBold(object.fontBold == 'S');
+    font.setItalic(object.fontItalic == 'S');
+    font.setUnderline(object.fontUnderline == 'S');
+    font.setStrikeOut(object.fontStrikeOut == 'S');
+    font.setKerning(false);
+    font.setHintingPreference(QFont::PreferNoHinting);
+    Memo1->setFont(font);
+
+    const bool wraps = object.wordWrap == 'S' || object.wordWrap == 'X';
+    const int across = object.rotation == 90 || object.rotation == 270 ? object.height : object.width;
+    const int width = wraps ? CorrectFontMetrics(object.fontSize, across, dpi, object.border) : 4096 * dpi / 96;
+    Memo1->setLineWrapMode(wraps ? QPlainTextEdit::WidgetWidth : QPlainTextEdit::NoWrap);
+    Memo1->setFixedWidth(width + int(2 * Memo1->document()->documentMargin()) +
+                         Memo1->verticalScrollBar()->sizeHint().width());
+}
+
+void TFrmDigitaLabelWrap::keepCaretInView()
+{
+    const QRect caret = Memo1->cursorRect();
+    ScrollBox1->ensureVisible(caret.center().x(), 0, 3 * Memo1->fontMetrics().averageCharWidth(), 0);
+}
+
+// The zoom is remembered however the editor was left.
+void TFrmDigitaLabelWrap::done(int result)
+{
+    attempt([this] { return settings.saveLabelEditorDpi(); });
+    Form::done(result);
+}

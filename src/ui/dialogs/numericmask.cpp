@@ -1,0 +1,98 @@
+#include "dialogs/masks.h"
+
+#include "controls/textrule.h"
+
+#include "platform/messages.h"
+#include "store/columns.h"
+#include "store/referencetables.h"
+
+TFrmNumericEditMask::TFrmNumericEditMask(QString &EditMaskNumeric, const QString &valorcampo, QWidget *owner)
+    : Form(QStringLiteral("Máscara de Impressão (Numeric)"), owner), mask(EditMaskNumeric), value(valorcampo)
+{
+    attempt([this]() -> Result<> {
+        auto table = referenceTable(QStringLiteral("PrefEditMask"));
+        if (!table)
+            return table.error();
+        masks.setTable(*table);
+        if (auto sorted = masks.setOrder(QStringLiteral("DESCRIPTION")); !sorted)
+            return sorted;
+        return masks.setFilter([](const Row &row) { return row.text(EDITMASKS::TYPEFIELD) == u"N"; });
+    });
+    auto *typed = text(QStringLiteral("EditMaskNumeric"), QStringLiteral("Edit&Mask"), mask);
+    typed->setValidator(new QuotelessRule(typed));
+    text(QStringLiteral("valorcampo"), QStringLiteral("Valor do Campo:"), value)->setReadOnly(true);
+    text(QStringLiteral("Resultado"), QStringLiteral("Resultado:"), result)->setReadOnly(true);
+    note(QStringLiteral("Mascaras já Cadastradas:"));
+    RowsView *stored =
+        grid(QStringLiteral("DBGrid1"), {}, masks,
+             {{EDITMASKS::DESCRIPTION, QStringLiteral("Descrição")}, {EDITMASKS::EDITMASK, QStringLiteral("Máscara")}});
+    connect(stored, &QTableView::doubleClicked, this, [this] {
+        mask = masks.text(EDITMASKS::EDITMASK);
+        changed();
+    });
+    btnincmascara =
+        action(QStringLiteral("btnincmascara"), QStringLiteral("&Incluir a Máscara"), [this] { return include(); });
+    btnexcmasc = action(QStringLiteral("btnexcmasc"), QStringLiteral("&Excluir a Máscara selecionada"),
+                        [this] { return exclude(); });
+    confirm(QStringLiteral("btnconfirma"), QStringLiteral("Con&firma"));
+    cancel(QStringLiteral("btncancela"), QStringLiteral("&Cancela"));
+    helpTopic(QStringLiteral("vejamascaranumeric"));
+    help(QStringLiteral("btnajuda"), QStringLiteral("&Ajuda"));
+}
+
+void TFrmNumericEditMask::refresh()
+{
+    result = FormatNumericMask(mask, value);
+    btnincmascara->setEnabled(!mask.isEmpty());
+    btnexcmasc->setEnabled(!masks.isEmpty() && masks.text(EDITMASKS::CUSTOM) == u"S"); // those that came along stay
+}
+
+namespace {
+
+class TFrmincmasc : public Form
+{
+public:
+    TFrmincmasc(QString &description, QWidget *owner)
+        : Form(QStringLiteral("Inclusão de Máscara de Campo Numérico"), owner)
+    {
+        text(QStringLiteral("Edit1"), QStringLiteral("&Descrição da Máscra:"), description, 20);
+        confirm(QStringLiteral("btnconfirma"), QStringLiteral("Con&firma"), [&description]() -> Result<> {
+            if (description.isEmpty())
+                return Error{QStringLiteral("Descrição da Máscara é obrigatória")};
+            return {};
+        });
+        cancel(QStringLiteral("btncancela"), QStringLiteral("&Cancela"));
+    }
+};
+
+} // namespace
+
+Result<> TFrmNumericEditMask::include()
+{
+    QString description;
+    if (TFrmincmasc dialog(description, this); dialog.exec() != Accepted)
+        return Error::givenUp();
+    int code = 0;
+    for (int place = 1; place <= masks.count(); ++place)
+        code = qMax(code, masks.row(masks.bookmarkAt(place)).integer(EDITMASKS::CODSEQ));
+    if (!masks.append())
+        return Error::givenUp();
+    masks.set(EDITMASKS::TYPEFIELD, QStringLiteral("N"));
+    masks.set(EDITMASKS::CODSEQ, code + 1);
+    masks.set(EDITMASKS::DESCRIPTION, description);
+    masks.set(EDITMASKS::EDITMASK, mask);
+    masks.set(EDITMASKS::CUSTOM, QStringLiteral("S"));
+    auto posted = masks.post();
+    if (!posted)
+        masks.cancel();
+    return posted;
+}
+
+Result<> TFrmNumericEditMask::exclude()
+{
+    const QString question =
+        QStringLiteral("Confirma a exclusão da máscara %1?").arg(masks.text(EDITMASKS::DESCRIPTION));
+    if (messages().confirm(this, question))
+        masks.remove();
+    return {};
+}

@@ -1,0 +1,81 @@
+#include "dialogs/styles.h"
+
+#include "render/renderers.h"
+
+TFrmCorLine::TFrmCorLine(LineRecord &line, QWidget *owner)
+    : Form(QStringLiteral("Cor / Estilo / Espessura de Linha"), owner), line(line)
+{
+    beginColumns();
+    colorSection(QStringLiteral("Color1"), line.color);
+    nextColumn();
+    lineStyle(QStringLiteral("LINESTYLE"), QStringLiteral("&Estilo:"),
+              {[&line] { return line.style; },
+               [&line](int style) {
+                   line.style = style;
+                   if (style != 0)
+                       line.height = 1;
+               }});
+    thickness = number(QStringLiteral("LINEHEIGHT"), QStringLiteral("E&spessura:"), line.height, 1, 16);
+    preview(QStringLiteral("v_linha"), {96, 38}, [&line](Canvas &canvas) {
+        const Pen pen = linePen(RenderState(), line.color, line.style, line.height);
+        canvas.setPen(pen);
+        const int top = (38 - pen.width) / 2 + pen.width / 2;
+        canvas.line({4, top}, {92, top});
+    });
+    endColumns();
+    confirm(QStringLiteral("btnconfirma"), QStringLiteral("Con&firma"));
+    cancel(QStringLiteral("btncancela"), QStringLiteral("&Cancela"));
+    helpTopic(QStringLiteral("vejalinestyle"));
+    help(QStringLiteral("btnajuda"), QStringLiteral("&Ajuda"));
+}
+
+void TFrmCorLine::refresh()
+{
+    thickness->setMaximum(line.style == 0 ? 16 : 1);
+}
+
+TFrmDirectionLine::TFrmDirectionLine(int &direction, QWidget *owner) : Form(QStringLiteral("Direção da Linha"), owner)
+{
+    beginColumns();
+    radio(QStringLiteral("vdirect"), QStringLiteral("Direção"),
+          {QStringLiteral("&Horizontal"), QStringLiteral("&Vertical"), QStringLiteral("Diagonal &Down"),
+           QStringLiteral("Diagonal &UP")},
+          direction);
+    nextColumn();
+    preview(QStringLiteral("v_linha"), {96, 96}, [&direction](Canvas &canvas) {
+        static constexpr std::pair<QPoint, QPoint> lines[] = {
+            {{4, 48}, {92, 48}}, {{48, 4}, {48, 92}}, {{4, 4}, {92, 92}}, {{4, 92}, {92, 4}}};
+        if (direction >= 0 && direction < 4)
+            canvas.line(lines[direction].first, lines[direction].second);
+    });
+    endColumns();
+    confirm(QStringLiteral("btnconfirma"), QStringLiteral("Con&firma"));
+    cancel(QStringLiteral("btncancela"), QStringLiteral("&Cancela"));
+    helpTopic(QStringLiteral("vejalinedirection"));
+    help(QStringLiteral("btnajuda"), QStringLiteral("&Ajuda"));
+}
+
+TFrmContornoStyle::TFrmContornoStyle(BubbleStyle &style, QWidget *owner)
+    : Form(QStringLiteral("Contorno das Bolhas"), owner), style(style)
+{
+    beginColumns();
+    colorSection(QStringLiteral("Color1"), style.color);
+    nextColumn();
+    radio(QStringLiteral("vtlinestyle"), QStringLiteral("Ativa Contorno das Bolhas"),
+          {QStringLiteral("Não"), QStringLiteral("Sim")}, coded<bool>(style.outline, {false, true}), 2);
+    radio(QStringLiteral("vttambolha"), QStringLiteral("Tam. Bolhas Preencimento"),
+          {QStringLiteral("Grande"), QStringLiteral("Média"), QStringLiteral("Pequena")}, style.size, 3);
+    if (style.text)
+        label = text(QStringLiteral("vtlabel"), QStringLiteral("&Label interno das Bolhas"), *style.text, 128);
+    endColumns();
+    confirm(QStringLiteral("btnconfirma"), QStringLiteral("Con&firma"));
+    cancel(QStringLiteral("btncancela"), QStringLiteral("&Cancela"));
+    helpTopic(QStringLiteral("vejalinestyle"));
+    help(QStringLiteral("btnajuda"), QStringLiteral("&Ajuda"));
+}
+
+void TFrmContornoStyle::refresh()
+{
+    if (label)
+        label->setEnabled(style.outline);
+}

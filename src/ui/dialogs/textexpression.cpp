@@ -1,0 +1,266 @@
+#include "dialogs/expressions.h"
+
+#include "dialogs/masks.h"
+
+#include <QApplication>
+#include <QClipboard>
+#include <QListWidget>
+
+// The checker counts characters as a text box does: one for a line end.
+static QString withoutReturns(QString text)
+{
+    return text.remove(u'\r');
+}
+
+static void putCaret(QPlainTextEdit *box, qsizetype position)
+{
+    QTextCursor caret = box->textCursor();
+    caret.setPosition(int(position));
+    box->setTextCursor(caret);
+    box->setFocus();
+}
+
+static void asExpressionBox(QPlainTextEdit *box, int lines)
+{
+    QFont font(QStringLiteral("Courier New"));
+    font.setStyleHint(QFont::TypeWriter);
+    box->setFont(font);
+    const int line = box->fontMetrics().height();
+    box->setMinimumHeight(lines * line + 2 * line / 3);
+    box->setMaximumHeight(3 * lines * line / 2);
+}
+
+TFrmDigitaTextExpresson::TFrmDigitaTextExpresson(QString &expression, const QList<FieldSlot> &fields, ExpressionUse use,
+                                                 QWidget *owner)
+    : Form(QStringLiteral("Conteúdo do Text Expresson"), owner), expression(expression), fields(fields), use(use)
+{
+    edexpressao = memo(QStringLiteral("edexpressao"), {}, expression);
+    asExpressionBox(edexpressao, 6);
+    operators();
+    constants();
+    beginColumns();
+    QStringList names, shown;
+    for (const FieldSlot &field : expressionFields(fields, use)) {
+        names += field.name;
+        shown += QStringLiteral("%1 (%2)").arg(field.name, fieldTypeWords().value(int(field.type)));
+    }
+    const auto bracket = [this](const QStringList &names) {
+        return [this, names](int row) -> Result<> {
+            insert(u'[' + names[row] + u']');
+            return {};
+        };
+    };
+    list(QStringLiteral("fields"), QStringLiteral("Campos"), shown, bracket(names),
+         QStringLiteral("Nenhum Campo Selecionado"));
+    nextColumn();
+    const QStringList variables = expressionVariables(use);
+    list(QStringLiteral("variaveis"), QStringLiteral("Variáveis"), variables, bracket(variables),
+         QStringLiteral("Nenhuma Variável Selecionada"));
+    if (const QStringList functions = expressionFunctions(use); !functions.isEmpty()) {
+        nextColumn();
+        list(
+            QStringLiteral("funcoes"), QStringLiteral("Funções"), functions,
+            [this, functions](int row) { return includeFunction(functions[row]); },
+            QStringLiteral("Nenhuma Função Selecionada"));
+    }
+    endColumns();
+    action(QStringLiteral("btnlimpa"), QStringLiteral("&Limpa"), [this]() -> Result<> {
+        this->expression.clear();
+        return {};
+    });
+    action(QStringLiteral("btntesta"), QStringLiteral("&Testa"), [this] { return test(); });
+    confirm(QStringLiteral("btnconfirma"), QStringLiteral("Con&firma"), [this] { return test(); });
+    cancel(QStringLiteral("btncancela"), QStringLiteral("&Cancela"));
+    helpTopic(QStringLiteral("vejaconteudodotextexpression"));
+    help(QStringLiteral("btnajuda"), QStringLiteral("&Ajuda"));
+    edexpressao->moveCursor(QTextCursor::End);
+    edexpressao->setFocus();
+}
+
+void TFrmDigitaTextExpresson::operators()
+{
+    const struct
+    {
+        const char *name, *caption, *hint;
+    } buttons[] = {{"btnmais", "+", "Soma"},
+                   {"btnmenos", "-", "Subtração"},
+                   {"btnvezes", "*", "Multiplicação"},
+                   {"btndivide", "/", "Divisão"},
+                   {"btnconcatena", "&", "Concatenação"},
+                   {"btnparcelamaior", "P", "Parcela Maior"},
+                   {"btnparcelamenor", "p", "Parcelas Menores"},
+                   {"btnround", "R", "Round Decimals"},
+                   {"btntrunc", "T", "Trunc Decimals"},
+                   {"btnagrupa", "()", "Agrupamento"}};
+    beginLine();
+    for (const auto &[name, caption, hint] : buttons) {
+        const QString sign = QLatin1String(caption);
+        QPushButton *push =
+            button(QLatin1String(name), sign == u"&" ? QStringLiteral("&&") : sign, [this, sign]() -> Result<> {
+                if (sign == u"()")
+                    insert(sign, 1);
+                else
+                    insert(u' ' + sign + u' ');
+                return {};
+            });
+        push->setToolTip(QString::fromUtf8(hint));
+        push->setFixedWidth(3 * fontMetrics().horizontalAdvance(u'M'));
+    }
+    endLine();
+}
+
+void TFrmDigitaTextExpresson::constants()
+{
+    beginLine(QStringLiteral("Constante:"));
+    edconstant = text(QStringLiteral("edconstant"), {}, constant);
+    choice(QStringLiteral("constanttype"), {},
+           {QStringLiteral("String"), QStringLiteral("Numeric"), QStringLiteral("Float")}, constantType);
+    button(QStringLiteral("btnconstante"), QStringLiteral("&Incluir"), [this]() -> Result<> {
+        static constexpr FieldType types[] = {FieldType::String, FieldType::Numeric, FieldType::Float};
+        const QString typed = constantType == 2 ? QString(constant).replace(u',', u'.') : constant;
+        auto written = expressionConstant(types[constantType], typed);
+        if (!written) {
+            edconstant->setFocus();
+            return written.error();
+        }
+        insert(*written);
+        return {};
+    });
+    endLine();
+}
+
+void TFrmDigitaTextExpresson::refresh()
+{
+    edconstant->setMaxLength(constantType == 0 ? 255 : 15);
+}
+
+QListWidget *TFrmDigitaTextExpresson::list(const QString &name, const QString &caption, const QStringList &items,
+                                           const std::function<Result<>(int row)> &include, const QString &nothing)
+{
+    beginGroup(caption);
+    auto *shown = new QListWidget(this);
+    shown->addItems(items);
+    shown->setMinimumHeight(7 * fontMetrics().height());
+    field(name, {}, shown);
+    QPushButton *push = button(QStringLiteral("btn") + name, QStringLiteral("Incluir"), [=]() -> Result<> {
+        if (shown->currentRow() < 0)
+            return Error{nothing};
+        return include(shown->currentRow());
+    });
+    connect(shown, &QListWidget::itemDoubleClicked, push, &QPushButton::click);
+    endGroup();
+    return shown;
+}
+
+// What was inserted last can be pasted again.
+void TFrmDigitaTextExpresson::insert(const QString &text, int caretBack)
+{
+    QApplication::clipboard()->setText(text);
+    edexpressao->insertPlainText(text);
+    putCaret(edexpressao, edexpressao->textCursor().position() - caretBack);
+}
+
+Result<> TFrmDigitaTextExpresson::includeFunction(const QString &function)
+{
+    QString mask;
+    const auto ask = [&](auto &&editor) { return editor.exec() == Accepted; };
+    bool chosen = false;
+    if (function == u"Format_Date") {
+        mask = QStringLiteral("DD/MM/AAAA");
+        chosen = ask(TFrmDateEditMask(mask, this));
+    } else if (function == u"Format_DateTime") {
+        mask = QStringLiteral("DD/MM/AAAA HH:MM:SS");
+        chosen = ask(TFrmDateTimeEditMask(mask, this));
+    } else if (function == u"Format_Time") {
+        mask = QStringLiteral("HH:MM:SS");
+        chosen = ask(TFrmTimeEditMask(mask, this));
+    } else if (function == u"Format_Numeric") {
+        mask = QStringLiteral("00000");
+        chosen = ask(TFrmNumericEditMask(mask, QStringLiteral("99999"), this));
+    } else if (function == u"Format_Float") {
+        mask = QStringLiteral("9.999,99");
+        chosen = ask(TFrmFloatEditMask(mask, 2, QStringLiteral("9999999999"), this));
+    } else {
+        mask = QStringLiteral("N,N");
+        chosen = ask(TFrmStringEditMask(mask, QStringLiteral("Xx").repeated(512), this));
+    }
+    if (!chosen)
+        return Error::givenUp();
+    const QString call = expressionCall(function, mask);
+    insert(call, int(call.size() - call.indexOf(u'(') - 1));
+    return {};
+}
+
+Result<> TFrmDigitaTextExpresson::test()
+{
+    if (const auto mistake = CheckExpression(withoutReturns(expression), fields, use)) {
+        putCaret(edexpressao, mistake->position);
+        return Error{mistake->text};
+    }
+    putCaret(edexpressao, withoutReturns(expression).size());
+    return {};
+}
+
+TFrmdigitaiif::TFrmdigitaiif(QString &condition, const QList<FieldSlot> &fields, QWidget *owner)
+    : Form(QStringLiteral("Conteúdo do IIF"), owner), parts(ConditionText::parse(condition)), fields(fields)
+{
+    const QStringList comparisons{QStringLiteral("="),  QStringLiteral(">"),  QStringLiteral("<"),
+                                  QStringLiteral(">="), QStringLiteral("<="), QStringLiteral("<>")};
+    if (!comparisons.contains(parts.comparison))
+        parts.comparison = comparisons[0];
+    part(QStringLiteral("IF"), QStringLiteral("EDEXP1"), QStringLiteral("Button1"), parts.left,
+         ExpressionUse::Compared);
+    beginLine();
+    choice(QStringLiteral("EDOPER"), {}, comparisons, coded<QString>(parts.comparison, comparisons));
+    endLine();
+    part({}, QStringLiteral("EDEXP2"), QStringLiteral("Button2"), parts.right, ExpressionUse::Compared);
+    part(QStringLiteral("THEN"), QStringLiteral("EDTHEN"), QStringLiteral("Button3"), parts.thenText,
+         ExpressionUse::Result);
+    part(QStringLiteral("ELSE"), QStringLiteral("EDELSE"), QStringLiteral("Button4"), parts.elseText,
+         ExpressionUse::Result);
+    action(QStringLiteral("btnlimpa"), QStringLiteral("&Limpa"), [this]() -> Result<> {
+        parts = ConditionText();
+        parts.comparison = u'=';
+        return {};
+    });
+    action(QStringLiteral("btntesta"), QStringLiteral("&Testa"), [this] { return test(); });
+    confirm(QStringLiteral("btnconfirma"), QStringLiteral("Con&firma"), [this, &condition]() -> Result<> {
+        if (auto right = test(); !right)
+            return right;
+        condition = parts.text();
+        return {};
+    });
+    cancel(QStringLiteral("btncancela"), QStringLiteral("&Cancela"));
+}
+
+void TFrmdigitaiif::part(const QString &caption, const QString &name, const QString &builder, QString &value,
+                         ExpressionUse use)
+{
+    if (!caption.isEmpty())
+        note(caption);
+    beginLine();
+    QPlainTextEdit *box = memo(name, {}, value);
+    asExpressionBox(box, 3);
+    box->setMinimumWidth(70 * fontMetrics().averageCharWidth());
+    memos.push_back(box);
+    button(builder, QStringLiteral("..."), [this, &value, use]() -> Result<> {
+        QString edited = value;
+        if (TFrmDigitaTextExpresson dialog(edited, fields, use, this); dialog.exec() != Accepted)
+            return Error::givenUp();
+        value = edited;
+        return {};
+    });
+    endLine();
+}
+
+Result<> TFrmdigitaiif::test()
+{
+    ConditionText plain = parts;
+    for (QString *text : {&plain.left, &plain.right, &plain.thenText, &plain.elseText})
+        text->remove(u'\r');
+    if (const auto mistake = CheckCondition(plain, fields)) {
+        putCaret(memos[size_t(mistake->part)], mistake->position);
+        return Error{mistake->text};
+    }
+    return {};
+}
