@@ -2,6 +2,7 @@
 #include "editor/zorder.h"
 #include "lvdesign/commands.h"
 #include "lvdesign/mainwindow.h"
+#include "lvdesign/objectdialogs.h"
 
 namespace lvdesign {
 
@@ -57,13 +58,15 @@ CommandGroup objectCommands(TFrmMain &main)
                        .icon = "gtk-select-font",
                        .popup = "im8",
                        .button = "btnfont",
-                       .enabled = when(&CommandState::font)},
+                       .enabled = when(&CommandState::font),
+                       .run = [&main] { return changeFont(main); }},
                       {.name = "item2_17",
                        .text = "Estilo de Te&xto",
                        .icon = "format-text-color",
                        .popup = "im17",
                        .button = "btntextstyle",
-                       .enabled = when(&CommandState::textStyle)},
+                       .enabled = when(&CommandState::textStyle),
+                       .run = [&main] { return changeTextStyle(main); }},
                       {.name = "item2_24",
                        .text = "A&justar ColumnSpace",
                        .popup = "im24",
@@ -73,19 +76,22 @@ CommandGroup objectCommands(TFrmMain &main)
                        .icon = "edit-select-text",
                        .popup = "im11",
                        .button = "btnalteratexto",
-                       .enabled = when(&CommandState::changeText)},
+                       .enabled = when(&CommandState::changeText),
+                       .run = [&main] { return changeText(main); }},
                       {.name = "item2_18",
                        .text = "Estilo de &Box",
                        .icon = "format-stroke-color",
                        .popup = "im18",
                        .button = "btnboxstyle",
-                       .enabled = when(&CommandState::boxStyle)},
+                       .enabled = when(&CommandState::boxStyle),
+                       .run = [&main] { return changeBoxStyle(main); }},
                       {.name = "item2_19",
                        .text = "Estilo de &Linha",
                        .icon = "format-border-style",
                        .popup = "im19",
                        .button = "btnlinestyle",
-                       .enabled = when(&CommandState::lineStyle)},
+                       .enabled = when(&CommandState::lineStyle),
+                       .run = [&main] { return changeLineStyle(main); }},
                       {.name = "item2_20",
                        .text = "Estilo de &Imagem",
                        .icon = "edit-image",

@@ -2,6 +2,7 @@
 #include "lvdesign/commands.h"
 #include "lvdesign/griddialog.h"
 #include "lvdesign/mainwindow.h"
+#include "lvdesign/objectdialogs.h"
 #include "store/columns.h"
 
 namespace lvdesign {
@@ -78,7 +79,9 @@ CommandGroup viewCommands(TFrmMain &main)
                                   .enabled = open,
                                   .run = [&main] { return setGrid(main); }}}},
                       {},
-                      {.name = "Item3_3", .text = "&Preferências", .icon = "configure"}}};
+                      {.name = "Item3_3", .text = "&Preferências", .icon = "configure", .run = [&main] {
+                           return changePreferences(main);
+                       }}}};
 }
 
 } // namespace lvdesign

@@ -101,15 +101,15 @@ struct PreferenceTab
 
 static constexpr PreferenceTab tabs[] = {
     {"Label", ObjectKind::Label, TextParts, "hkppreferenciaslabel"},
-    {"Box", ObjectKind::Box, Across | Charset | Font | Text | Box, "hkpPreferenciasBox"},
-    {"Line", ObjectKind::Line, Line, "hkpPreferenciasLine"},
-    {"Edit", ObjectKind::Edit, TextParts, "hkpPreferenciasEdit"},
-    {"CheckBox", ObjectKind::CheckBox, Charset | Font, "hkpPreferenciasCheckBox"},
-    {"GroupBox", ObjectKind::GroupBox, Across | Charset | Font | Text | Box, "hkpPreferenciasGroupBox"},
-    {"Memo", ObjectKind::Memo, TextParts, "hkpPreferenciasMemo"},
-    {"TextExpression", ObjectKind::Expression, TextParts, "hkpPreferenciasTextExpression"},
-    {"IIF", ObjectKind::Iif, TextParts, "hkpPreferenciasTextExpression"},
-    {"ViaText", ObjectKind::ViaText, TextParts, "hkpPreferenciasViaText"},
+    {"Box", ObjectKind::Box, Across | Charset | Font | Text | Box, "hkppreferenciaslabel"},
+    {"Line", ObjectKind::Line, Line, "hkppreferenciaslabel"},
+    {"Edit", ObjectKind::Edit, TextParts, "hkppreferenciaslabel"},
+    {"CheckBox", ObjectKind::CheckBox, Charset | Font, "hkppreferenciaslabel"},
+    {"GroupBox", ObjectKind::GroupBox, Across | Charset | Font | Text | Box, "hkppreferenciaslabel"},
+    {"Memo", ObjectKind::Memo, TextParts, "hkppreferenciaslabel"},
+    {"TextExpression", ObjectKind::Expression, TextParts, "hkppreferenciaslabel"},
+    {"IIF", ObjectKind::Iif, TextParts, "hkppreferenciaslabel"},
+    {"ViaText", ObjectKind::ViaText, TextParts, "hkppreferenciaslabel"},
     {"TextBank", TextBankRow, TextParts, ""},
     {"BolhaCode", ObjectKind::BarCode, Bubbles, ""},
     {"Toolbar", ToolBarRow, ToolBar, "hkpPreferenciasToolBar"}};
@@ -261,13 +261,4 @@ Result<> TFrmPrefObjects::bubbleStyle()
     preferences.set(OBJECTS::LINESTYLE1, style.outline ? 1 : 0);
     preferences.set(OBJECTS::BRUSHCOLOR, style.size);
     return preferences.post();
-}
-
-bool showsEditToolBar()
-{
-    const auto table = referenceTable(QStringLiteral("PrefObjects"));
-    if (!table)
-        return false;
-    Dataset rows(*table);
-    return rows.locate(QStringLiteral("OBJECTTYPE"), {ToolBarRow}) && rows.integer(OBJECTS::ALIGNMENT) != 0;
 }

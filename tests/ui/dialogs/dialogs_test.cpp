@@ -3,14 +3,10 @@
 #include "dialogs/pagetypes.h"
 #include "platform/files.h"
 #include "platform/messages.h"
-#include "platform/paths.h"
+#include "programfolder.h"
 
-#include "folders.h"
-
-#include <QDir>
 #include <QListWidget>
 #include <QRadioButton>
-#include <QTemporaryDir>
 #include <QTest>
 #include <QTimer>
 
@@ -20,12 +16,6 @@ class DialogsTest : public QObject
     Q_OBJECT
 
 private slots:
-    void initTestCase()
-    {
-        QVERIFY(QDir(folder.path()).mkdir("TABLES"));
-        QVERIFY(QFile::copy(BUILD_FOLDER "/bin/TABLES/PageTypes.db", folder.filePath("TABLES/PageTypes.db")));
-        setProgramFolder(folder.path());
-    }
     void cleanupTestCase() { installMessages(nullptr); }
 
     void pageTypes()
@@ -109,7 +99,7 @@ private slots:
         saving.findChild<QSpinBox *>("vtempo")->setValue(15);
         saving.findChild<QRadioButton *>("RadioGroup21")->click();
         saving.findChild<QPushButton *>("btnconfirma")->click();
-        QFile written(folder.filePath("autosave.ini"));
+        QFile written(folder.at("autosave.ini"));
         QVERIFY(written.open(QFile::ReadOnly));
         QCOMPARE(written.readAll(), QByteArray("AUTOSAVE=false\r\nTIME=15\r\nCONFIRM=false\r\n"));
 
@@ -117,12 +107,12 @@ private slots:
         TFrmPastaDefault place(projects);
         place.show();
         place.findChild<QPushButton *>("btnconfirma")->click();
-        QCOMPARE(projects, folder.filePath("PROJETOS"));
+        QCOMPARE(projects, folder.at("PROJETOS"));
         QVERIFY(QDir(projects).exists());
     }
 
 private:
-    QTemporaryDir folder;
+    ProgramFolder folder;
 };
 
 QTEST_MAIN(DialogsTest)

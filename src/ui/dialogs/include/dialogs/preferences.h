@@ -22,5 +22,3 @@ private:
 
     Dataset preferences, across, down, charsets;
 };
-
-bool showsEditToolBar(); // as the preferences say
