@@ -73,6 +73,8 @@ void Form::renew(const QWidget *except)
     for (const auto &[button, rows] : rowButtons) {
         const bool open = rows && rows->state() != Dataset::State::Browse && rows->state() != Dataset::State::Closed;
         button->setEnabled(open);
+        if (open && button->autoDefault() && button->isVisible() && !button->isDefault())
+            button->setDefault(true); // Enter confirms the row of the tab in front
     }
     for (QPushButton *button : closeButtons)
         button->setEnabled(!isPending());
@@ -269,6 +271,7 @@ void Form::confirmRow(const QString &name, const QString &caption, Dataset &rows
 {
     follow(rows);
     QPushButton *push = bottomButton(name, caption);
+    push->setAutoDefault(true);
     rowButtons.emplace_back(push, &rows);
     onClick(push, [&rows, work]() -> Result<> {
         if (auto done = work ? work() : Result<>(); !done)

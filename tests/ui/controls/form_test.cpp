@@ -68,6 +68,7 @@ private slots:
     void valuesFollowAndComeBack();
     void typedTexts();
     void rowsAreConfirmedInPlace();
+    void cancelGivesPostedRowsBack();
     void noWayOutWhileARowIsPending();
     void storesOnceForEachChange();
     void windows();
@@ -223,10 +224,41 @@ void FormTest::rowsAreConfirmedInPlace()
     press(form, "BtnCancela");
     QVERIFY(form.isVisible() && find<QRadioButton>(form, "LABELORDER1")->isChecked());
 
-    name->setText("NOVA");
-    confirm->click();
+    // What changes meanwhile is shown, but the box being typed in stays as it is.
+    auto *copies = find<QSpinBox>(form, "VTVIAS");
+    copies->selectAll();
+    QTest::keyClicks(copies, "30");
+    pages.set({"DESCRIPTION"}, "NOVA");
+    QCOMPARE(name->text(), "NOVA");
+    QCOMPARE(copies->text(), "30");
+    QTest::keyClick(copies, Qt::Key_Return);
     QVERIFY(form.isVisible() && !form.isPending());
     QCOMPARE(pages.text({"DESCRIPTION"}), "NOVA");
+    QCOMPARE(pages.integer({"VIAS"}), 10);
+}
+
+void FormTest::cancelGivesPostedRowsBack()
+{
+    Dataset pages(pageTable());
+    class Stored : public Form
+    {
+    public:
+        explicit Stored(Dataset &pages) : Form("Projeto")
+        {
+            keepRow(pages);
+            text("nome", "Nome", {pages, {"DESCRIPTION"}});
+            action("btnsalva", "&Salvar", [&pages] { return pages.post(); });
+            cancel("btncancela", "&Cancela");
+        }
+    } form(pages);
+    form.show();
+    find<QLineEdit>(form, "nome")->setText("NOVA");
+    press(form, "btnsalva");
+    QVERIFY(pages.state() == Dataset::State::Browse && pages.text({"DESCRIPTION"}) == "NOVA");
+    find<QLineEdit>(form, "nome")->setText("OUTRA");
+    press(form, "btncancela");
+    QCOMPARE(pages.text({"DESCRIPTION"}), "ETIQ");
+    QCOMPARE(pages.state(), Dataset::State::Browse);
 }
 
 void FormTest::noWayOutWhileARowIsPending()
