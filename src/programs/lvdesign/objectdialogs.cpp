@@ -40,7 +40,7 @@ Result<> changeTextStyle(TFrmMain &main)
     const ObjectRecord *object = main.editor.reference();
     if (!object)
         return Error::givenUp();
-    ObjectTextStyle style = textStyleOf(*object);
+    TextObjectStyle style = textStyleOf(*object);
     if (auto asked = ask(Tfrmtextstyle(style, textClassOf(*object), &main)); !asked)
         return asked;
     return setTextStyle(main.editor, style);

@@ -50,8 +50,12 @@ void Form::attempt(QWidget *owner, const Handler &work)
 
 void Form::setVisible(bool visible)
 {
-    if (visible && !isVisible())
+    if (visible && !isVisible()) {
         changed();
+        // A hidden control that took another size tells its own layout alone; the form's first size comes from all.
+        for (QLayout *inner : findChildren<QLayout *>())
+            inner->invalidate();
+    }
     QDialog::setVisible(visible);
 }
 

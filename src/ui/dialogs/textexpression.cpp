@@ -5,6 +5,7 @@
 #include <QApplication>
 #include <QClipboard>
 #include <QListWidget>
+#include <QToolButton>
 
 // The checker counts characters as a text box does: one for a line end.
 static QString withoutReturns(QString text)
@@ -95,16 +96,19 @@ void TFrmDigitaTextExpresson::operators()
     beginLine();
     for (const auto &[name, caption, hint] : buttons) {
         const QString sign = QLatin1String(caption);
-        QPushButton *push =
-            button(QLatin1String(name), sign == u"&" ? QStringLiteral("&&") : sign, [this, sign]() -> Result<> {
-                if (sign == u"()")
-                    insert(sign, 1);
-                else
-                    insert(u' ' + sign + u' ');
-                return {};
-            });
+        auto *push = new QToolButton(this);
+        push->setText(sign == u"&" ? QStringLiteral("&&") : sign);
         push->setToolTip(QString::fromUtf8(hint));
-        push->setFixedWidth(3 * fontMetrics().horizontalAdvance(u'M'));
+        push->setFocusPolicy(Qt::NoFocus); // the caret stays where the text goes
+        push->setMinimumWidth(2 * fontMetrics().height());
+        field(QLatin1String(name), {}, push);
+        onClick(push, [this, sign]() -> Result<> {
+            if (sign == u"()")
+                insert(sign, 1);
+            else
+                insert(u' ' + sign + u' ');
+            return {};
+        });
     }
     endLine();
 }

@@ -76,7 +76,7 @@ private slots:
         QFETCH(int, mode);
         QFETCH(QString, given);
         QFETCH(QString, answered);
-        ObjectTextStyle style{.border = given[0].toLatin1(),
+        TextObjectStyle style{.border = given[0].toLatin1(),
                               .wordWrap = given[1].toLatin1(),
                               .formatBorder = given[3].digitValue(),
                               .autoSize = given[2].toLatin1(),
