@@ -52,9 +52,12 @@ void Form::setVisible(bool visible)
 {
     if (visible && !isVisible()) {
         changed();
-        // A hidden control that took another size tells its own layout alone; the form's first size comes from all.
+        // A hidden control that takes another size tells its own layout alone; the form's first size comes from all.
+        ensurePolished();
         for (QLayout *inner : findChildren<QLayout *>())
             inner->invalidate();
+        for (QWidget *inner : findChildren<QWidget *>())
+            inner->updateGeometry();
     }
     QDialog::setVisible(visible);
 }
@@ -182,7 +185,8 @@ bool Form::eventFilter(QObject *object, QEvent *event)
             finishTyping(true);
     }
     // The wheel scrolls; it must not change values in passing.
-    if (event->type() == QEvent::Wheel && control && !control->hasFocus()) {
+    const bool turns = qobject_cast<QComboBox *>(object) || qobject_cast<QAbstractSpinBox *>(object);
+    if (event->type() == QEvent::Wheel && turns && !control->hasFocus()) {
         event->ignore();
         return true;
     }
