@@ -49,7 +49,8 @@ Result<int> findText(DocumentRun &document, const TextQuery &query, int from, co
     std::atomic<bool> stopped = false;
     std::mutex guard;
     std::condition_variable finished;
-    int running = qBound(1, (count - from) / PagesAtOnce, QThread::idealThreadCount());
+    const int threadCount = qBound(1, (count - from) / PagesAtOnce, QThread::idealThreadCount());
+    int running = threadCount; // goes down while the last ones are still being started
     const auto search = [&] {
         PagePainter painter = document.painter();
         query.applyTo(painter.render);
@@ -64,7 +65,7 @@ Result<int> findText(DocumentRun &document, const TextQuery &query, int from, co
         finished.notify_one();
     };
     std::vector<std::thread> threads;
-    for (int i = 0; i < running; ++i)
+    for (int i = 0; i < threadCount; ++i)
         threads.emplace_back(search);
     for (std::unique_lock lock(guard); !finished.wait_for(lock, Turn, [&] { return running == 0; });) {
         lock.unlock();
