@@ -1,5 +1,6 @@
 #pragma once
 
+#include "config/formsamples.h"
 #include "controls/formsamples.h"
 #include "dialogs/formsamples.h"
 #include "folders.h"
@@ -28,6 +29,6 @@ inline lvdesign::TFrmMain *designerWith(const QString &sample)
 inline QList<FormSample> allForms()
 {
     const auto labels = [] { return designerWith(QStringLiteral("labels")); };
-    return controlsForms() + dialogsForms() + windowForms() + lvdesign::designerForms(labels) +
+    return controlsForms() + dialogsForms() + configForms() + windowForms() + lvdesign::designerForms(labels) +
            QList<FormSample>{{QStringLiteral("lvdesign"), [] { return designerWith(QStringLiteral("invoice")); }}};
 }

@@ -1,7 +1,21 @@
+#include "config/pagesetup.h"
 #include "lvdesign/commands.h"
 #include "lvdesign/mainwindow.h"
 
 namespace lvdesign {
+
+static Result<> configurePages(TFrmMain &main)
+{
+    if (main.settings.AutoSaveEnabled)
+        (void)main.SaveIfModified(true); // whatever became of it
+    const bool before = std::exchange(main.project.Modified, false);
+    TFrmPage(main.editor, &main).exec();
+    if (main.project.Modified) // objects may have gone with their margins
+        main.project.Journal.clear();
+    main.project.Modified = main.project.Modified || before;
+    main.editor.tell(PageChange::Journal);
+    return {};
+}
 
 CommandGroup fieldsCommands(TFrmMain &main)
 {
@@ -18,7 +32,8 @@ CommandGroup fieldsCommands(TFrmMain &main)
                        .key = Qt::Key_F9,
                        .icon = "tool_pagelayout",
                        .button = "btnPage",
-                       .enabled = open},
+                       .enabled = open,
+                       .run = [&main] { return configurePages(main); }},
                       {.name = "Item5_3",
                        .text = "&Registros de Dados",
                        .key = Qt::Key_F10,

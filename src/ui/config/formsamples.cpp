@@ -1,0 +1,37 @@
+#include "config/formsamples.h"
+
+#include "config/pagesetup.h"
+
+namespace {
+
+// A new project that lives as long as the form that shows it.
+struct SampleProject
+{
+    SampleProject()
+    {
+        settings.MeasureUnit = MeasureUnit::Centimetres;
+        Form::attempt(nullptr, [this]() -> Result<> {
+            if (auto created = project.CreateProjectTables(); !created)
+                return created;
+            return project.addFirstRows({});
+        });
+    }
+    Host host;
+    DesignerSettings settings;
+    ProjectSession project{host};
+    PageEditor editor{project, settings};
+};
+
+struct PageSample : SampleProject, TFrmPage
+{
+    PageSample() : TFrmPage(SampleProject::editor) {}
+};
+
+} // namespace
+
+QList<FormSample> configForms()
+{
+    static int columns = 0, lines = 1;
+    return {{QStringLiteral("TFrmPage"), [] { return new PageSample; }},
+            {QStringLiteral("TFrmconfigAjuste"), [] { return new TFrmconfigAjuste(columns, lines); }}};
+}
