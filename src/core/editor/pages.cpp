@@ -58,8 +58,8 @@ Result<> checkPageName(const PageEditor &editor)
         return {};
     bool taken = false;
     forPages(editor, [&](const Row &other) {
-        taken = taken || (other.integer(PAGE::CODPAGE) != page.integer(PAGE::CODPAGE) &&
-                          other.text(PAGE::DESCRIPTION) == name);
+        taken = taken ||
+                (other.integer(PAGE::CODPAGE) != page.integer(PAGE::CODPAGE) && other.text(PAGE::DESCRIPTION) == name);
     });
     return taken ? Result<>(Error{QStringLiteral("Encontrada outra página com o mesmo nome")}) : Result<>();
 }
@@ -167,5 +167,47 @@ Result<> orderPages(PageEditor &editor, const QList<int> &codes)
             return posted;
     }
     editor.project.Modified = true;
+    return {};
+}
+
+static bool hasOtherRoom(const ProjectRecord &a, const ProjectRecord &b)
+{
+    const auto room = [](const ProjectRecord &project) {
+        return std::array{project.width,  project.height,  project.widthUtil, project.heightUtil,
+                          project.topMin, project.leftMin, project.bottomMin, project.rightMin,
+                          project.topMax, project.leftMax, project.bottomMax, project.rightMax};
+    };
+    return room(a) != room(b);
+}
+
+Result<> changeProject(PageEditor &editor, const ProjectRecord &project)
+{
+    if (editor.project.Saving)
+        return Error::givenUp();
+    const bool otherRoom = hasOtherRoom(editor.projectRecord(), project);
+    setRow(editor.project.Project, project);
+    if (auto posted = postOrCancel(editor.project.Project); !posted)
+        return posted;
+    editor.project.Modified = true;
+    if (!otherRoom)
+        return {};
+
+    Dataset pages(editor.project.tables()[ProjectTable::Page]);
+    for (bool more = pages.first(); more; more = pages.next()) {
+        PageRecord page = pageFrom(pages.row());
+        // Margins of a larger paper may leave nothing between them.
+        if (page.leftMargin + page.rightMargin >= project.width) {
+            page.leftMargin = std::min(page.leftMargin, project.leftMax);
+            page.rightMargin = std::min(page.rightMargin, project.rightMax);
+        }
+        if (page.topMargin + page.bottomMargin >= project.height) {
+            page.topMargin = std::min(page.topMargin, project.topMax);
+            page.bottomMargin = std::min(page.bottomMargin, project.bottomMax);
+        }
+        layOut(page, project);
+        setRow(pages, page);
+        if (auto posted = postOrCancel(pages); !posted)
+            return posted;
+    }
     return {};
 }

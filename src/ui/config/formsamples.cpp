@@ -1,6 +1,9 @@
 #include "config/formsamples.h"
 
 #include "config/pagesetup.h"
+#include "config/projectsetup.h"
+
+#include <QDir>
 
 namespace {
 
@@ -32,6 +35,11 @@ struct PageSample : SampleProject, TFrmPage
 QList<FormSample> configForms()
 {
     static int columns = 0, lines = 1;
-    return {{QStringLiteral("TFrmPage"), [] { return new PageSample; }},
+    static ProjectRecord fresh, known;
+    known.description = QStringLiteral("ETIQUETAS DE CLIENTE");
+    return {{QStringLiteral("TFrmOpenProjectnew"), [] { return new TFrmOpenProjectnew(fresh); }},
+            {QStringLiteral("TFrmOpenProjectnew-configure"),
+             [] { return new TFrmOpenProjectnew(known, QDir::tempPath()); }},
+            {QStringLiteral("TFrmPage"), [] { return new PageSample; }},
             {QStringLiteral("TFrmconfigAjuste"), [] { return new TFrmconfigAjuste(columns, lines); }}};
 }

@@ -1,0 +1,317 @@
+#include "config/projectsetup.h"
+
+#include "editor/pages.h"
+#include "platform/messages.h"
+#include "platform/paths.h"
+#include "platform/text.h"
+#include "store/columns.h"
+
+#include <QFile>
+#include <QRegularExpressionValidator>
+#include <QTabWidget>
+
+static constexpr int LongestTrayList = 255; // the column's width
+
+TFrmOpenProjectnew::TFrmOpenProjectnew(ProjectRecord &project, const QString &workFolder, QWidget *owner)
+    : Form(workFolder.isEmpty() ? QStringLiteral("Novo Projeto") : QStringLiteral("Configurar Projeto"), owner),
+      project(project), edited(project),
+      script(workFolder.isEmpty() ? QString() : storedPath(workFolder, QStringLiteral("script.sct"))), catalogue(this),
+      offset(ParseOffset(project.printOffset)), options(ParsePdfOptions(project.pdfOptions))
+{
+    const std::vector<PrinterDescription> printers = printSystem().printers();
+    attempt([&]() -> Result<> {
+        if (auto opened = catalogue.open(); !opened)
+            return opened;
+        catalogue.IncludeAllDrivers(printers);
+        for (bool more = catalogue.drivers.first(); more; more = catalogue.drivers.next())
+            drivers += catalogue.drivers.text(PDRIVERS::DRIVERNAME);
+        return drivers.isEmpty() ? Result<>(Error{QStringLiteral("Nenhum Driver Selecionado")}) : Result<>();
+    });
+    QString wanted = project.printerDriver;
+    if (wanted.isEmpty())
+        for (const PrinterDescription &printer : printers)
+            if (printer.isDefault)
+                wanted = printer.driver.trimmed();
+    takeDriver(int(qMax(0, drivers.indexOf(wanted))));
+
+    projectTab();
+    if (!script.isEmpty()) {
+        scriptTab();
+        entryTab();
+        pdfTab();
+    }
+    tabs = findChild<QTabWidget *>();
+    buttons();
+    description->setFocus();
+}
+
+// What was chosen before stays as far as the driver has it.
+void TFrmOpenProjectnew::takeDriver(int place)
+{
+    if (!driver.name.isEmpty()) {
+        setPrinter(edited, driver, chosen);
+        edited.trayList = RemapBinCodes(drivers.value(place), edited.trayList);
+    }
+    driver = catalogue.driver(drivers.value(place)).value_or(Driver());
+    chosen = printerChoice(driver, edited);
+}
+
+void TFrmOpenProjectnew::projectTab()
+{
+    beginTab(QStringLiteral("tabProjeto"), QStringLiteral("Projeto"));
+    beginColumns();
+    description = capitals(QStringLiteral("description"), QStringLiteral("&Nome do Projeto:"), edited.description, 20);
+    choice(QStringLiteral("DRIVERNAME"), QStringLiteral("&Driver de Impressão Selecionado:"), drivers,
+           {[this] { return int(drivers.indexOf(driver.name)); }, [this](int place) { takeDriver(place); }});
+    paper();
+    nextColumn();
+    trays();
+    sheets();
+    endColumns();
+    endTab();
+}
+
+void TFrmOpenProjectnew::paper()
+{
+    beginGroup(QStringLiteral("Papel"));
+    tipopapel = choice(QStringLiteral("tipopapel"), QStringLiteral("Formato do &Papel:"), {}, chosen.paper);
+    // Other papers show their own size.
+    const auto side = [this](bool across) {
+        return Value<int>(
+            [this, across] {
+                const QSize sheet = paperOf(driver, chosen);
+                return across ? sheet.width() : sheet.height();
+            },
+            [this, across](int length) {
+                if (isCustom(driver, chosen))
+                    across == chosen.landscape ? chosen.custom.setHeight(length) : chosen.custom.setWidth(length);
+            });
+    };
+    tamx = number(QStringLiteral("tamx"), QStringLiteral("Co&mprimento:"), side(true), 0, LargestCustomSide);
+    unit(tamx, QStringLiteral("0,1 mm"));
+    tamy = number(QStringLiteral("tamy"), QStringLiteral("Alt&ura:"), side(false), 0, LargestCustomSide);
+    unit(tamy, QStringLiteral("0,1 mm"));
+    orientacao = radio(QStringLiteral("orientacao"), QStringLiteral("Orientação"),
+                       {QStringLiteral("Portrait"), QStringLiteral("Landscape")},
+                       coded<bool>(chosen.landscape, {false, true}), 2);
+    resolucao = choice(QStringLiteral("resolucao"), QStringLiteral("&Resolução:"), {}, chosen.resolution);
+    endGroup();
+    radio(QStringLiteral("TypeProject"), QStringLiteral("Tipo de Dados"),
+          {QStringLiteral("Formatado"), QStringLiteral("Texto")},
+          {[this] { return edited.typeProject == 'F' ? 0 : 1; },
+           [this](int text) { edited.typeProject = text ? 'T' : 'F'; }},
+          2);
+}
+
+void TFrmOpenProjectnew::trays()
+{
+    beginGroup(QStringLiteral("Dispositivos de Armazenamento de Papel"));
+    tipobin = choice(QStringLiteral("tipobin"), QStringLiteral("&Bandeja:"), {}, chosen.tray);
+    check(QStringLiteral("intercala"), QStringLiteral("&Intercalar Dispositivos"), chosen.interleave);
+    tipobinaux = choice(QStringLiteral("tipobinaux"), QStringLiteral("com:"), {}, chosen.otherTray);
+    qtdintercala = number(QStringLiteral("qtdintercala"), QStringLiteral("a cada"), chosen.every, 1, 9);
+    unit(qtdintercala, QStringLiteral("pagina(s)"));
+    endGroup();
+}
+
+void TFrmOpenProjectnew::sheets()
+{
+    duplex = radio(QStringLiteral("duplex"), QStringLiteral("Duplex"),
+                   {QStringLiteral("Simplex"), QStringLiteral("Vertical Duplex"), QStringLiteral("Horizontal Duplex"),
+                    QStringLiteral("Default Printer")},
+                   coded<int>(chosen.duplex, {1, 2, 3, 255}), 2);
+    copias = number(QStringLiteral("copias"), QStringLiteral("Cópia&s:"), chosen.copies, 1, 1);
+    constexpr int MostOffset = 500;
+    const auto ajust = [this](const char *name, const QString &caption, int &value) {
+        unit(number(QLatin1String(name), caption, value, -MostOffset, MostOffset), QStringLiteral("0,1 mm"));
+    };
+    ajust("vtajttop", QStringLiteral("Ajt.&Topo:"), offset.ry());
+    ajust("vtajtleft", QStringLiteral("Ajt.&Lateral:"), offset.rx());
+}
+
+void TFrmOpenProjectnew::scriptTab()
+{
+    beginTab(QStringLiteral("tabArquivo"), QStringLiteral("Arquivo de Dados"));
+    radio(QStringLiteral("vtscript"), QStringLiteral("Execução de Script de converssão do Arquivo de Dados"),
+          {QStringLiteral("Bloqueada"), QStringLiteral("Liberada")},
+          {[this] { return intOr(edited.scriptAllowed, 0) == 1 ? 1 : 0; },
+           [this](int allowed) { edited.scriptAllowed = QString::number(allowed); }},
+          2);
+    btnlimpascript =
+        button(QStringLiteral("btnlimpascript"), QStringLiteral("&Limpar Script"), [this] { return clearScript(); });
+    endTab();
+}
+
+void TFrmOpenProjectnew::entryTab()
+{
+    beginTab(QStringLiteral("tabEntrada"), QStringLiteral("Entrada de Dados"));
+    radio(QStringLiteral("xcollate"), QStringLiteral("Este Projeto permite Entrada de Dados?"),
+          {QStringLiteral("Sim"), QStringLiteral("Não"), QStringLiteral("Custom")}, edited.dataEntry);
+    endTab();
+}
+
+void TFrmOpenProjectnew::pdfTab()
+{
+    beginTab(QStringLiteral("tabPDF"), QStringLiteral("Exportação PDF"));
+    beginGroup(QStringLiteral("Configuração de exportação PDF"));
+    check(QStringLiteral("vtencrypt"), QStringLiteral("C&riptografar Arquivo PDF"), options.Encrypt);
+    check(QStringLiteral("vtprint"), QStringLiteral("Permitir &Impressão do Arquivo"), options.AllowPrint);
+    check(QStringLiteral("vtselect"), QStringLiteral("Permitir &Seleção de Texto/Imagem"), options.AllowSelect);
+    check(QStringLiteral("vtembfont"), QStringLiteral("Carregar f&ontes p/ arquivo PDF"), options.EmbedFonts);
+    choice(QStringLiteral("vtcompress"), QStringLiteral("Co&mpressão:"),
+           {QStringLiteral("Nenhuma"), QStringLiteral("Baixa Compressão"), QStringLiteral("Média Compressão"),
+            QStringLiteral("Alta Compressão")},
+           options.Compression);
+    // "@" parts the options where they are stored.
+    static const QRegularExpression storable(QStringLiteral("[^@]*"));
+    for (QLineEdit *edit :
+         {password(QStringLiteral("vtownerpass"), QStringLiteral("Senha p/ &Dono do Arquivo:"), options.OwnerPassword, 6),
+          password(QStringLiteral("vtuserpass"), QStringLiteral("Senha para outros &usuários:"), options.UserPassword, 6)})
+        edit->setValidator(new QRegularExpressionValidator(storable, edit));
+    endGroup();
+    endTab();
+}
+
+void TFrmOpenProjectnew::buttons()
+{
+    btnconfirma = confirm(QStringLiteral("btnconfirma"), QStringLiteral("Con&firma"), [this] { return apply(); });
+    cancel(QStringLiteral("btncancela"), QStringLiteral("&Cancela"));
+    action(QStringLiteral("btndefault"), QStringLiteral("D&efault"), [this] { return setDefaults(); });
+    helpTopic(QStringLiteral("hkpmConfigurarProjeto"));
+    help(QStringLiteral("btnajuda"), QStringLiteral("&Ajuda"));
+}
+
+static void fill(QComboBox *list, const QStringList &items)
+{
+    QStringList now;
+    for (int i = 0; i < list->count(); ++i)
+        now += list->itemText(i);
+    if (now == items)
+        return;
+    list->clear();
+    list->addItems(items);
+}
+
+void TFrmOpenProjectnew::refresh()
+{
+    QStringList papers, trays;
+    for (const DriverPaper &paper : driver.papers)
+        papers += paper.name;
+    for (const TrayDescription &tray : driver.trays)
+        trays += QStringLiteral("%1 - %2").arg(tray.code).arg(tray.name);
+    fill(tipopapel, papers);
+    fill(tipobin, trays);
+    fill(tipobinaux, trays);
+    fill(resolucao, resolutionNames(driver));
+
+    const bool custom = isCustom(driver, chosen);
+    const CustomLimits limits = customLimits(driver, chosen.landscape);
+    tamx->setRange(custom ? limits.smallest.width() : 0, custom ? limits.largest.width() : 99999);
+    tamy->setRange(custom ? limits.smallest.height() : 0, custom ? limits.largest.height() : 99999);
+    tamx->setEnabled(custom);
+    tamy->setEnabled(custom);
+    orientacao->setEnabled(driver.landscape != 0);
+    tipobinaux->setEnabled(chosen.interleave);
+    qtdintercala->setEnabled(chosen.interleave);
+    duplex->setEnabled(driver.duplex);
+    copias->setRange(1, qMax(1, driver.copies));
+    if (btnlimpascript)
+        btnlimpascript->setEnabled(QFile::exists(script));
+    btnconfirma->setEnabled(!driver.papers.empty() && !driver.resolutions.empty());
+}
+
+// Of the tab in front.
+Result<> TFrmOpenProjectnew::setDefaults()
+{
+    const QString tab = tabs->currentWidget()->objectName();
+    if (tab == QLatin1String("tabProjeto"))
+        chosen = printerChoice(driver, {});
+    else if (tab == QLatin1String("tabEntrada"))
+        edited.dataEntry = ProjectRecord().dataEntry;
+    else if (tab == QLatin1String("tabPDF"))
+        options = {};
+    return {};
+}
+
+Result<> TFrmOpenProjectnew::clearScript()
+{
+    if (!messages().confirm(this, QStringLiteral("Confirma limpeza do script de conversão")))
+        return Error::givenUp();
+    if (!QFile::remove(script))
+        return Error{QStringLiteral("O script de conversão não pôde ser excluído")};
+    return {};
+}
+
+// Copies without a tray of their own and without a command after them need no line.
+static QString choicesOnly(const QString &trayList)
+{
+    QString lines;
+    for (const QString &line : linesOf(trayList))
+        if (line.size() > 5 && line.mid(5).trimmed() != QLatin1String("0000"))
+            lines += line + QStringLiteral("\r\n");
+    return lines;
+}
+
+Result<> TFrmOpenProjectnew::apply()
+{
+    edited.description = edited.description.trimmed();
+    if (edited.description.isEmpty()) {
+        tabs->setCurrentIndex(0);
+        description->setFocus();
+        return Error{QStringLiteral("Nome do Projeto é Obrigatório")};
+    }
+    edited.trayList = choicesOnly(edited.trayList);
+    if (edited.trayList.size() > LongestTrayList)
+        return Error{QStringLiteral("As bandejas escolhidas para as vias das páginas não cabem no projeto. Deixe mais "
+                                    "vias com a bandeja do projeto.")};
+    if (!setPrinter(edited, driver, chosen))
+        messages().inform(this, QStringLiteral("Nenhuma Impressora foi localizada neste equipamento para o Driver "
+                                               "selecionado. As Margens mínimas do Formulário serão inicializadas com "
+                                               "1/4 de polegada."));
+    edited.printOffset = FormatOffset(offset);
+    edited.pdfOptions = FormatPdfOptions(options);
+    project = edited;
+    return {};
+}
+
+static Result<> askAboutDriver(const QString &name, QWidget *owner)
+{
+    DriverCatalogue catalogue(owner);
+    if (auto opened = catalogue.open(); !opened)
+        return opened;
+    if (name.isEmpty() || catalogue.driver(name))
+        return {};
+    catalogue.IncludeAllDrivers(printSystem().printers());
+    if (catalogue.driver(name) ||
+        messages().confirm(owner, QStringLiteral("A Driver (%1), atualmente alocado ao Projeto não foi localizado em "
+                                                 "seu equipamento. Deseja Trocar de Driver?")
+                                      .arg(name)))
+        return {};
+    return Error::givenUp();
+}
+
+static Result<> askAboutRoom(const ProjectRecord &before, const ProjectRecord &now, QWidget *owner)
+{
+    const bool narrower = now.widthUtil < before.widthUtil, lower = now.heightUtil < before.heightUtil;
+    if (!narrower && !lower)
+        return {};
+    const QString what = narrower && lower ? QStringLiteral("Horizontal e Vertical do Projeto foram reduzidas")
+                         : narrower        ? QStringLiteral("Horizontal do Projeto foi reduzida")
+                                           : QStringLiteral("Vertical do Projeto foi reduzida");
+    const QString question = QStringLiteral("A área util %1, isto poderá afetar o posicionamento dos objetos. Confirma "
+                                            "as alterações do projeto?");
+    return messages().confirm(owner, question.arg(what)) ? Result<>() : Result<>(Error::givenUp());
+}
+
+Result<> configureProject(PageEditor &editor, QWidget *owner)
+{
+    const ProjectRecord before = editor.projectRecord();
+    ProjectRecord now = before;
+    if (auto asked = askAboutDriver(before.printerDriver, owner); !asked)
+        return asked;
+    if (TFrmOpenProjectnew(now, editor.project.workFolder(), owner).exec() != QDialog::Accepted)
+        return Error::givenUp();
+    if (auto asked = askAboutRoom(before, now, owner); !asked)
+        return asked;
+    return changeProject(editor, now);
+}
