@@ -17,11 +17,9 @@ TFrmStringEditMask::TFrmStringEditMask(QString &MaskString, const QString &EditS
                                                     : 0; },
            [this](int chosen) { single.letters = QStringLiteral("NUL")[chosen]; }},
           3);
-    beginGroup(QStringLiteral("SubString"));
-    yesNo(QStringLiteral("RadioGroup2"), {}, single.cut);
+    yesNo(QStringLiteral("RadioGroup2"), QStringLiteral("SubString"), single.cut);
     first = number(QStringLiteral("SpinEdit1"), QStringLiteral("Posição &Inicial"), single.first, 1, 1024);
     last = number(QStringLiteral("SpinEdit2"), QStringLiteral("Posição Fi&nal"), single.last, 1, 1024);
-    endGroup();
     text(QStringLiteral("MaskString"), QStringLiteral("EditMask"), mask)->setReadOnly(true);
     text(QStringLiteral("EditString"), QStringLiteral("Valor do Campo"), value, 1024)->setReadOnly(true);
     text(QStringLiteral("exemplo"), QStringLiteral("Exemplo:"), example, 1024)->setReadOnly(true);

@@ -29,6 +29,7 @@ static void asExpressionBox(QPlainTextEdit *box, int lines)
     const int line = box->fontMetrics().height();
     box->setMinimumHeight(lines * line + 2 * line / 3);
     box->setMaximumHeight(3 * lines * line / 2);
+    box->setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff); // lines are wrapped
 }
 
 TFrmDigitaTextExpresson::TFrmDigitaTextExpresson(QString &expression, const QList<FieldSlot> &fields, ExpressionUse use,
@@ -145,6 +146,8 @@ QListWidget *TFrmDigitaTextExpresson::list(const QString &name, const QString &c
     auto *shown = new QListWidget(this);
     shown->addItems(items);
     shown->setMinimumHeight(7 * fontMetrics().height());
+    shown->setMinimumWidth(qMin(shown->sizeHintForColumn(0), 40 * fontMetrics().averageCharWidth()) +
+                           2 * fontMetrics().height());
     field(name, {}, shown);
     QPushButton *push = button(QStringLiteral("btn") + name, QStringLiteral("Incluir"), [=]() -> Result<> {
         if (shown->currentRow() < 0)
