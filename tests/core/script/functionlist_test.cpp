@@ -52,7 +52,10 @@ private slots:
             const QStringList items = scriptFunctionItems(fromText ? ScriptSource::Text : ScriptSource::Sql, false);
             QCOMPARE(items.size(), fromText ? 92 : 101);
             for (const QString &item : items) {
-                if (!item.isEmpty() && !item.startsWith("***"))
+                const ScriptFunction *const function = scriptFunctionNamed(item);
+                // What both editors say in the same words is tried once.
+                if (function && (fromText || !(function->places & ScriptFunction::InText) ||
+                                 scriptHelp(*function, ScriptSource::Text) != scriptHelp(*function, ScriptSource::Sql)))
                     QTest::addRow("%s from %s", qPrintable(item), fromText ? "text" : "SQL") << item << fromText;
             }
         }
