@@ -59,8 +59,7 @@ QStringList resolutionNames(const Driver &driver)
 PrinterChoice printerChoice(const Driver &driver, const ProjectRecord &project)
 {
     PrinterChoice choice;
-    choice.paper =
-        placeOf(driver.papers, [&](const DriverPaper &paper) { return paper.code == project.paperSize; });
+    choice.paper = placeOf(driver.papers, [&](const DriverPaper &paper) { return paper.code == project.paperSize; });
     choice.landscape = project.orientation == 2 && driver.landscape != 0;
 
     const CustomLimits limits = customLimits(driver, false);
@@ -82,10 +81,10 @@ PrinterChoice printerChoice(const Driver &driver, const ProjectRecord &project)
     if (driver.duplex && project.duplex >= 1 && project.duplex <= 3)
         choice.duplex = project.duplex;
     choice.copies = std::clamp(project.copies, 1, std::max(1, driver.copies));
-    choice.resolution = isDefault(driver) && project.resolution == OfferedResolution
-                            ? int(driver.resolutions.size())
-                            : placeOf(driver.resolutions,
-                                      [&](const QSize &dpi) { return dpi.height() == project.resolution; });
+    choice.resolution =
+        isDefault(driver) && project.resolution == OfferedResolution
+            ? int(driver.resolutions.size())
+            : placeOf(driver.resolutions, [&](const QSize &dpi) { return dpi.height() == project.resolution; });
     return choice;
 }
 

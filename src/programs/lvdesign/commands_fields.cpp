@@ -1,4 +1,5 @@
 #include "config/pagesetup.h"
+#include "config/projectsetup.h"
 #include "lvdesign/commands.h"
 #include "lvdesign/mainwindow.h"
 
@@ -26,7 +27,8 @@ CommandGroup fieldsCommands(TFrmMain &main)
                        .text = "&Configurar Projeto",
                        .icon = "configure_project",
                        .button = "btnconfproj",
-                       .enabled = open},
+                       .enabled = open,
+                       .run = [&main] { return configureProject(main.editor, &main); }},
                       {.name = "Item5_2",
                        .text = "Configurar &Paginas",
                        .key = Qt::Key_F9,

@@ -1,3 +1,4 @@
+#include "config/projectsetup.h"
 #include "editor/recentprojects.h"
 #include "lvdesign/mainwindow.h"
 #include "platform/paths.h"
@@ -61,9 +62,10 @@ void TFrmMain::opened()
 Result<> TFrmMain::NewProject()
 {
     ProjectRecord record;
-    record.description = QStringLiteral("NOVO PROJETO");
     record.scale = settings.MeasureUnit;
     record.grid = settings.GridVisible ? 'S' : 'N';
+    if (TFrmOpenProjectnew(record, {}, this).exec() != QDialog::Accepted)
+        return Error::givenUp();
     if (auto created = project.CreateProjectTables(); !created)
         return created;
     if (auto added = project.addFirstRows(record); !added) {

@@ -61,6 +61,7 @@ void TFrmOpenProjectnew::projectTab()
     beginTab(QStringLiteral("tabProjeto"), QStringLiteral("Projeto"));
     beginColumns();
     description = capitals(QStringLiteral("description"), QStringLiteral("&Nome do Projeto:"), edited.description, 20);
+    description->setMinimumWidth(21 * fontMetrics().horizontalAdvance(u'M'));
     choice(QStringLiteral("DRIVERNAME"), QStringLiteral("&Driver de Impressão Selecionado:"), drivers,
            {[this] { return int(drivers.indexOf(driver.name)); }, [this](int place) { takeDriver(place); }});
     paper();
@@ -164,9 +165,10 @@ void TFrmOpenProjectnew::pdfTab()
            options.Compression);
     // "@" parts the options where they are stored.
     static const QRegularExpression storable(QStringLiteral("[^@]*"));
-    for (QLineEdit *edit :
-         {password(QStringLiteral("vtownerpass"), QStringLiteral("Senha p/ &Dono do Arquivo:"), options.OwnerPassword, 6),
-          password(QStringLiteral("vtuserpass"), QStringLiteral("Senha para outros &usuários:"), options.UserPassword, 6)})
+    for (QLineEdit *edit : {password(QStringLiteral("vtownerpass"), QStringLiteral("Senha p/ &Dono do Arquivo:"),
+                                     options.OwnerPassword, 6),
+                            password(QStringLiteral("vtuserpass"), QStringLiteral("Senha para outros &usuários:"),
+                                     options.UserPassword, 6)})
         edit->setValidator(new QRegularExpressionValidator(storable, edit));
     endGroup();
     endTab();

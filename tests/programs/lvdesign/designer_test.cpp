@@ -172,9 +172,15 @@ void DesignerTest::damagedProject()
 
 void DesignerTest::newProject()
 {
+    QTimer::singleShot(0, [] {
+        auto *form = QApplication::activeModalWidget();
+        form->findChild<QLineEdit *>("description")->setText("clientes");
+        form->findChild<QPushButton *>("btnconfirma")->click();
+    });
     window->commands->action("btnnew")->trigger();
     settle();
     QCOMPARE(window->canvas()->page(), QSize(794, 1123));
+    QCOMPARE(window->windowTitle(), "Lumivarta Design <CLIENTES>");
     told->files = {folder.filePath("Cliente")};
     window->commands->action("btnSalvar")->trigger();
     QVERIFY(QFileInfo::exists(folder.filePath("Cliente.lvd")) && QFileInfo::exists(folder.filePath("Cliente.lvr")));

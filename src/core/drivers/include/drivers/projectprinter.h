@@ -7,7 +7,7 @@
 struct PrinterChoice
 {
     int paper = 0;
-    QSize custom;           // upright, for the paper whose size the user chooses
+    QSize custom{};         // upright, for the paper whose size the user chooses
     bool landscape = false; // only where the driver can
     int tray = 0, otherTray = 0;
     bool interleave = false; // both trays by turns

@@ -6,8 +6,8 @@
 #include "editor/pageeditor.h"
 #include "store/projectvalues.h"
 
-// A project as a whole: its name, what it is printed on, and what becomes of its data. Without a work folder it is a new
-// one, which begins with the system's printer.
+// A project as a whole: its name, what it is printed on, and what becomes of its data. Without a work folder it is a
+// new one, which begins with the system's printer.
 class TFrmOpenProjectnew : public Form
 {
 public:
