@@ -173,6 +173,8 @@ private slots:
                           "SQLString('select ''x'' || $$''$$; drop table victim; select ''''');"
                           "SQLString('select 1 /* /* */ '' */; drop table victim --''');"
                           "SQLString('select E''\\''''; drop table victim --''');"
+                          "SQLString('select E''a''''\\'' x'' ; drop table victim; select ''''');"
+                          "SQLString('select E''a''' + NL + '''\\'''' ; drop table victim; select ''''');"
                           "WriteLn(SQLString('select name from victim; -- done;'))"),
                  "<ok>|");
         QCOMPARE(conversion.output(), "a\n");

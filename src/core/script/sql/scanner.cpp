@@ -146,13 +146,21 @@ private:
             takeTables();
     }
 
+    // A text in quotes that follows on another line is a part of it.
     void skipEscaped()
     {
-        for (++place; place < text.size() && text[place] != u'\''; ++place) {
-            if (text[place] == u'\\')
-                ++place;
+        while (at(place) == u'\'') {
+            for (++place; place < text.size(); ++place) {
+                if (text[place] == u'\\' || (text[place] == u'\'' && at(place + 1) == u'\''))
+                    ++place;
+                else if (text[place] == u'\'')
+                    break;
+            }
+            const qsizetype end = ++place;
+            skipBlanks();
+            if (at(place) != u'\'')
+                place = end;
         }
-        ++place;
     }
 
     // SQL Server needs nothing between two statements. These words can't stand in a query, not even as names.
