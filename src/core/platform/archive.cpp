@@ -49,11 +49,7 @@ QString reason(int code)
     for (const auto &[known, text] : reasons)
         if (code == known)
             return QString::fromUtf16(text);
-    zip_error_t error;
-    zip_error_init_with_code(&error, code);
-    const QString text = QString::fromUtf8(zip_error_strerror(&error));
-    zip_error_fini(&error);
-    return text;
+    return QStringLiteral("não pode ser lido");
 }
 
 } // namespace

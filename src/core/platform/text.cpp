@@ -111,6 +111,14 @@ bool fitsAnsi(QStringView text)
     return std::all_of(text.begin(), text.end(), [](QChar c) { return byteOf(c.unicode()) >= 0; });
 }
 
+QString outsideAnsi(QStringView text)
+{
+    for (const uint letter : text.toUcs4())
+        if (const QString one = QString::fromUcs4(reinterpret_cast<const char32_t *>(&letter), 1); !fitsAnsi(one))
+            return one;
+    return {};
+}
+
 QString fromPc850(QByteArrayView bytes)
 {
     QString text(bytes.size(), Qt::Uninitialized);

@@ -1,6 +1,7 @@
 #include "archiveset.h"
 
 #include "platform/files.h"
+#include "platform/paths.h"
 #include "platform/text.h"
 
 #include <QDir>
@@ -48,9 +49,13 @@ ArchiveSet::~ArchiveSet()
 
 void ArchiveSet::removeUnfinished() const
 {
-    for (const QString &target : targets)
-        for (const QString &end : {Fresh, Old})
-            QFile::remove(target + end);
+    // A file that was being written may have a number behind its name.
+    const QString folder = QFileInfo(project()).path();
+    for (const QString &name : filesIn(folder, QStringLiteral("*.*")))
+        for (const QString &target : targets)
+            for (const QString &end : {Fresh, Old})
+                if (name.startsWith(QFileInfo(target).fileName() + end))
+                    QFile::remove(folder + u'/' + name);
 }
 
 QString ArchiveSet::fresh(const QString &target)

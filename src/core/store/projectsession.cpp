@@ -271,30 +271,6 @@ void ProjectSession::countObjects()
     }
 }
 
-Result<> ProjectSession::addFirstRows(const ProjectRecord &given)
-{
-    ProjectRecord project = given;
-    project.version = ProjectVersion;
-    project.pdfOptions = FormatPdfOptions(ParsePdfOptions(project.pdfOptions));
-
-    PageRecord page;
-    page.code = page.order = 1;
-    page.description = QStringLiteral("PAGE1");
-    page.topMargin = page.formTop = project.topMin;
-    page.bottomMargin = project.bottomMin;
-    page.leftMargin = page.formLeft = project.leftMin;
-    page.rightMargin = project.rightMin;
-    page.formWidth = project.width - page.leftMargin - page.rightMargin;
-    page.formHeight = project.height - page.topMargin - page.bottomMargin;
-
-    if (auto added = open[ProjectTable::Project]->appendRow(cellsOf(project)); !added)
-        return added;
-    if (auto added = open[ProjectTable::Page]->appendRow(cellsOf(page)); !added)
-        return added;
-    Modified = true;
-    return OpenProjectTables();
-}
-
 void ProjectSession::CloseWorkFolder()
 {
     for (Dataset *dataset : {&Fields, &ObjectsNames, &Objects, &Page, &ImageItem, &ImageList, &Project})

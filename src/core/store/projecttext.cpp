@@ -33,8 +33,12 @@ Result<> openProjectText(ProjectSession &session, const QString &folder)
         auto content = readFile(files + u'/' + name);
         if (!content)
             return content.error();
-        if (isText(name))
-            content = toAnsi(withCrLf(QString::fromUtf8(*content)));
+        if (isText(name)) {
+            const QString text = withCrLf(QString::fromUtf8(*content).normalized(QString::NormalizationForm_C));
+            if (const QString letter = outsideAnsi(text); !letter.isEmpty())
+                return Error{QStringLiteral("%1/%2: a letra %3 não cabe em um projeto").arg(files, name, letter)};
+            content = toAnsi(text);
+        }
         if (auto copied = replaceFile(session.workFolder() + u'/' + name, *content); !copied)
             return copied;
     }

@@ -73,6 +73,8 @@ std::vector<Item> itemsOf(const QString &text)
         const QString trimmed = line.trimmed();
         if (trimmed.isEmpty() || trimmed.startsWith(u'#'))
             continue;
+        if (const QString letter = outsideAnsi(withoutPictures(trimmed).remove(QuoteInWord)); !letter.isEmpty())
+            throw Wrong{number, QStringLiteral("a letra %1 não cabe em um projeto").arg(letter)};
         if (!line.front().isSpace()) {
             Item item{number, {}, trimmed, {}};
             item.kind = takeWord(item.subject);
@@ -261,7 +263,7 @@ private:
                 }
             }
             if (round == 0)
-                defaults.fitCells(record, content.project);
+                fitCells(record, content.project);
         }
         defaults.count(record);
         content.pages.push_back({record, {}, {}});
@@ -423,7 +425,7 @@ Result<ProjectContent> readProjectText(const QString &folder)
     if (!text)
         return text.error();
     try {
-        return Reader(folder).read(QString::fromUtf8(*text));
+        return Reader(folder).read(QString::fromUtf8(*text).normalized(QString::NormalizationForm_C));
     } catch (const Wrong &wrong) {
         return Error{QStringLiteral("%1, linha %2: %3").arg(name).arg(wrong.line).arg(wrong.why)};
     }

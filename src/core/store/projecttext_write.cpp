@@ -177,7 +177,7 @@ private:
             basis.rightMargin = page.rightMargin;
             basis.bottomMargin = page.bottomMargin;
         }
-        defaults.fitCells(basis, project);
+        fitCells(basis, project);
         settings(page, basis);
         defaults.count(page);
 

@@ -185,6 +185,14 @@ PageGeometry pageGeometry(const PageRecord &page, const ProjectRecord &project)
     return x;
 }
 
+void fitCells(PageRecord &page, const ProjectRecord &project)
+{
+    page.formTop = page.topMargin;
+    page.formLeft = page.leftMargin;
+    page.formWidth = int(scaleHalfEven(project.width - page.leftMargin - page.rightMargin, 1, page.labelColumns));
+    page.formHeight = int(scaleHalfEven(project.height - page.topMargin - page.bottomMargin, 1, page.labelLines));
+}
+
 ProjectContent readProject(const ProjectTables &tables)
 {
     ProjectContent content;

@@ -2,7 +2,6 @@
 
 #include "formats/printmask.h"
 #include "platform/picture.h"
-#include "platform/rounding.h"
 #include "platform/text.h"
 
 #include <algorithm>
@@ -94,16 +93,6 @@ PageRecord TextDefaults::page(const ProjectRecord &project)
     page.rightMargin = project.rightMin;
     nextField = nextFieldOrder = 1;
     return page;
-}
-
-void TextDefaults::fitCells(PageRecord &page, const ProjectRecord &project) const
-{
-    page.formTop = page.topMargin;
-    page.formLeft = page.leftMargin;
-    page.formWidth =
-        int(scaleHalfEven(project.width - page.leftMargin - page.rightMargin, 1, std::max(page.labelColumns, 1)));
-    page.formHeight =
-        int(scaleHalfEven(project.height - page.topMargin - page.bottomMargin, 1, std::max(page.labelLines, 1)));
 }
 
 FieldRecord TextDefaults::field(int page, const QString &type)

@@ -15,7 +15,6 @@ class TextDefaults
 {
 public:
     PageRecord page(const ProjectRecord &project);
-    void fitCells(PageRecord &page, const ProjectRecord &project) const; // once margins and cells are known
     FieldRecord field(int page, const QString &type);
     // As the designer creates it: with what it takes from its field.
     ObjectRecord object(int page, int kind, const FieldRecord *field);

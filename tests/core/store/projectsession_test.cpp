@@ -26,6 +26,7 @@ class ProjectSessionTest : public QObject
 private slots:
     void init();
     void newProjectIsSavedAndOpened();
+    void otherPaper();
     void compiledArchives();
     void savingRenumbersObjects();
     void namesOfArchives_data();
@@ -93,6 +94,35 @@ void ProjectSessionTest::newProjectIsSavedAndOpened()
     VERIFY_DONE(session.OpenProjectTables());
     QCOMPARE(session.Objects.text(OBJECTS::TEXT), "Olá");
     QCOMPARE(session.PageCounters.NextObjectNumbers(1, ObjectKind::Box)->code, 2);
+}
+
+void ProjectSessionTest::otherPaper()
+{
+    Host host;
+    ProjectSession session(host);
+    VERIFY_DONE(openProjectText(session, Sample));
+    QVERIFY(session.Page.last());
+    const ProjectRecord before = session.content().project;
+    const QVariantList page = cellsOf(pageFrom(session.Page.row()));
+    ProjectRecord project = before;
+    project.copies = 3;
+    VERIFY_DONE(session.changeProject(project));
+    QCOMPARE(cellsOf(pageFrom(session.Page.row())), page);
+    QCOMPARE(reducedAreaQuestion(before, project), "");
+
+    PrinterDescription printer;
+    printer.papers = standardPapers();
+    PrinterMode mode;
+    mode.paper = 11;
+    setPaper(project, printer, mode);
+    QVERIFY(reducedAreaQuestion(before, project).startsWith("A área util Horizontal e Vertical do Projeto foram red"));
+    VERIFY_DONE(session.changeProject(project));
+    const PageRecord fitted = pageFrom(session.Page.row()); // the page that was open still is
+    QCOMPARE(fitted.code, page[0].toInt());
+    QCOMPARE(fitted.formWidth, (project.width - fitted.leftMargin - fitted.rightMargin) / fitted.labelColumns);
+    ProjectRecord lower = project;
+    --lower.heightUtil;
+    QVERIFY(reducedAreaQuestion(project, lower).startsWith("A área util Vertical do Projeto foi reduzida,"));
 }
 
 void ProjectSessionTest::compiledArchives()
@@ -181,7 +211,7 @@ void ProjectSessionTest::namesOfArchives()
     VERIFY_DONE(openProjectText(session, Sample));
     VERIFY_DONE(session.SaveProject(folder->filePath(name)));
     const QByteArray first = *readFile(folder->filePath(name));
-    const QString ofKilled = folder->filePath(compiled) + ".salvando", ofUser = folder->filePath(name) + ".2024";
+    const QString ofKilled = folder->filePath(compiled) + ".salvando.407-6", ofUser = folder->filePath(name) + ".2024";
     VERIFY_DONE(replaceFile(ofKilled, "meio"));
     VERIFY_DONE(replaceFile(ofUser, "copia"));
     VERIFY_DONE(session.SaveProject(folder->filePath(name)));

@@ -79,6 +79,8 @@ void ProjectTextTest::saysWhereItIsWrong_data()
                                      << "linha 3: 40000";
     QTest::newRow("endless place") << "project A\npage B\nEdit 99999999999mm,1 2x2"
                                    << "linha 3: ";
+    QTest::newRow("a letter of another alphabet") << "project Ac\u0327a\u0303o\npage B\nLabel 1,1 2x2 \"Łódź\""
+                                                  << "linha 3: a letra Ł";
     QTest::newRow("too long") << "project A\npage B\n  ONLYFIRST = SIM"
                               << "linha 3: ONLYFIRST";
     QTest::newRow("name too long") << "project A\npage Etiquetas de endereço"

@@ -10,6 +10,7 @@
 QString fromAnsi(QByteArrayView bytes);
 QByteArray toAnsi(QStringView text); // a character outside the code page becomes '?'
 bool fitsAnsi(QStringView text);     // for the edges where a user types
+QString outsideAnsi(QStringView text); // the first letter that doesn't fit; empty when all do
 uchar ansiByte(QChar character);     // '?' for a character outside the code page
 QChar ansiCharacter(uchar byte);
 

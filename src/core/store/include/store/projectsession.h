@@ -12,6 +12,9 @@ enum class ArchiveKind { Design, Run, Filler, Document, FormTemplate }; // .lvd 
 QByteArray archivePassword(ArchiveKind kind);
 ArchiveKind archiveKindOf(const QString &fileName); // by its extension
 
+// What the user is asked before new settings make the printable area smaller; empty when they don't.
+QString reducedAreaQuestion(const ProjectRecord &now, const ProjectRecord &next);
+
 // The open project of a program: its tables in memory, its work folder, and the archives it comes from and goes to.
 // The file it belongs to is host.run.OpenProjectFile.
 class ProjectSession
@@ -32,6 +35,10 @@ public:
 
     // The first rows of a new project: the project's row as given, and the page "PAGE1" between its smallest margins.
     Result<> addFirstRows(const ProjectRecord &project);
+
+    // Other settings for the open project, as its dialog gives them. Where the printable area or the margins leave
+    // less room than before, or other room, the cells of all pages are fitted again.
+    Result<> changeProject(const ProjectRecord &project);
 
     // Writes the archive ".lvd" and compiles ".lvr" and, when data entry is allowed, ".lvf" beside it. A failure
     // leaves the old archives as they were; the project stays open either way.

@@ -216,6 +216,8 @@ ImageItemRecord imageItemFrom(const Row &row);
 template <class Record> void setRow(Dataset &to, const Record &record);
 
 PageGeometry pageGeometry(const PageRecord &page, const ProjectRecord &project);
+// The first cell begins at the margins, and the cells share what they leave.
+void fitCells(PageRecord &page, const ProjectRecord &project);
 
 // All of a project, in the order of drawing.
 struct PageContent
