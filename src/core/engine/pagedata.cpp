@@ -60,9 +60,11 @@ Result<QByteArrayView> PageBlocks::read(const TFileIndex &entry)
         return Error{QStringLiteral("Estouro do tamanho de dados da página")};
     if (entry.Offset < start || entry.Offset + entry.Length > start + buffer.size()) {
         start = entry.Offset;
-        buffer.resize(ReadAhead);
-        const qint64 got = file->read(start, buffer.data(), ReadAhead);
-        buffer.truncate(qMax<qint64>(0, got));
+        buffer.truncate(0);
+        if (!file->hasChanged()) { // else all pages that follow fail, and none is worth a block
+            buffer.resize(ReadAhead);
+            buffer.truncate(qMax<qint64>(0, file->read(start, buffer.data(), ReadAhead)));
+        }
         const bool hasChanged = file->hasChanged(); // its pages may lie elsewhere now
         if (buffer.size() < qsizetype(entry.Length) || hasChanged) {
             buffer.clear();
