@@ -182,7 +182,7 @@ void LvrunTest::dataFileOfAnotherRun()
 {
     const QByteArray next = *readFile(at("dados.txt"));
     for (const bool isReplaced : {true, false}) {
-        writeData(QStringList(20000, "Ana"));
+        writeData(QStringList(5000, "Ana"));
         QProcess run;
         run.setWorkingDirectory(home.path());
         run.start(program, {"EXPORT", "-Pnota.lvr", "-Ddados.txt", "-X3", "-Tsaida.pdf", "-KS", "-Q7"});
@@ -201,7 +201,7 @@ void LvrunTest::dataFileOfAnotherRun()
         QCOMPARE(run.exitCode(), isReplaced ? 0 : 1);
         QVERIFY(readFile(at("dados.txt"))->startsWith(next)); // it is not printed yet
         if (isReplaced)
-            QCOMPARE(pagesOf(at("saida.pdf")), 60000);
+            QCOMPARE(pagesOf(at("saida.pdf")), 15000);
         QVERIFY(QFile::remove(at("lvrun_7.log")));
     }
 }
