@@ -44,6 +44,24 @@ TNumEdit *Form::decimal(const QString &name, const QString &caption, const Value
     return edit;
 }
 
+QLineEdit *Form::optional(const QString &name, const QString &caption, const Value<std::optional<double>> &value,
+                          int decimals)
+{
+    auto *edit = new QLineEdit(this);
+    edit->setAlignment(Qt::AlignRight);
+    edit->setMaxLength(18);
+    edit->setValidator(new OptionalNumberRule(edit));
+    bind<std::optional<double>>(edit, value, [edit, decimals](const std::optional<double> &now) {
+        const QString shown = now ? fixedNumber(*now, decimals) : QString();
+        if (edit->text() != shown)
+            edit->setText(shown);
+    });
+    connect(edit, &QLineEdit::textChanged, this,
+            [=, this](const QString &now) { take(edit, value, OptionalNumberRule::number(now)); });
+    field(name, caption, edit);
+    return edit;
+}
+
 QLineEdit *Form::text(const QString &name, const QString &caption, const Value<QString> &value, int longest)
 {
     auto *edit = new QLineEdit(this);

@@ -1,5 +1,6 @@
 #include "controls/textrule.h"
 
+#include "platform/numberformat.h"
 #include "platform/text.h"
 
 QValidator::State TextRule::validate(QString &text, int &caret) const
@@ -29,4 +30,23 @@ QValidator::State NameRule::validate(QString &text, int &) const
 QValidator::State QuotelessRule::validate(QString &text, int &caret) const
 {
     return text.contains(u'\'') ? Invalid : TextRule::validate(text, caret);
+}
+
+std::optional<double> OptionalNumberRule::number(const QString &text)
+{
+    double value = 0;
+    return parseNumber(QString(text).replace(u',', u'.'), value) ? std::optional<double>(value) : std::nullopt;
+}
+
+QValidator::State OptionalNumberRule::validate(QString &text, int &) const
+{
+    text = text.trimmed();
+    const qsizetype sign = text.startsWith(u'-') ? 1 : 0;
+    int points = 0;
+    for (const QChar c : QStringView(text).sliced(sign))
+        if (c == u',' || c == u'.')
+            ++points;
+        else if (c < u'0' || c > u'9')
+            return Invalid;
+    return points > 1 ? Invalid : Acceptable;
 }

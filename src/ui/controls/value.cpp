@@ -33,3 +33,13 @@ Value<bool>::Value(Dataset &rows, Column column)
       dataset(&rows)
 {
 }
+
+template <>
+Value<std::optional<double>>::Value(Dataset &rows, Column column)
+    : read([&rows, column] { return rows.isNull(column) ? std::optional<double>() : rows.number(column); }),
+      write([&rows, column](const std::optional<double> &value) {
+          rows.set(column, value ? QVariant(*value) : QVariant());
+      }),
+      dataset(&rows)
+{
+}

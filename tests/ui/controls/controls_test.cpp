@@ -95,6 +95,30 @@ private slots:
         QCOMPARE(color, 0x123456);
     }
 
+    void aNumberMayBeMissing()
+    {
+        Dataset pages(pageTable());
+        class Range : public Form
+        {
+        public:
+            explicit Range(Dataset &pages) : Form("Intervalo")
+            {
+                optional("RANGEMIN", "Mínimo", {pages, {"VIAS"}}, 2);
+                confirmRow("btnconfirma", "Con&firma", pages);
+            }
+        } form(pages);
+        form.show();
+        auto *least = form.findChild<QLineEdit *>("RANGEMIN");
+        QCOMPARE(least->text(), "1.00");
+        least->clear();
+        QVERIFY(pages.isNull({"VIAS"}));
+        QTest::keyClicks(least, "-7,x.0");
+        QCOMPARE(least->text(), "-7,0"); // not rewritten while it is typed in
+        form.findChild<QPushButton *>("btnconfirma")->click();
+        QCOMPARE(least->text(), "-7.00");
+        QCOMPARE(pages.integer({"VIAS"}), -7);
+    }
+
     void gridAndRowAreOne()
     {
         Dataset pages(pageTable());

@@ -281,6 +281,18 @@ void FormTest::noWayOutWhileARowIsPending()
     QCOMPARE(told->said.size(), 2);
     QVERIFY(form.isPending());
 
+    told->said.clear();
+    const auto click = [&](const char *button) {
+        QTest::mouseClick(find<QPushButton>(form, button), Qt::LeftButton);
+        QCoreApplication::processEvents();
+    };
+    click("BtnConfirma"); // says it once, though the box was left too
+    QCOMPARE(told->said.size(), 1);
+    click("BtnCancela"); // wants no checks
+    QCOMPARE(told->said.size(), 1);
+    QVERIFY(!form.isPending());
+    QCOMPARE(name->text(), "ETIQ");
+
     QTest::keyClicks(name, "x");
     told->said.clear();
     tabs->setCurrentIndex(1);

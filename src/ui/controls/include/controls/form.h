@@ -18,6 +18,7 @@
 #include <QSpinBox>
 
 #include <functional>
+#include <optional>
 #include <vector>
 
 class QBoxLayout;
@@ -70,6 +71,9 @@ protected:
 
     QSpinBox *number(const QString &name, const QString &caption, const Value<int> &value, int least, int most);
     TNumEdit *decimal(const QString &name, const QString &caption, const Value<double> &value, int decimals);
+    // A number that may be missing: an empty box.
+    QLineEdit *optional(const QString &name, const QString &caption, const Value<std::optional<double>> &value,
+                        int decimals);
     QLineEdit *text(const QString &name, const QString &caption, const Value<QString> &value, int longest = 255);
     QLineEdit *capitals(const QString &name, const QString &caption, const Value<QString> &value, int longest = 255);
     // The name of a page or field: capitals, digits and "_", a letter first.
@@ -119,8 +123,7 @@ protected:
     // At the bottom of the form, or of the tab in which they are named.
     QPushButton *confirm(const QString &name, const QString &caption, const Handler &work = {}); // closes on success
     void cancel(const QString &name, const QString &caption); // gives back all values as they were, and closes
-    void finish(const QString &name,
-                const QString &caption); // for forms that store at once; not while a row is pending
+    void finish(const QString &name, const QString &caption); // closes; not while a row is pending
     QPushButton *action(const QString &name, const QString &caption, const Handler &work); // anything else: stays open
     void help(const QString &name, const QString &caption);
     void helpTopic(const QString &topic) { topicName = topic; }

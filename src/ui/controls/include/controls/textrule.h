@@ -2,6 +2,8 @@
 
 #include <QValidator>
 
+#include <optional>
+
 // What no file of the system can hold is refused while it is typed, not lost later. Lines that are pasted into a field
 // of one line are joined with blanks. Where capitals are asked for, what is typed turns into them.
 class TextRule : public QValidator
@@ -28,4 +30,13 @@ class QuotelessRule : public TextRule
 public:
     using TextRule::TextRule;
     State validate(QString &text, int &caret) const override;
+};
+
+// A number, or nothing. "," and "." both part the decimals.
+class OptionalNumberRule : public QValidator
+{
+public:
+    using QValidator::QValidator;
+    State validate(QString &text, int &) const override;
+    static std::optional<double> number(const QString &text);
 };

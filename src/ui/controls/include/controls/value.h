@@ -4,6 +4,7 @@
 
 #include <concepts>
 #include <functional>
+#include <optional>
 
 // Where the value of a control lives: a variable, a column of the row under a dataset's cursor ({page, PAGE::VIAS}), or
 // whatever two functions read and write. A flag may also be a letter, "S" or "N", as the records keep it.
@@ -65,6 +66,7 @@ private:
 template <> Value<int>::Value(Dataset &rows, Column column);
 template <> Value<double>::Value(Dataset &rows, Column column);
 template <> Value<bool>::Value(Dataset &rows, Column column);
+template <> Value<std::optional<double>>::Value(Dataset &rows, Column column);
 template <> Value<QString>::Value(Dataset &rows, Column column);
 
 // A choice that is stored by code, for lists and radio buttons: coded<QString>({page, PAGE::LABELORDER}, {"S", "N"}).
