@@ -97,6 +97,33 @@ std::vector<const FieldRecord *> fieldsFor(const PageEditor &editor, int kind)
     return found;
 }
 
+void showField(ObjectRecord &object, const FieldRecord &field, QSize picture)
+{
+    object.field = field.code;
+    object.fieldName = field.description;
+    switch (object.type) {
+    case ObjectKind::VarImage:
+        object.imageList = field.imageList;
+        object.imageItem = field.imageItem;
+        setSize(object, picture);
+        break;
+    case ObjectKind::BarCode:
+        object.resultMask = field.resultMask;
+        object.barcodeType = field.barcodeType;
+        break;
+    case ObjectKind::Memo:
+        object.varLabel = field.valueText;
+        object.fieldLines = field.lines;
+        break;
+    case ObjectKind::Graphic:
+        object.varLabel = RewriteChartConfig(object.varLabel, field.value, field.valueText, field.lines, field.size);
+        break;
+    default:
+        object.resultMask = field.resultMask;
+        object.fieldLines = field.lines;
+    }
+}
+
 Result<> swapField(PageEditor &editor, int code, int fieldCode)
 {
     const ObjectRecord *object = editor.object(code);
@@ -104,32 +131,8 @@ Result<> swapField(PageEditor &editor, int code, int fieldCode)
     if (!object || !found || !fieldTypesOf(object->type).contains(found->type))
         return Error::givenUp();
     const FieldRecord field = *found;
-    return editor.change({code}, 0, [&](ObjectRecord &changed) {
-        changed.field = field.code;
-        changed.fieldName = field.description;
-        switch (changed.type) {
-        case ObjectKind::VarImage:
-            changed.imageList = field.imageList;
-            changed.imageItem = field.imageItem;
-            setSize(changed, editor.listPictureSize(field.imageList, field.imageItem));
-            break;
-        case ObjectKind::BarCode:
-            changed.resultMask = field.resultMask;
-            changed.barcodeType = field.barcodeType;
-            break;
-        case ObjectKind::Memo:
-            changed.varLabel = field.valueText;
-            changed.fieldLines = field.lines;
-            break;
-        case ObjectKind::Graphic:
-            changed.varLabel =
-                RewriteChartConfig(changed.varLabel, field.value, field.valueText, field.lines, field.size);
-            break;
-        default:
-            changed.resultMask = field.resultMask;
-            changed.fieldLines = field.lines;
-        }
-    });
+    const QSize picture = editor.listPictureSize(field.imageList, field.imageItem);
+    return editor.change({code}, 0, [&](ObjectRecord &changed) { showField(changed, field, picture); });
 }
 
 QString RewriteChartConfig(const QString &config, const QString &valueTypes, const QString &values, int lines,

@@ -1,5 +1,6 @@
 #include "editor/pages.h"
 
+#include "names.h"
 #include "platform/rounding.h"
 #include "platform/text.h"
 #include "store/columns.h"
@@ -49,19 +50,13 @@ QList<int> codesOf(const PageEditor &editor)
 Result<> checkPageName(const PageEditor &editor)
 {
     const Dataset &page = editor.project.Page;
-    const QString name = page.text(PAGE::DESCRIPTION).trimmed();
-    if (name.isEmpty())
-        return Error{QStringLiteral("Descrição de Página é obrigatória")};
-    if (name[0] < u'A' || name[0] > u'Z')
-        return Error{QStringLiteral("Descrição de Página inválida")};
-    if (name == editor.page().description)
-        return {};
-    bool taken = false;
+    QStringList others;
     forPages(editor, [&](const Row &other) {
-        taken = taken ||
-                (other.integer(PAGE::CODPAGE) != page.integer(PAGE::CODPAGE) && other.text(PAGE::DESCRIPTION) == name);
+        if (other.integer(PAGE::CODPAGE) != page.integer(PAGE::CODPAGE))
+            others += other.text(PAGE::DESCRIPTION);
     });
-    return taken ? Result<>(Error{QStringLiteral("Encontrada outra página com o mesmo nome")}) : Result<>();
+    return checkName(page.text(PAGE::DESCRIPTION), editor.page().description, others, QStringLiteral("Página"),
+                     QStringLiteral("Encontrada outra página com o mesmo nome"));
 }
 
 Result<QPoint> postPage(PageEditor &editor)

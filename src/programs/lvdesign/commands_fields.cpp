@@ -5,12 +5,12 @@
 
 namespace lvdesign {
 
-static Result<> configurePages(TFrmMain &main)
+static Result<> configurePages(TFrmMain &main, PageTab tab)
 {
     if (main.settings.AutoSaveEnabled)
         (void)main.SaveIfModified(true); // whatever became of it
     const bool before = std::exchange(main.project.Modified, false);
-    TFrmPage(main.editor, &main).exec();
+    TFrmPage(main.editor, tab, &main).exec();
     if (main.project.Modified) // objects may have gone with their margins
         main.project.Journal.clear();
     main.project.Modified = main.project.Modified || before;
@@ -35,13 +35,14 @@ CommandGroup fieldsCommands(TFrmMain &main)
                        .icon = "tool_pagelayout",
                        .button = "btnPage",
                        .enabled = open,
-                       .run = [&main] { return configurePages(main); }},
+                       .run = [&main] { return configurePages(main, PageTab::Configpage); }},
                       {.name = "Item5_3",
                        .text = "&Registros de Dados",
                        .key = Qt::Key_F10,
                        .icon = "view-form",
                        .button = "btndatarecord",
-                       .enabled = open},
+                       .enabled = open,
+                       .run = [&main] { return configurePages(main, PageTab::DataRecord); }},
                       {.name = "Item5_4",
                        .text = "&Listas de Imagens",
                        .key = Qt::Key_F11,

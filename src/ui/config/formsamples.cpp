@@ -2,6 +2,8 @@
 
 #include "config/pagesetup.h"
 #include "config/projectsetup.h"
+#include "editor/fieldrules.h"
+#include "editor/fields.h"
 
 #include <QDir>
 
@@ -27,8 +29,24 @@ struct SampleProject
 
 struct PageSample : SampleProject, TFrmPage
 {
-    PageSample() : TFrmPage(SampleProject::editor) {}
+    explicit PageSample(PageTab tab = PageTab::Configpage) : TFrmPage(SampleProject::editor, tab) {}
 };
+
+QWidget *fieldsSample()
+{
+    auto *form = new PageSample(PageTab::DataRecord);
+    for (const char *type : {"BarCode", "Memo", "Float"})
+        Form::attempt(form, [&]() -> Result<> {
+            PageEditor &editor = form->SampleProject::editor;
+            if (auto added = addField(editor); !added)
+                return added;
+            FieldRecord field = fieldFrom(editor.project.Fields.row());
+            takeType(field, QLatin1String(type));
+            setRow(editor.project.Fields, field);
+            return storeField(editor);
+        });
+    return form;
+}
 
 } // namespace
 
@@ -41,5 +59,6 @@ QList<FormSample> configForms()
             {QStringLiteral("TFrmOpenProjectnew-configure"),
              [] { return new TFrmOpenProjectnew(known, QDir::tempPath()); }},
             {QStringLiteral("TFrmPage"), [] { return new PageSample; }},
+            {QStringLiteral("TFrmPage-DataRecord"), fieldsSample},
             {QStringLiteral("TFrmconfigAjuste"), [] { return new TFrmconfigAjuste(columns, lines); }}};
 }

@@ -10,11 +10,22 @@
 #include "platform/rounding.h"
 #include "store/columns.h"
 
-TFrmPage::TFrmPage(PageEditor &editor, QWidget *owner)
-    : Form(QStringLiteral("Configuração das Páginas (%1)").arg(editor.projectRecord().paperName), owner),
-      editor(editor), page(editor.project.Page), project(editor.projectRecord())
+#include <QTabWidget>
+
+TFrmPage::TFrmPage(PageEditor &editor, PageTab tab, QWidget *owner)
+    : Form({}, owner), editor(editor), page(editor.project.Page), fields(editor.project.Fields),
+      project(editor.projectRecord())
 {
     measureIn(editor.settings.MeasureUnit);
+    pageTab();
+    fieldTab();
+    tabs = findChild<QTabWidget *>();
+    tabs->setCurrentIndex(int(tab));
+    (tab == PageTab::Configpage ? name : fieldName)->setFocus();
+}
+
+void TFrmPage::pageTab()
+{
     beginTab(QStringLiteral("Configpage"), QStringLiteral("Configuração da Página"));
     beginColumns();
     RowsView *list =
@@ -32,10 +43,8 @@ TFrmPage::TFrmPage(PageEditor &editor, QWidget *owner)
     confirmRow(QStringLiteral("BtnConfirma"), QStringLiteral("Con&firma"), page, [this] { return confirmPage(); });
     cancelRow(QStringLiteral("BtnCancela"), QStringLiteral("&Cancela"), page);
     finish(QStringLiteral("Btnretorna"), QStringLiteral("&Retorna"));
-    helpTopic(QStringLiteral("hkpmConfigurarPaginas"));
     help(QStringLiteral("btnajuda"), QStringLiteral("A&juda"));
     endTab();
-    name->setFocus();
 }
 
 void TFrmPage::margins()
@@ -145,9 +154,14 @@ void TFrmPage::pageButtons()
 
 void TFrmPage::refresh()
 {
+    const bool onPages = tabs->currentIndex() == int(PageTab::Configpage);
+    setWindowTitle(onPages ? QStringLiteral("Configuração das Páginas (%1)").arg(project.paperName)
+                           : QStringLiteral("Registro de Dados da Página"));
+    helpTopic(onPages ? QStringLiteral("hkpmConfigurarPaginas") : QStringLiteral("hkpmRegistrosdeDados"));
     for (QWidget *control : whileBrowsing)
         control->setEnabled(!isPending());
     BtnExcluirPagina->setEnabled(!isPending() && page.count() > 1);
+    refreshFields();
 }
 
 void TFrmPage::DrawPagePreview(Canvas &canvas) const

@@ -98,6 +98,9 @@ QComboBox *Form::lookup(const QString &name, const QString &caption, Dataset &ro
     auto *list = new QComboBox(this);
     auto *model = new RowsModel(rows, {{shown}, {code}}, list);
     list->setModel(model);
+    // A list that is read anew shows its first row for a moment, which nobody chose.
+    connect(model, &RowsModel::modelAboutToBeReset, list, [list] { list->blockSignals(true); });
+    connect(model, &RowsModel::modelReset, list, [list] { list->blockSignals(false); });
     const auto codeAt = [model](int row) { return model->index(row, 1).data().toInt(); };
     bind<int>(list, value, [=](int now) {
         int row = model->rowCount() - 1;

@@ -19,7 +19,11 @@ static Driver laser()
 {
     Driver driver;
     driver.name = QStringLiteral("Laser");
-    driver.papers = {{.code = 9, .name = "A4", .tenths = {2100, 2970}, .marginDpi = 300, .upright = {50, 60, 70, 80},
+    driver.papers = {{.code = 9,
+                      .name = "A4",
+                      .tenths = {2100, 2970},
+                      .marginDpi = 300,
+                      .upright = {50, 60, 70, 80},
                       .across = {60, 70, 80, 50}},
                      {.code = CustomPaper, .name = "Custom", .tenths = {1000, 1500}}};
     driver.trays = {{7, "Automática", {}}, {1, "Superior", {}}, {4, "Manual", {}}};

@@ -16,6 +16,8 @@ Result<> setGroupBox(PageEditor &editor, int code, const GroupBoxChoice &choice)
 QStringList fieldTypesOf(int kind);
 bool showsField(const ObjectRecord &object);
 std::vector<const FieldRecord *> fieldsFor(const PageEditor &editor, int kind);
+// The object's copy of what its field is: name, sample, lines, pictures of the size given.
+void showField(ObjectRecord &object, const FieldRecord &field, QSize picture);
 Result<> swapField(PageEditor &editor, int code, int field);
 
 // A chart's settings for another field, or for a changed one: its own settings stay, value types, numbers of rows and

@@ -3,16 +3,19 @@
 #include "controls/form.h"
 #include "editor/pageeditor.h"
 
-// The pages of the open project. The page chosen in its list is the one that the designer shows.
+enum class PageTab { Configpage, DataRecord };
+
+// The pages of the open project, and the data fields of each. The page chosen is the one that the designer shows.
 class TFrmPage : public Form
 {
 public:
-    explicit TFrmPage(PageEditor &editor, QWidget *owner = nullptr);
+    explicit TFrmPage(PageEditor &editor, PageTab tab = PageTab::Configpage, QWidget *owner = nullptr);
 
 protected:
     void refresh() override;
 
 private:
+    void pageTab();
     void margins();
     void labels();
     void lines();
@@ -30,10 +33,36 @@ private:
     Result<> changeFormat();
     Result<> changeAdjustments();
 
+    void fieldTab(); // these stand in pagefields.cpp
+    void fieldSizes();
+    void valuePanel();
+    void imagePanel();
+    void barcodePanel();
+    void contentPanel();
+    void filePanel();
+    void refreshFields();
+    FieldRecord field() const { return fieldFrom(fields.row()); } // as it is edited
+    void change(const std::function<void(FieldRecord &)> &work);
+    Value<int> fieldNumber(int FieldRecord::*member, void (*take)(FieldRecord &, int));
+    QLineEdit *defaultValue(const QString &name, const QString &caption);
+    Result<> newField();
+    Result<> removeField();
+    Result<> changeFieldOrder();
+    Result<> changeMask();
+    Result<> changeLines();
+    Result<> choosePicture();
+
     PageEditor &editor;
-    Dataset &page;
+    Dataset &page, &fields;
     const ProjectRecord project;
-    QLineEdit *name;
+    QTabWidget *tabs;
+    QLineEdit *name, *fieldName = nullptr;
+    QComboBox *locpage1 = nullptr, *TYPEFIELD = nullptr;
+    QSpinBox *size = nullptr, *decimals = nullptr, *lineCount = nullptr;
+    QList<QLineEdit *> defaults; // of each panel that has one
+    QWidget *multiple = nullptr;
+    QPushButton *mask = nullptr, *content = nullptr;
+    std::vector<QWidget *> withField;     // want a field, and none that is being edited
     std::vector<QWidget *> whileBrowsing; // what leads to other pages or changes them as a whole
     QPushButton *BtnExcluirPagina;
 };

@@ -1,0 +1,323 @@
+#include "editor/fieldrules.h"
+
+#include "creating.h"
+#include "formats/chartrows.h"
+#include "formats/fieldvalues.h"
+#include "formats/printmask.h"
+#include "platform/text.h"
+
+#include <algorithm>
+
+namespace {
+
+constexpr int MostDecimals = 10, MostLines = 255, NewLines = 10;
+
+struct TypeRule
+{
+    FieldType type;
+    int size;
+    NumberLimits sizes;
+    const char *value, *mask;
+};
+constexpr NumberLimits Any{}, Number{1, 20, 1};
+constexpr NumberLimits fixed(int size)
+{
+    return {size, size, 1};
+}
+constexpr TypeRule typeRules[] = {
+    {FieldType::String, 20, Any, "XXXXXXXXXXXXXXXXXXXX", ""},
+    {FieldType::Numeric, 5, Number, "99999", "00000"},
+    {FieldType::Float, 10, Number, "9999999.99", "9.999,99"},
+    {FieldType::Date, 8, fixed(8), "01031999", "DD/MM/AAAA"},
+    {FieldType::Time, 6, fixed(6), "214515", "HH:MM:SS"},
+    {FieldType::DateTime, 14, fixed(14), "01031999214515", "DD/MM/AAAA HH:MM:SS"},
+    {FieldType::CheckBox, 1, fixed(1), "S", ""},
+    {FieldType::GroupBox, 255, fixed(255), "0", ""},
+    {FieldType::Image, 10, fixed(10), "", ""},
+    {FieldType::FileImage, 255, fixed(255), "", ""},
+    {FieldType::Memo, 10, Any, nullptr, ""},
+    {FieldType::Graphic, 1, {1, 10, 1}, "Numeric,Float", ""},
+    {FieldType::BarCode, 10, Any, "*99999999*", ""},
+};
+
+// The sizes that a barcode can have, and the value that shows it. Variants of a type ("_L", "_M") share its rule.
+struct BarcodeRule
+{
+    const char *type;
+    int size;
+    NumberLimits sizes;
+    const char *value, *options = "";
+};
+constexpr BarcodeRule barcodeRules[] = {
+    {"Code39", 10, Any, "*99999999*"},
+    {"Code128a", 10, Any, "9999999999"},
+    {"Code128b", 10, Any, "9999999999"},
+    {"Code128c", 10, {2, 250, 2}, "9999999999"},
+    {"Cmc7", 16, Any, "0123456789 ABCDE"},
+    {"ECTSymbol", 9, Any, "9999999998"},
+    {"ECTSymboldv", 8, Any, "999999999"},
+    {"Ean13", 13, fixed(13), "7896012202586"},
+    {"Ean13dv", 12, fixed(12), "789601220258"},
+    {"Ean8", 8, fixed(8), "78900226"},
+    {"Ean8dv", 7, fixed(7), "7890022"},
+    {"Ean14", 14, fixed(14), "17896012202583"},
+    {"Ean14dv", 13, fixed(13), "1789601220258"},
+    {"I25", 10, {2, 250, 2}, "9999999999"},
+    {"I25dv", 9, {1, 249, 2}, "999999999"},
+    {"Pdf417", 10, Any, "9999999999", "2412010103"},
+    {"QrCode", 10, Any, "9999999999", "0000"},
+    {"DataMatrix", 10, Any, "0000000000", ""},
+    {"BolhaCode6cpi", 10, {1, 128, 1}, "1111111111"},
+    {"BolhaCode8cpi", 10, {1, 128, 1}, "1111111111"},
+};
+
+const TypeRule *ruleOf(const FieldRecord &field)
+{
+    const auto *found = std::ranges::find(typeRules, fieldTypeOf(field.type), &TypeRule::type);
+    return found == std::end(typeRules) ? nullptr : found;
+}
+
+const BarcodeRule *barcodeRuleOf(const FieldRecord &field)
+{
+    const QString type = field.barcodeType.section(u'_', 0, 0);
+    const auto *found = std::ranges::find_if(
+        barcodeRules, [&](const BarcodeRule &rule) { return type == QLatin1String(rule.type); });
+    return found == std::end(barcodeRules) ? nullptr : found;
+}
+
+int held(const NumberLimits &limits, int value)
+{
+    value = std::clamp(value, limits.least, std::max(limits.least, limits.most));
+    if ((value - limits.least) % limits.step == 0)
+        return value;
+    return value + 1 > limits.most ? value - 1 : value + 1;
+}
+
+// The character of a default value that stands for nothing in particular.
+QChar sampleCharacter(const FieldRecord &field)
+{
+    const FieldType type = fieldTypeOf(field.type);
+    const QString text = upper(type == FieldType::Memo ? field.valueText : field.value).trimmed();
+    const auto only = [&text](QStringView characters) {
+        return std::ranges::all_of(text, [characters](QChar c) { return characters.contains(c); });
+    };
+    switch (type) {
+    case FieldType::String:
+        return only(u"X") ? u'X' : QChar();
+    case FieldType::Memo:
+        return only(u"X\r\n") ? u'X' : QChar();
+    case FieldType::Numeric:
+    case FieldType::Float:
+    case FieldType::BarCode:
+        return only(u"9.") ? u'9' : QChar();
+    default:
+        return {};
+    }
+}
+
+void fitLines(FieldRecord &field)
+{
+    const QChar sample = sampleCharacter(field);
+    QStringList lines = sample.isNull() ? linesOf(field.valueText).mid(0, field.lines) : QStringList();
+    if (!sample.isNull())
+        lines = QStringList(field.lines, QString(field.size, sample));
+    for (QString &line : lines)
+        line.truncate(field.size);
+    field.valueText = withLineEnds(lines);
+}
+
+void fitDefault(FieldRecord &field)
+{
+    const FieldType type = fieldTypeOf(field.type);
+    const QChar sample = sampleCharacter(field);
+    const QString value = sample.isNull() ? field.value : QString(field.size, sample);
+    switch (type) {
+    case FieldType::Memo:
+        return fitLines(field);
+    case FieldType::Graphic:
+        field.valueText = NormaliseGraphRows(field.valueText, field.value, field.size, field.lines, true,
+                                             QDate::currentDate());
+        return;
+    case FieldType::Numeric:
+        field.value = NormaliseNumericText(value, field.size);
+        break;
+    case FieldType::Float:
+        field.value = NormaliseFloatText(value, field.size, field.decimals, !sample.isNull());
+        break;
+    default:
+        field.value = value.left(field.size);
+    }
+    updateSample(field);
+}
+
+QString wantedOf(const FieldRecord &field)
+{
+    const auto unless = [](bool fits, const char *message) { return fits ? QString() : QString::fromUtf8(message); };
+    const QString &value = field.value;
+    switch (fieldTypeOf(field.type)) {
+    case FieldType::CheckBox:
+        return unless(value == u"S" || value == u"N", "Valores válidos para este tipo de campo (S ou N)");
+    case FieldType::BarCode:
+        return unless(IsValidBarCodeValue(value, field.barcodeType), "Formato inválido para este tipo de campo");
+    case FieldType::Date:
+        return unless(value.isEmpty() || isDate(value), "Formato válido para este tipo de campo (DDMMAAAA)");
+    case FieldType::Time:
+        return unless(value.isEmpty() || isTime(value), "Formato válido para este tipo de campo (HHMMSS)");
+    case FieldType::DateTime:
+        return unless(value.isEmpty() || (isDate(value) && (value.size() == 8 || isTime(value.mid(8)))),
+                      "Formato válido para este tipo de campo (DDMMAAAAHHMMSS)");
+    case FieldType::Numeric:
+        return unless(mayBeTyped(field, value), "Campo do Tipo Numeric - Caracteres válidos (0 - 9)");
+    case FieldType::Float:
+        return unless(mayBeTyped(field, value), "Campo do Tipo Float - Caracteres válidos (0 - 9)");
+    default:
+        return {};
+    }
+}
+
+} // namespace
+
+NumberLimits sizeLimits(const FieldRecord &field)
+{
+    const TypeRule *rule = ruleOf(field);
+    if (!rule)
+        return {};
+    if (rule->type == FieldType::BarCode)
+        if (const BarcodeRule *barcode = barcodeRuleOf(field))
+            return barcode->sizes;
+    NumberLimits limits = rule->sizes;
+    if (rule->type == FieldType::Float && field.decimals > 0)
+        limits.least = field.decimals + 2; // a digit and the point
+    return limits;
+}
+
+NumberLimits decimalLimits(const FieldRecord &field)
+{
+    const bool has = fieldTypeOf(field.type) == FieldType::Float;
+    return {0, has ? std::clamp(field.size - 2, 0, MostDecimals) : 0, 1};
+}
+
+NumberLimits lineLimits(const FieldRecord &field)
+{
+    const FieldType type = fieldTypeOf(field.type);
+    return {0, type == FieldType::Memo || type == FieldType::Graphic ? MostLines : 0, 1};
+}
+
+const QStringList &barcodeTypes()
+{
+    static const QStringList types =
+        QStringLiteral("Code39 Code39_S Code128a Code128a_L Code128b Code128b_L Code128c Code128c_L Cmc7 ECTSymbol "
+                       "ECTSymboldv Ean13 Ean13_B Ean13dv Ean13dv_B Ean8 Ean8dv Ean14 Ean14dv I25 I25_M I25_L I25dv "
+                       "I25dv_M I25dv_L Pdf417 QrCode DataMatrix BolhaCode6cpi BolhaCode8cpi")
+            .split(u' ');
+    return types;
+}
+
+bool isSymbol(const FieldRecord &field)
+{
+    return field.type == u"BarCode" && QStringList{QStringLiteral("Pdf417"), QStringLiteral("QrCode"),
+                                                   QStringLiteral("DataMatrix")}
+                                           .contains(field.barcodeType);
+}
+
+void takeType(FieldRecord &field, const QString &type)
+{
+    field.type = type;
+    const TypeRule *rule = ruleOf(field);
+    if (!rule)
+        return;
+    field.imageList = field.imageItem = 0;
+    field.size = rule->size;
+    field.decimals = rule->type == FieldType::Float ? 2 : 0;
+    field.lines = lineLimits(field).most > 0 ? NewLines : 0;
+    field.editMask = QLatin1String(rule->mask);
+    field.barcodeType = rule->type == FieldType::BarCode ? QStringLiteral("Code39") : QString();
+    if (rule->value)
+        field.value = QLatin1String(rule->value);
+    if (rule->type == FieldType::Memo)
+        field.valueText.clear(); // of another type
+    if (rule->type == FieldType::Graphic)
+        field.valueText = withLineEnds(QStringList(NewLines, QStringLiteral("1;1000.00")));
+    else if (rule->type == FieldType::Memo)
+        fitLines(field);
+    else
+        updateSample(field);
+}
+
+void takeBarcodeType(FieldRecord &field, const QString &type)
+{
+    field.barcodeType = type;
+    const BarcodeRule *rule = barcodeRuleOf(field);
+    if (!rule)
+        return;
+    field.size = rule->size;
+    field.value = QLatin1String(rule->value);
+    field.valueText = QLatin1String(rule->options);
+    updateSample(field);
+}
+
+void takeSize(FieldRecord &field, int size)
+{
+    field.size = held(sizeLimits(field), size);
+    fitDefault(field);
+}
+
+void takeDecimals(FieldRecord &field, int decimals)
+{
+    field.decimals = held(decimalLimits(field), decimals);
+    fitDefault(field);
+}
+
+void takeLines(FieldRecord &field, int lines)
+{
+    field.lines = held(lineLimits(field), lines);
+    fitDefault(field);
+}
+
+void updateSample(FieldRecord &field)
+{
+    field.resultMask =
+        PrintMask(fieldTypeOf(field.type), field.editMask, field.barcodeType, field.size).format(field.value);
+}
+
+bool mayBeTyped(const FieldRecord &field, QStringView value)
+{
+    const auto digitsAnd = [value](QStringView others) {
+        return std::ranges::all_of(value,
+                                   [others](QChar c) { return (c >= u'0' && c <= u'9') || others.contains(c); });
+    };
+    const auto number = [&](QStringView others) {
+        return value.lastIndexOf(u'-') <= 0 && digitsAnd(others);
+    };
+    switch (fieldTypeOf(field.type)) {
+    case FieldType::CheckBox:
+        return value.isEmpty() || value == u"S" || value == u"N";
+    case FieldType::GroupBox:
+        return digitsAnd(u",");
+    case FieldType::Float:
+        return number(u"-.");
+    case FieldType::Numeric:
+        return number(u"-");
+    case FieldType::Date:
+    case FieldType::Time:
+    case FieldType::DateTime:
+        return digitsAnd({});
+    case FieldType::BarCode: // the check digit comes last
+        return field.barcodeType.startsWith(u"Ean") ? digitsAnd({}) : IsValidBarCodeValue(value, field.barcodeType);
+    default:
+        return true;
+    }
+}
+
+Result<> finishDefault(FieldRecord &field)
+{
+    const FieldType type = fieldTypeOf(field.type);
+    if (type == FieldType::Numeric)
+        field.value = NormaliseNumericText(field.value, field.size);
+    if (type == FieldType::Float)
+        field.value = NormaliseFloatText(field.value, field.size, field.decimals);
+    if (const QString wanted = wantedOf(field); !wanted.isEmpty())
+        return Error{wanted};
+    updateSample(field);
+    return {};
+}

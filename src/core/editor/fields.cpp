@@ -1,0 +1,122 @@
+#include "editor/fields.h"
+
+#include "editor/contents.h"
+#include "editor/fieldrules.h"
+#include "names.h"
+#include "platform/text.h"
+#include "store/columns.h"
+
+namespace {
+
+// Before the field is posted: what it lacks.
+Result<> checkField(const FieldRecord &field)
+{
+    if (field.description.trimmed().isEmpty())
+        return Error{QStringLiteral("Nome do Campo é obrigatório")};
+    if (field.size == 0)
+        return Error{QStringLiteral("Tamanho do Campo não pode ser zero")};
+    if (field.lines == 0 && lineLimits(field).most > 0)
+        return Error{QStringLiteral("Número de Linhas de Campo %1 não pode ser zero").arg(field.type)};
+    return {};
+}
+
+QList<int> objectsOf(const PageEditor &editor, int field)
+{
+    QList<int> codes;
+    for (const ObjectRecord &object : editor.objects())
+        if (object.field == field)
+            codes.append(object.code);
+    return codes;
+}
+
+} // namespace
+
+Result<> addField(PageEditor &editor)
+{
+    int code = 0, order = 0, number = 0;
+    for (const FieldRecord &field : editor.fields()) {
+        code = std::max(code, field.code);
+        order = std::max(order, field.order);
+        if (field.description.startsWith(QLatin1String("FIELD")))
+            number = std::max(number, intOr(QStringView(field.description).sliced(5), 0));
+    }
+    FieldRecord field;
+    takeType(field, QStringLiteral("String"));
+    field.page = editor.page().code;
+    field.code = code + 1;
+    field.order = order + 1;
+    field.description = QStringLiteral("FIELD%1").arg(number + 1);
+    field.aux1 = 1;
+    if (!editor.project.Fields.append())
+        return Error::givenUp();
+    setRow(editor.project.Fields, field);
+    return {};
+}
+
+Result<> checkFieldName(const PageEditor &editor)
+{
+    const int code = editor.project.Fields.integer(FIELDS::CODFIELD);
+    QString before;
+    QStringList others;
+    for (const FieldRecord &field : editor.fields())
+        if (field.code == code)
+            before = field.description;
+        else
+            others += field.description;
+    return checkName(editor.project.Fields.text(FIELDS::DESCRIPTION), before, others, QStringLiteral("Campo"),
+                     QStringLiteral("Encontrado outro campo com o mesmo nome"));
+}
+
+Result<> storeField(PageEditor &editor)
+{
+    Dataset &row = editor.project.Fields;
+    FieldRecord field = fieldFrom(row.row());
+    if (auto checked = checkField(field); !checked)
+        return checked;
+    if (auto checked = checkFieldName(editor); !checked)
+        return checked;
+    if (field.type == u"BarCode") {
+        if (!isSymbol(field))
+            field.valueText.clear();
+        else if (field.valueText.isEmpty())
+            field.valueText = field.barcodeType == u"Pdf417" ? QStringLiteral("2412010103") : QStringLiteral("0000");
+    }
+    setRow(row, field);
+    if (auto posted = row.post(); !posted)
+        return posted;
+    editor.project.Modified = true;
+    const QSize picture = editor.listPictureSize(field.imageList, field.imageItem);
+    return editor.change(objectsOf(editor, field.code), 0, [&](ObjectRecord &object) {
+        showField(object, field, picture);
+        if (isSymbol(field))
+            object.varLabel = field.valueText;
+    });
+}
+
+Result<> deleteField(PageEditor &editor)
+{
+    const int code = editor.project.Fields.integer(FIELDS::CODFIELD);
+    if (auto removed = editor.remove(objectsOf(editor, code)); !removed)
+        return removed;
+    editor.forgetUndo(UndoJournal::Deleted);
+    if (!editor.project.Fields.remove())
+        return Error{QStringLiteral("O campo não pôde ser excluído")};
+    editor.project.Modified = true;
+    return {};
+}
+
+Result<> orderFields(PageEditor &editor, const QList<int> &codes)
+{
+    Dataset fields(editor.project.tables()[ProjectTable::Fields]);
+    for (int place = 0; place < codes.size(); ++place) {
+        if (!fields.locate(QStringLiteral("CODPAGE;CODFIELD"), {editor.page().code, codes[place]}))
+            continue;
+        fields.set(FIELDS::FIELDSORDER, place + 1);
+        if (auto posted = fields.post(); !posted) {
+            fields.cancel();
+            return posted;
+        }
+    }
+    editor.project.Modified = true;
+    return {};
+}

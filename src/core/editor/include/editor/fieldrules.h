@@ -1,0 +1,30 @@
+#pragma once
+
+#include "store/records.h"
+
+// What a field's type allows, and how its default value, lines and sample follow when something else of it changes.
+
+struct NumberLimits
+{
+    int least = 1, most = 255, step = 1;
+    bool operator==(const NumberLimits &) const = default;
+};
+NumberLimits sizeLimits(const FieldRecord &field); // of fixed sizes least and most are the same
+NumberLimits decimalLimits(const FieldRecord &field);
+NumberLimits lineLimits(const FieldRecord &field);
+
+const QStringList &barcodeTypes(); // in the order in which they are offered
+bool isSymbol(const FieldRecord &field); // a barcode with options: Pdf417, QrCode, DataMatrix
+
+// Each brings what it is given within the limits. A default value made of one sample character is made anew, any other
+// is cut or filled.
+void takeType(FieldRecord &field, const QString &type);
+void takeBarcodeType(FieldRecord &field, const QString &type);
+void takeSize(FieldRecord &field, int size);
+void takeDecimals(FieldRecord &field, int decimals);
+void takeLines(FieldRecord &field, int lines);
+void updateSample(FieldRecord &field); // RESULTMASK: the default value as it is printed
+
+bool mayBeTyped(const FieldRecord &field, QStringView value); // its characters; it may be unfinished
+// A typed default value, with numbers in their stored form. The error says what the type wants.
+Result<> finishDefault(FieldRecord &field);

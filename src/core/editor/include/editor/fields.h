@@ -1,0 +1,12 @@
+#pragma once
+
+#include "editor/pageeditor.h"
+
+// The fields of the page shown. The one under ProjectSession::Fields may be half edited in a dialog.
+
+Result<> addField(PageEditor &editor); // begins a new one, with code, place and name; storeField or cancel ends it
+Result<> checkFieldName(const PageEditor &editor);
+// Posts the field after its checks; the objects that show it follow.
+Result<> storeField(PageEditor &editor);
+Result<> deleteField(PageEditor &editor); // with the objects that show it; undo doesn't bring them back
+Result<> orderFields(PageEditor &editor, const QList<int> &codes);

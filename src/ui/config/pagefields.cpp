@@ -1,0 +1,346 @@
+#include "config/pagesetup.h"
+
+#include "controls/styles.h"
+#include "controls/textrule.h"
+#include "dialogs/masks.h"
+#include "dialogs/ordering.h"
+#include "dialogs/texteditors.h"
+#include "editor/fieldrules.h"
+#include "editor/fields.h"
+#include "platform/messages.h"
+#include "platform/text.h"
+#include "store/columns.h"
+
+// The tab with the data fields of a page.
+
+namespace {
+
+// Lets pass what a default value of the field's type may consist of.
+class DefaultRule : public TextRule
+{
+public:
+    DefaultRule(QObject *owner, const Dataset &fields) : TextRule(owner), fields(fields) {}
+    State validate(QString &text, int &caret) const override
+    {
+        const FieldRecord field = fieldFrom(fields.row());
+        if (field.type == u"CheckBox")
+            text = upper(text);
+        const State state = TextRule::validate(text, caret);
+        return state == Acceptable && !mayBeTyped(field, text) ? Invalid : state;
+    }
+
+private:
+    const Dataset &fields;
+};
+
+const QStringList &offeredTypes()
+{
+    static const QStringList types =
+        QStringLiteral("String Date Time DateTime CheckBox GroupBox Numeric Float Image FileImage Memo Graphic BarCode")
+            .split(u' ');
+    return types;
+}
+
+QString panelOf(const FieldRecord &field)
+{
+    static const std::pair<const char *, const char *> panels[] = {{"Image", "result2"},
+                                                                   {"BarCode", "result3"},
+                                                                   {"Memo", "RESULT4"},
+                                                                   {"Graphic", "RESULT4"},
+                                                                   {"FileImage", "result5"}};
+    for (const auto &[type, panel] : panels)
+        if (field.type == QLatin1String(type))
+            return QLatin1String(panel);
+    return QStringLiteral("result1");
+}
+
+bool hasMask(const FieldRecord &field)
+{
+    return QStringList{QStringLiteral("String"), QStringLiteral("Date"),     QStringLiteral("Time"),
+                       QStringLiteral("Float"),  QStringLiteral("DateTime"), QStringLiteral("Numeric")}
+        .contains(field.type);
+}
+
+void limit(QSpinBox *box, const NumberLimits &limits, bool enabled)
+{
+    box->setRange(0, limits.most); // a stored one below the limit is shown as it is
+    box->setSingleStep(limits.step);
+    box->setEnabled(enabled && limits.least < limits.most);
+}
+
+// Shows what follows from other values.
+void onlyShow(QLineEdit *edit)
+{
+    edit->setReadOnly(true);
+    edit->setFrame(false);
+    edit->setFocusPolicy(Qt::NoFocus);
+    QPalette colors = edit->palette();
+    colors.setColor(QPalette::Base, Qt::transparent);
+    edit->setPalette(colors);
+}
+
+} // namespace
+
+void TFrmPage::change(const std::function<void(FieldRecord &)> &work)
+{
+    FieldRecord now = field();
+    work(now);
+    setRow(fields, now);
+}
+
+Value<int> TFrmPage::fieldNumber(int FieldRecord::*member, void (*take)(FieldRecord &, int))
+{
+    return {[this, member] { return field().*member; },
+            [this, take](int value) { change([&](FieldRecord &field) { take(field, value); }); }};
+}
+
+void TFrmPage::fieldTab()
+{
+    beginTab(QStringLiteral("DataRecord"), QStringLiteral("Registro de Dados da Página"));
+    beginColumns();
+    locpage1 = lookup(QStringLiteral("locpage1"), QStringLiteral("&Página:"), page, PAGE::CODPAGE, PAGE::DESCRIPTION,
+                      {[this] { return page.integer(PAGE::CODPAGE); },
+                       [this](int code) { (void)page.locate(QStringLiteral("CODPAGE"), {code}); }});
+    RowsView *list = grid(QStringLiteral("DBGrid1"), {}, fields,
+                          {{FIELDS::DESCRIPTION, QStringLiteral("Nome do Campo")},
+                           {FIELDS::TYPEFIELD, QStringLiteral("Tipo de Campo"), true},
+                           {FIELDS::QDXKEY, QStringLiteral("KEY")}});
+    list->setMinimumWidth(44 * fontMetrics().averageCharWidth());
+    list->leaveRow = [this] {
+        bool stored = false;
+        attempt([&] {
+            auto done = storeField(editor);
+            stored = bool(done);
+            return done;
+        });
+        return stored;
+    };
+    nextColumn();
+    fieldSizes();
+    valuePanel();
+    imagePanel();
+    barcodePanel();
+    contentPanel();
+    filePanel();
+    endColumns();
+
+    withField.push_back(
+        action(QStringLiteral("btnordenacampo"), QStringLiteral("Ord&enação"), [this] { return changeFieldOrder(); }));
+    whileBrowsing.push_back(
+        action(QStringLiteral("btnnovocampo"), QStringLiteral("&Novo Campo"), [this] { return newField(); }));
+    withField.push_back(
+        action(QStringLiteral("btnexcluircampo"), QStringLiteral("E&xcluir Campo"), [this] { return removeField(); }));
+    confirmRow(QStringLiteral("btnconfirmacampo"), QStringLiteral("Con&firma"), fields,
+               [this] { return storeField(editor); });
+    cancelRow(QStringLiteral("Btncancelacampo"), QStringLiteral("&Cancela"), fields);
+    finish(QStringLiteral("btnretornacampo"), QStringLiteral("&Retorna"));
+    help(QStringLiteral("btnajudacampo"), QStringLiteral("A&juda"));
+    endTab();
+}
+
+void TFrmPage::fieldSizes()
+{
+    fieldName = identifier(QStringLiteral("DESCRIPTIONCAMPO"), QStringLiteral("No&me do Campo:"),
+                           {fields, FIELDS::DESCRIPTION});
+    onLeave(fieldName, [this] { return checkFieldName(editor); });
+    TYPEFIELD = choice(QStringLiteral("TYPEFIELD"), QStringLiteral("&Tipo de Campo:"), offeredTypes(),
+                       {[this] { return int(offeredTypes().indexOf(field().type)); }, [this](int type) {
+                            change([&](FieldRecord &field) { takeType(field, offeredTypes().value(type)); });
+                        }});
+    for (int i = 0; i < TYPEFIELD->count(); ++i)
+        TYPEFIELD->setItemIcon(i, fieldTypeIcon(TYPEFIELD->itemText(i)));
+    size = number(QStringLiteral("VTFIELDSIZE"), QStringLiteral("Taman&ho:"), fieldNumber(&FieldRecord::size, takeSize),
+                  0, 255);
+    decimals = number(QStringLiteral("VTDECIMALS"), QStringLiteral("&Decimais:"),
+                      fieldNumber(&FieldRecord::decimals, takeDecimals), 0, 10);
+    lineCount = number(QStringLiteral("VTFIELDLINES"), QStringLiteral("&Linhas:"),
+                       fieldNumber(&FieldRecord::lines, takeLines), 0, 255);
+}
+
+QLineEdit *TFrmPage::defaultValue(const QString &name, const QString &caption)
+{
+    QLineEdit *edit = text(name, caption, {fields, FIELDS::FIELDVALUE});
+    edit->setValidator(new DefaultRule(edit, fields));
+    onLeave(edit, [this]() -> Result<> {
+        FieldRecord now = field();
+        auto finished = finishDefault(now);
+        if (finished)
+            setRow(fields, now);
+        return finished;
+    });
+    defaults += edit;
+    return edit;
+}
+
+void TFrmPage::valuePanel()
+{
+    beginPanel(QStringLiteral("result1"));
+    defaultValue(QStringLiteral("FIELDVALUE"), QStringLiteral("&Valor Default do Campo:"));
+    onlyShow(text(QStringLiteral("EDITMASK"), QStringLiteral("Máscara de Impressão:"), {fields, FIELDS::EDITMASK}));
+    mask = button(QStringLiteral("btneditmask"), QStringLiteral("Má&scara..."), [this] { return changeMask(); });
+    onlyShow(text(QStringLiteral("RESULTMASK"), QStringLiteral("Exemplo de Impressão:"), {fields, FIELDS::RESULTMASK}));
+    multiple = radio(QStringLiteral("AUX2"), QStringLiteral("Permitir Multiplas Seleções?"),
+                     {QStringLiteral("Sim"), QStringLiteral("Não")}, {fields, FIELDS::AUX2}, 2);
+    endPanel();
+}
+
+void TFrmPage::imagePanel()
+{
+    Dataset &lists = editor.project.ImageList, &items = editor.project.ImageItem;
+    beginPanel(QStringLiteral("result2"));
+    lookup(QStringLiteral("descimagelist"), QStringLiteral("Lista de &Imagem:"), lists, IMAGELIST::CODIMAGELIST,
+           IMAGELIST::DESCRIPTION, {[this] { return field().imageList; }, [this, &lists, &items](int code) {
+                                        const bool found = lists.locate(QStringLiteral("CODIMAGELIST"), {code});
+                                        change([&](FieldRecord &field) {
+                                            field.imageList = code;
+                                            field.imageItem =
+                                                found && items.first() ? items.integer(IMAGEITEM::CODIMAGEITEM) : 0;
+                                        });
+                                    }});
+    lookup(QStringLiteral("descimageitem"), QStringLiteral("Item da Lista de Ima&gem:"), items, IMAGEITEM::CODIMAGEITEM,
+           IMAGEITEM::DESCRIPTION, {fields, FIELDS::CODIMAGEITEM});
+    endPanel();
+}
+
+void TFrmPage::barcodePanel()
+{
+    beginPanel(QStringLiteral("result3"));
+    choice(QStringLiteral("TYPECODBAR"), QStringLiteral("Tipo de Código de &Barras:"), barcodeTypes(),
+           {[this] { return int(barcodeTypes().indexOf(field().barcodeType)); }, [this](int type) {
+                change([&](FieldRecord &field) { takeBarcodeType(field, barcodeTypes().value(type)); });
+            }});
+    defaultValue(QStringLiteral("FIELDVALUE3"), QStringLiteral("&Valor Default do Campo:"));
+    onlyShow(text(QStringLiteral("RESULTMASK3"), QStringLiteral("Valor a ser Codificado:"), {fields, FIELDS::RESULTMASK}));
+    endPanel();
+}
+
+void TFrmPage::contentPanel()
+{
+    beginPanel(QStringLiteral("RESULT4"));
+    memo(QStringLiteral("FIELDVALUETEXT"), QStringLiteral("Valor default do Campo:"), {fields, FIELDS::FIELDVALUETEXT})
+        ->setReadOnly(true);
+    content =
+        button(QStringLiteral("btnconteudo"), QStringLiteral("Conteúdo do Campo..."), [this] { return changeLines(); });
+    endPanel();
+}
+
+void TFrmPage::filePanel()
+{
+    beginPanel(QStringLiteral("result5"));
+    defaultValue(QStringLiteral("FIELDVALUE5"), QStringLiteral("Arquivo de &Imagem Default:"));
+    button(QStringLiteral("btnfileimage"), QStringLiteral("Arquivo de Imagem associado ao Campo..."),
+           [this] { return choosePicture(); });
+    endPanel();
+}
+
+void TFrmPage::refreshFields()
+{
+    const bool has = !fields.isEmpty() || fields.state() == Dataset::State::Insert;
+    const FieldRecord now = field();
+    for (QWidget *control : withField)
+        control->setEnabled(has && !isPending());
+    locpage1->setEnabled(!isPending());
+    fieldName->setEnabled(has);
+    TYPEFIELD->setEnabled(fields.state() == Dataset::State::Insert); // what shows a field depends on its type
+    limit(size, sizeLimits(now), has);
+    limit(decimals, decimalLimits(now), has);
+    limit(lineCount, lineLimits(now), has);
+
+    showPanel(panelOf(now));
+    for (QLineEdit *edit : defaults) {
+        edit->setEnabled(has);
+        edit->setMaxLength(now.type == u"FileImage" ? 255 : qMax(now.size, int(now.value.size())));
+    }
+    mask->setEnabled(has && hasMask(now));
+    multiple->setVisible(now.type == u"GroupBox");
+    content->setEnabled(now.type == u"Memo");
+    if (now.type == u"Image")
+        (void)editor.project.ImageList.locate(QStringLiteral("CODIMAGELIST"), {now.imageList});
+}
+
+Result<> TFrmPage::newField()
+{
+    auto added = addField(editor);
+    fieldName->setEnabled(true);
+    fieldName->setFocus();
+    fieldName->selectAll();
+    return added;
+}
+
+Result<> TFrmPage::removeField()
+{
+    if (!messages().confirm(
+            this, QStringLiteral("Esta Operação é irreversível - Confirma a exclusão do Campo selecionado?")))
+        return Error::givenUp();
+    return deleteField(editor);
+}
+
+Result<> TFrmPage::changeFieldOrder()
+{
+    QList<OrderEntry> entries;
+    for (const FieldRecord &field : editor.fields())
+        entries.append({field.code, field.description, field.type});
+    if (TFrmFieldOrder dialog(entries, field().code, this); dialog.exec() != Accepted)
+        return Error::givenUp();
+    QList<int> codes;
+    for (const OrderEntry &entry : entries)
+        codes.append(entry.code);
+    return orderFields(editor, codes);
+}
+
+Result<> TFrmPage::changeMask()
+{
+    FieldRecord now = field();
+    const auto confirmed = [](Form &&dialog) { return dialog.exec() == Accepted; };
+    bool changed = false;
+    switch (fieldTypeOf(now.type)) {
+    case FieldType::Date:
+        changed = confirmed(TFrmDateEditMask(now.editMask, this));
+        break;
+    case FieldType::Time:
+        changed = confirmed(TFrmTimeEditMask(now.editMask, this));
+        break;
+    case FieldType::DateTime:
+        changed = confirmed(TFrmDateTimeEditMask(now.editMask, this));
+        break;
+    case FieldType::Numeric:
+        changed = confirmed(TFrmNumericEditMask(now.editMask, now.value, this));
+        break;
+    case FieldType::Float:
+        changed = confirmed(TFrmFloatEditMask(now.editMask, now.decimals, QString(now.value).remove(u'.'), this));
+        break;
+    default:
+        changed = confirmed(TFrmStringEditMask(now.editMask, now.value, this));
+    }
+    if (!changed)
+        return Error::givenUp();
+    updateSample(now);
+    setRow(fields, now);
+    return {};
+}
+
+Result<> TFrmPage::changeLines()
+{
+    FieldRecord now = field();
+    QStringList lines = linesOf(now.valueText);
+    if (TFrmDigitaMemo dialog(lines, now.lines, now.size, this); dialog.exec() != Accepted)
+        return Error::givenUp();
+    fields.set(FIELDS::FIELDVALUETEXT, withCrLf(lines.join(u'\n')));
+    return {};
+}
+
+Result<> TFrmPage::choosePicture()
+{
+    const QString file = messages().askFile(
+        this, {.title = QStringLiteral("Arquivo de Imagem associado ao Campo"),
+               .filter = QStringLiteral("All (*.bmp;*.gif;*.jpg;*.jpeg)|*.bmp;*.gif;*.jpg;*.jpeg|Bitmaps (*.bmp)|*.bmp|"
+                                        "GIF Image (*.gif)|*.gif|JPG Files (*.jpg)|*.jpg|JPEG Files (*.jpeg)|*.jpeg"),
+               .folder = editor.settings.PictureFolder});
+    if (file.isEmpty())
+        return Error::givenUp();
+    if (file.size() > 255)
+        return Error{QStringLiteral("O nome do arquivo com sua pasta tem mais de 255 caracteres")};
+    fields.set(FIELDS::FIELDVALUE, file);
+    fields.set(FIELDS::RESULTMASK, file);
+    return {};
+}
