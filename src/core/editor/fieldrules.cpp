@@ -80,8 +80,8 @@ const TypeRule *ruleOf(const FieldRecord &field)
 const BarcodeRule *barcodeRuleOf(const FieldRecord &field)
 {
     const QString type = field.barcodeType.section(u'_', 0, 0);
-    const auto *found = std::ranges::find_if(
-        barcodeRules, [&](const BarcodeRule &rule) { return type == QLatin1String(rule.type); });
+    const auto *found =
+        std::ranges::find_if(barcodeRules, [&](const BarcodeRule &rule) { return type == QLatin1String(rule.type); });
     return found == std::end(barcodeRules) ? nullptr : found;
 }
 
@@ -135,8 +135,8 @@ void fitDefault(FieldRecord &field)
     case FieldType::Memo:
         return fitLines(field);
     case FieldType::Graphic:
-        field.valueText = NormaliseGraphRows(field.valueText, field.value, field.size, field.lines, true,
-                                             QDate::currentDate());
+        field.valueText =
+            NormaliseGraphRows(field.valueText, field.value, field.size, field.lines, true, QDate::currentDate());
         return;
     case FieldType::Numeric:
         field.value = NormaliseNumericText(value, field.size);
@@ -215,9 +215,9 @@ const QStringList &barcodeTypes()
 
 bool isSymbol(const FieldRecord &field)
 {
-    return field.type == u"BarCode" && QStringList{QStringLiteral("Pdf417"), QStringLiteral("QrCode"),
-                                                   QStringLiteral("DataMatrix")}
-                                           .contains(field.barcodeType);
+    return field.type == u"BarCode" &&
+           QStringList{QStringLiteral("Pdf417"), QStringLiteral("QrCode"), QStringLiteral("DataMatrix")}.contains(
+               field.barcodeType);
 }
 
 void takeType(FieldRecord &field, const QString &type)
@@ -283,12 +283,9 @@ void updateSample(FieldRecord &field)
 bool mayBeTyped(const FieldRecord &field, QStringView value)
 {
     const auto digitsAnd = [value](QStringView others) {
-        return std::ranges::all_of(value,
-                                   [others](QChar c) { return (c >= u'0' && c <= u'9') || others.contains(c); });
+        return std::ranges::all_of(value, [others](QChar c) { return (c >= u'0' && c <= u'9') || others.contains(c); });
     };
-    const auto number = [&](QStringView others) {
-        return value.lastIndexOf(u'-') <= 0 && digitsAnd(others);
-    };
+    const auto number = [&](QStringView others) { return value.lastIndexOf(u'-') <= 0 && digitsAnd(others); };
     switch (fieldTypeOf(field.type)) {
     case FieldType::CheckBox:
         return value.isEmpty() || value == u"S" || value == u"N";

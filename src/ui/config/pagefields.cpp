@@ -73,7 +73,6 @@ void onlyShow(QLineEdit *edit)
 {
     edit->setReadOnly(true);
     edit->setFrame(false);
-    edit->setFocusPolicy(Qt::NoFocus);
     QPalette colors = edit->palette();
     colors.setColor(QPalette::Base, Qt::transparent);
     edit->setPalette(colors);
@@ -143,10 +142,10 @@ void TFrmPage::fieldSizes()
     fieldName = identifier(QStringLiteral("DESCRIPTIONCAMPO"), QStringLiteral("No&me do Campo:"),
                            {fields, FIELDS::DESCRIPTION});
     onLeave(fieldName, [this] { return checkFieldName(editor); });
-    TYPEFIELD = choice(QStringLiteral("TYPEFIELD"), QStringLiteral("&Tipo de Campo:"), offeredTypes(),
-                       {[this] { return int(offeredTypes().indexOf(field().type)); }, [this](int type) {
-                            change([&](FieldRecord &field) { takeType(field, offeredTypes().value(type)); });
-                        }});
+    TYPEFIELD = choice(
+        QStringLiteral("TYPEFIELD"), QStringLiteral("&Tipo de Campo:"), offeredTypes(),
+        {[this] { return int(offeredTypes().indexOf(field().type)); },
+         [this](int type) { change([&](FieldRecord &field) { takeType(field, offeredTypes().value(type)); }); }});
     for (int i = 0; i < TYPEFIELD->count(); ++i)
         TYPEFIELD->setItemIcon(i, fieldTypeIcon(TYPEFIELD->itemText(i)));
     size = number(QStringLiteral("VTFIELDSIZE"), QStringLiteral("Taman&ho:"), fieldNumber(&FieldRecord::size, takeSize),
@@ -189,14 +188,15 @@ void TFrmPage::imagePanel()
     Dataset &lists = editor.project.ImageList, &items = editor.project.ImageItem;
     beginPanel(QStringLiteral("result2"));
     lookup(QStringLiteral("descimagelist"), QStringLiteral("Lista de &Imagem:"), lists, IMAGELIST::CODIMAGELIST,
-           IMAGELIST::DESCRIPTION, {[this] { return field().imageList; }, [this, &lists, &items](int code) {
-                                        const bool found = lists.locate(QStringLiteral("CODIMAGELIST"), {code});
-                                        change([&](FieldRecord &field) {
-                                            field.imageList = code;
-                                            field.imageItem =
-                                                found && items.first() ? items.integer(IMAGEITEM::CODIMAGEITEM) : 0;
-                                        });
-                                    }});
+           IMAGELIST::DESCRIPTION,
+           {[this] { return field().imageList; },
+            [this, &lists, &items](int code) {
+                const bool found = lists.locate(QStringLiteral("CODIMAGELIST"), {code});
+                change([&](FieldRecord &field) {
+                    field.imageList = code;
+                    field.imageItem = found && items.first() ? items.integer(IMAGEITEM::CODIMAGEITEM) : 0;
+                });
+            }});
     lookup(QStringLiteral("descimageitem"), QStringLiteral("Item da Lista de Ima&gem:"), items, IMAGEITEM::CODIMAGEITEM,
            IMAGEITEM::DESCRIPTION, {fields, FIELDS::CODIMAGEITEM});
     endPanel();
@@ -206,11 +206,13 @@ void TFrmPage::barcodePanel()
 {
     beginPanel(QStringLiteral("result3"));
     choice(QStringLiteral("TYPECODBAR"), QStringLiteral("Tipo de Código de &Barras:"), barcodeTypes(),
-           {[this] { return int(barcodeTypes().indexOf(field().barcodeType)); }, [this](int type) {
+           {[this] { return int(barcodeTypes().indexOf(field().barcodeType)); },
+            [this](int type) {
                 change([&](FieldRecord &field) { takeBarcodeType(field, barcodeTypes().value(type)); });
             }});
     defaultValue(QStringLiteral("FIELDVALUE3"), QStringLiteral("&Valor Default do Campo:"));
-    onlyShow(text(QStringLiteral("RESULTMASK3"), QStringLiteral("Valor a ser Codificado:"), {fields, FIELDS::RESULTMASK}));
+    onlyShow(
+        text(QStringLiteral("RESULTMASK3"), QStringLiteral("Valor a ser Codificado:"), {fields, FIELDS::RESULTMASK}));
     endPanel();
 }
 
@@ -269,8 +271,8 @@ Result<> TFrmPage::newField()
 
 Result<> TFrmPage::removeField()
 {
-    if (!messages().confirm(
-            this, QStringLiteral("Esta Operação é irreversível - Confirma a exclusão do Campo selecionado?")))
+    if (!messages().confirm(this,
+                            QStringLiteral("Esta Operação é irreversível - Confirma a exclusão do Campo selecionado?")))
         return Error::givenUp();
     return deleteField(editor);
 }

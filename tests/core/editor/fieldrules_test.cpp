@@ -36,17 +36,39 @@ void FieldRulesTest::types_data()
     QTest::addColumn<QString>("mask");
     QTest::addColumn<QString>("sample");
     QTest::newRow("String") << 20 << 0 << 0 << QString(20, 'X') << "" << QString(20, 'X');
-    QTest::newRow("Numeric") << 5 << 0 << 0 << "99999" << "00000" << "99999";
-    QTest::newRow("Float") << 10 << 2 << 0 << "9999999.99" << "9.999,99" << "9.999.999,99";
-    QTest::newRow("Date") << 8 << 0 << 0 << "01031999" << "DD/MM/AAAA" << "01/03/1999";
-    QTest::newRow("Time") << 6 << 0 << 0 << "214515" << "HH:MM:SS" << "21:45:15";
-    QTest::newRow("DateTime") << 14 << 0 << 0 << "01031999214515" << "DD/MM/AAAA HH:MM:SS" << "01/03/1999 21:45:15";
-    QTest::newRow("CheckBox") << 1 << 0 << 0 << "S" << "" << "S";
-    QTest::newRow("GroupBox") << 255 << 0 << 0 << "0" << "" << "0";
-    QTest::newRow("Image") << 10 << 0 << 0 << "" << "" << "";
-    QTest::newRow("FileImage") << 255 << 0 << 0 << "" << "" << "";
-    QTest::newRow("Graphic") << 1 << 0 << 10 << "Numeric,Float" << "" << "Numeric,Float";
-    QTest::newRow("BarCode") << 10 << 0 << 0 << "*99999999*" << "" << "*99999999*";
+    QTest::newRow("Numeric") << 5 << 0 << 0 << "99999"
+                             << "00000"
+                             << "99999";
+    QTest::newRow("Float") << 10 << 2 << 0 << "9999999.99"
+                           << "9.999,99"
+                           << "9.999.999,99";
+    QTest::newRow("Date") << 8 << 0 << 0 << "01031999"
+                          << "DD/MM/AAAA"
+                          << "01/03/1999";
+    QTest::newRow("Time") << 6 << 0 << 0 << "214515"
+                          << "HH:MM:SS"
+                          << "21:45:15";
+    QTest::newRow("DateTime") << 14 << 0 << 0 << "01031999214515"
+                              << "DD/MM/AAAA HH:MM:SS"
+                              << "01/03/1999 21:45:15";
+    QTest::newRow("CheckBox") << 1 << 0 << 0 << "S"
+                              << ""
+                              << "S";
+    QTest::newRow("GroupBox") << 255 << 0 << 0 << "0"
+                              << ""
+                              << "0";
+    QTest::newRow("Image") << 10 << 0 << 0 << ""
+                           << ""
+                           << "";
+    QTest::newRow("FileImage") << 255 << 0 << 0 << ""
+                               << ""
+                               << "";
+    QTest::newRow("Graphic") << 1 << 0 << 10 << "Numeric,Float"
+                             << ""
+                             << "Numeric,Float";
+    QTest::newRow("BarCode") << 10 << 0 << 0 << "*99999999*"
+                             << ""
+                             << "*99999999*";
 }
 
 void FieldRulesTest::types()
@@ -94,15 +116,24 @@ void FieldRulesTest::sizes_data()
     QTest::addColumn<QString>("value");
     QTest::addColumn<int>("size");
     QTest::addColumn<QString>("fitted");
-    QTest::newRow("sample grows") << "String" << "XXXXX" << 7 << "XXXXXXX";
-    QTest::newRow("empty is a sample") << "String" << "" << 3 << "XXX";
-    QTest::newRow("text is cut") << "String" << "fatura" << 3 << "fat";
-    QTest::newRow("text is not filled") << "String" << "fat" << 6 << "fat";
-    QTest::newRow("number sample") << "Numeric" << "99999" << 7 << "9999999";
-    QTest::newRow("number above the limit") << "Numeric" << "99" << 25 << "99999999999999999999";
-    QTest::newRow("decimals stay") << "Float" << "9999999.99" << 6 << "999.99";
-    QTest::newRow("no room for decimals") << "Float" << "12.50" << 1 << "1.50";
-    QTest::newRow("fixed") << "Date" << "24122001" << 3 << "24122001";
+    QTest::newRow("sample grows") << "String"
+                                  << "XXXXX" << 7 << "XXXXXXX";
+    QTest::newRow("empty is a sample") << "String"
+                                       << "" << 3 << "XXX";
+    QTest::newRow("text is cut") << "String"
+                                 << "fatura" << 3 << "fat";
+    QTest::newRow("text is not filled") << "String"
+                                        << "fat" << 6 << "fat";
+    QTest::newRow("number sample") << "Numeric"
+                                   << "99999" << 7 << "9999999";
+    QTest::newRow("number above the limit") << "Numeric"
+                                            << "99" << 25 << "99999999999999999999";
+    QTest::newRow("decimals stay") << "Float"
+                                   << "9999999.99" << 6 << "999.99";
+    QTest::newRow("no room for decimals") << "Float"
+                                          << "12.50" << 1 << "1.50";
+    QTest::newRow("fixed") << "Date"
+                           << "24122001" << 3 << "24122001";
 }
 
 void FieldRulesTest::sizes()
@@ -143,21 +174,51 @@ void FieldRulesTest::values_data()
     QTest::addColumn<QString>("type");
     QTest::addColumn<QString>("value");
     QTest::addColumn<QString>("stored"); // or the beginning of the message
-    QTest::newRow("negative") << "Numeric" << "-12" << "-12";
-    QTest::newRow("minus inside") << "Numeric" << "12-3" << "-123";
-    QTest::newRow("letter") << "Numeric" << "12a" << "Campo do Tipo Numeric";
-    QTest::newRow("decimals filled") << "Float" << "12.5" << "12.50";
-    QTest::newRow("comma") << "Float" << "1,5" << "Campo do Tipo Float";
-    QTest::newRow("leap day") << "Date" << "29021900" << "29021900";
-    QTest::newRow("no leap day") << "Date" << "29021901" << "Formato válido";
-    QTest::newRow("no number in a date") << "Date" << "1-012001" << "Formato válido";
-    QTest::newRow("no date") << "Date" << "" << "";
-    QTest::newRow("no hour 24") << "Time" << "240000" << "Formato válido";
-    QTest::newRow("date without time") << "DateTime" << "24122001" << "24122001";
-    QTest::newRow("half a time") << "DateTime" << "2412200112" << "Formato válido";
-    QTest::newRow("neither S nor N") << "CheckBox" << "X" << "Valores válidos";
-    QTest::newRow("check digit") << "Ean13" << "7896012202587" << "Formato inválido";
-    QTest::newRow("lower case in Code 128 A") << "Code128a_L" << "abc" << "Formato inválido";
+    QTest::newRow("negative") << "Numeric"
+                              << "-12"
+                              << "-12";
+    QTest::newRow("minus inside") << "Numeric"
+                                  << "12-3"
+                                  << "-123";
+    QTest::newRow("letter") << "Numeric"
+                            << "12a"
+                            << "Campo do Tipo Numeric";
+    QTest::newRow("decimals filled") << "Float"
+                                     << "12.5"
+                                     << "12.50";
+    QTest::newRow("comma") << "Float"
+                           << "1,5"
+                           << "Campo do Tipo Float";
+    QTest::newRow("leap day") << "Date"
+                              << "29021900"
+                              << "29021900";
+    QTest::newRow("no leap day") << "Date"
+                                 << "29021901"
+                                 << "Formato válido";
+    QTest::newRow("no number in a date") << "Date"
+                                         << "1-012001"
+                                         << "Formato válido";
+    QTest::newRow("no date") << "Date"
+                             << ""
+                             << "";
+    QTest::newRow("no hour 24") << "Time"
+                                << "240000"
+                                << "Formato válido";
+    QTest::newRow("date without time") << "DateTime"
+                                       << "24122001"
+                                       << "24122001";
+    QTest::newRow("half a time") << "DateTime"
+                                 << "2412200112"
+                                 << "Formato válido";
+    QTest::newRow("neither S nor N") << "CheckBox"
+                                     << "X"
+                                     << "Valores válidos";
+    QTest::newRow("check digit") << "Ean13"
+                                 << "7896012202587"
+                                 << "Formato inválido";
+    QTest::newRow("lower case in Code 128 A") << "Code128a_L"
+                                              << "abc"
+                                              << "Formato inválido";
 }
 
 void FieldRulesTest::values()

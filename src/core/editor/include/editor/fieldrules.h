@@ -13,7 +13,7 @@ NumberLimits sizeLimits(const FieldRecord &field); // of fixed sizes least and m
 NumberLimits decimalLimits(const FieldRecord &field);
 NumberLimits lineLimits(const FieldRecord &field);
 
-const QStringList &barcodeTypes(); // in the order in which they are offered
+const QStringList &barcodeTypes();       // in the order in which they are offered
 bool isSymbol(const FieldRecord &field); // a barcode with options: Pdf417, QrCode, DataMatrix
 
 // Each brings what it is given within the limits. A default value made of one sample character is made anew, any other
