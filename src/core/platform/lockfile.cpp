@@ -1,5 +1,7 @@
 #include "platform/lockfile.h"
 
+#include "platform/files.h"
+
 #include <QDeadlineTimer>
 #include <QDir>
 #include <QFile>
@@ -105,7 +107,7 @@ Result<LockFile> LockFile::take(const QString &path, int patienceMs)
             return file;
         }
         case Attempt::Impossible:
-            return Error{QStringLiteral("Não foi possível abrir o arquivo %1").arg(QDir::toNativeSeparators(path))};
+            return cannotWrite(path, qt_error_string());
         case Attempt::Busy:
             break;
         }

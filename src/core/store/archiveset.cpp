@@ -67,9 +67,7 @@ Result<ArchiveSet> ArchiveSet::begin(const QString &project)
 {
     auto lock = LockFile::take(project + LockEnd, 10000);
     if (!lock)
-        return cannotWrite(project, QFileInfo(QFileInfo(project).path()).isWritable()
-                                        ? QStringLiteral("Outro programa salva o mesmo projeto")
-                                        : qt_error_string(EACCES));
+        return Error{QString(lock.error().text).replace(LockEnd, QString())};
     ArchiveSet set(project, std::move(*lock));
     set.takePlaces();
     set.removeUnfinished();

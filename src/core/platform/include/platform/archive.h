@@ -23,13 +23,13 @@ class Archive
 public:
     // The entries are checked here: a name that would leave the folder refuses the whole archive.
     static Result<Archive> open(const QString &path, const QByteArray &password);
-    // What comes out of it may be a gigabyte and a hundred times the archive: no project or document is as large, and
-    // an archive made to fill memory and disks is refused.
 
     Archive(Archive &&) noexcept;
     Archive &operator=(Archive &&) noexcept;
     ~Archive();
 
+    // At most a gigabyte and a hundred times the archive comes out of it: no project or document is as large, and an
+    // archive that was made to fill memory and disks is refused.
     QStringList names() const;
     Result<QByteArray> read(const QString &name) const; // letter case ignored
     Result<> extractAll(const QString &folder) const;
