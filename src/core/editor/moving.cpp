@@ -205,3 +205,23 @@ Result<> resizeSelected(PageEditor &editor, int width, int height)
         object.height += height;
     });
 }
+
+bool canChange(const ObjectRecord &object, BoxEdge edge)
+{
+    return edge == BoxEdge::Left || edge == BoxEdge::Top || !hasFixedLength(object, edge == BoxEdge::Width);
+}
+
+Result<> setSelected(PageEditor &editor, BoxEdge edge, int to)
+{
+    static constexpr int ObjectRecord::*numbers[] = {&ObjectRecord::left, &ObjectRecord::top, &ObjectRecord::width,
+                                                     &ObjectRecord::height};
+    const PageGeometry &x = editor.page().x;
+    const int least[] = {x.leftMargin, x.topMargin, 0, 0};
+    QList<int> codes;
+    for (const ObjectRecord *object : editor.selectedObjects())
+        if (canChange(*object, edge))
+            codes.append(object->code);
+    const bool moves = edge == BoxEdge::Left || edge == BoxEdge::Top;
+    return editor.change(codes, moves ? UndoJournal::Moved : UndoJournal::Resized,
+                         [&](ObjectRecord &object) { object.*numbers[int(edge)] = std::max(to, least[int(edge)]); });
+}

@@ -69,14 +69,6 @@ FieldSpacing lastSpacing(const PageEditor &editor, const ObjectRecord &font, QPo
             .fontHeight = height};
 }
 
-// Positions that an anchor may have: inside the cell, on the steps of its arrows.
-std::pair<int, int> anchorRange(const PageEditor &editor)
-{
-    const PageGeometry &x = editor.page().x;
-    const int first = x.leftMargin + 1, last = x.leftMargin + x.formWidth - 1;
-    return {(first + AnchorStep - 1) / AnchorStep * AnchorStep, last / AnchorStep * AnchorStep};
-}
-
 } // namespace
 
 Result<FieldSpacing> spacingOfSelected(PageEditor &editor)
@@ -157,16 +149,22 @@ int shownAnchor(const PageEditor &editor, int anchor)
     return (editor.settings.AnchorList[anchor] + AnchorStep - 1) / AnchorStep * AnchorStep;
 }
 
+std::pair<int, int> anchorLimits(const PageEditor &editor, int anchor)
+{
+    const PageGeometry &x = editor.page().x;
+    const int first = x.leftMargin + 1, last = x.leftMargin + x.formWidth - 1;
+    return {anchor > 0 ? shownAnchor(editor, anchor - 1) + AnchorStep
+                       : (first + AnchorStep - 1) / AnchorStep * AnchorStep,
+            anchor + 1 < editor.settings.AnchorList.size() ? shownAnchor(editor, anchor + 1) - AnchorStep
+                                                           : last / AnchorStep * AnchorStep};
+}
+
 Result<> moveAnchor(PageEditor &editor, int anchor, int to)
 {
     QList<int> &anchors = editor.settings.AnchorList;
     if (anchor < 0 || anchor >= anchors.size())
         return {};
-    auto [lowest, highest] = anchorRange(editor);
-    if (anchor > 0)
-        lowest = shownAnchor(editor, anchor - 1) + AnchorStep;
-    if (anchor + 1 < anchors.size())
-        highest = shownAnchor(editor, anchor + 1) - AnchorStep;
+    const auto [lowest, highest] = anchorLimits(editor, anchor);
     anchors[anchor] = std::min(std::max(to, lowest), highest);
     editor.tell(PageChange::Page);
     return editor.settings.saveAnchors();

@@ -41,6 +41,14 @@ QWidget *Form::field(const QString &name, const QString &caption, QWidget *contr
     return control;
 }
 
+QLabel *Form::captionOf(const QWidget *control) const
+{
+    const QList<QLabel *> labels = findChildren<QLabel *>();
+    const auto found =
+        std::ranges::find_if(labels, [control](const QLabel *label) { return label->buddy() == control; });
+    return found == labels.end() ? nullptr : *found;
+}
+
 QLabel *Form::note(const QString &text)
 {
     auto *label = new QLabel(text, this);
@@ -100,7 +108,6 @@ void Form::beginColumns()
     addBelow(beside);
     auto *columns = new QHBoxLayout(beside);
     columns->setContentsMargins({});
-    columns->setSpacing(fontMetrics().height());
     places.push_back({.line = columns});
     QGridLayout *first = openGrid(nullptr);
     columns->addLayout(first);
@@ -111,6 +118,7 @@ void Form::nextColumn()
 {
     closePlace();
     QGridLayout *next = openGrid(nullptr);
+    places.back().line->addSpacing(fontMetrics().height() / 2); // a wider spacing would also part the rows
     places.back().line->addLayout(next);
     places.push_back({.grid = next});
 }

@@ -58,3 +58,9 @@ private:
 // Keys. To the left and up the block stops at the margins of the page.
 Result<> moveSelected(PageEditor &editor, QPoint by);
 Result<> resizeSelected(PageEditor &editor, int width, int height); // by one dot wider (1, 0), lower (0, -1) ...
+
+// Numbers that somebody typed: each selected object takes them, but for the length of a barcode and the size of
+// pictures from a list.
+enum class BoxEdge { Left, Top, Width, Height };
+bool canChange(const ObjectRecord &object, BoxEdge edge);
+Result<> setSelected(PageEditor &editor, BoxEdge edge, int to);

@@ -27,5 +27,6 @@ Result<> PlaceFields(PageEditor &editor, const FieldSpacing &spacing, const QLis
 Result<> rememberSpacing(PageEditor &editor, const FieldSpacing &spacing);
 
 // Anchors, counted from 0, as an editor with arrows changes them.
-int shownAnchor(const PageEditor &editor, int anchor);       // in steps of 6, as its box shows it
-Result<> moveAnchor(PageEditor &editor, int anchor, int to); // between its neighbours
+int shownAnchor(const PageEditor &editor, int anchor);                  // in steps of 6, as its box shows it
+std::pair<int, int> anchorLimits(const PageEditor &editor, int anchor); // between its neighbours, inside the cell
+Result<> moveAnchor(PageEditor &editor, int anchor, int to);            // within them

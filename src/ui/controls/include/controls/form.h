@@ -103,6 +103,7 @@ protected:
     QWidget *preview(const QString &name, QSize size, const std::function<void(Canvas &)> &draw);
     QWidget *field(const QString &name, const QString &caption, QWidget *control); // any other control
     QPushButton *button(const QString &name, const QString &caption, const Handler &work);
+    QLabel *captionOf(const QWidget *control) const;     // for captions that follow a value
     QLabel *note(const QString &text);                   // a line that only says something
     QLabel *unit(QWidget *control, const QString &text); // right of a control
 
