@@ -3,6 +3,7 @@
 #include "editor/selection.h"
 #include "lvdesign/commands.h"
 #include "lvdesign/mainwindow.h"
+#include "lvdesign/objectdialogs.h"
 
 #include <QMenu>
 #include <QScrollArea>
@@ -101,7 +102,12 @@ CommandGroup keyCommands(TFrmMain &main)
                               emit main.canvas()->customContextMenuRequested(
                                   main.canvas()->toWidget(QPointF(at)).toPoint());
                               return {};
-                          })},
+                          }),
+                      {.name = "CordaFonte1",
+                       .text = "Cor da Fonte",
+                       .key = QKeySequence("Ctrl+F1"),
+                       .enabled = [&main] { return main.selected().font; },
+                       .run = [&main] { return changeFontColor(main); }}},
             .keysHoldIn = main.canvas()};
 }
 

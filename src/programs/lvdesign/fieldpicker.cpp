@@ -1,6 +1,6 @@
 #include "lvdesign/fieldpicker.h"
 
-#include "window/look.h"
+#include "objects/swapfield.h"
 
 #include <QDropEvent>
 #include <QLabel>
@@ -23,25 +23,6 @@ constexpr Kind kinds[] = {
     {FieldTool::Graphic, "Objetos de Dados (Graphic)"},   {FieldTool::Image, "Objetos de Dados (Image / FileImage)"},
     {FieldTool::BarCode, "Objetos de Dados (BarCode)"},   {FieldTool::Computed, "Variáveis Automáticas"}};
 
-// By the numbers of the type pictures.
-constexpr const char *icons[] = {"view-calendar-day",
-                                 "view-calendar-time-spent",
-                                 "checkbox",
-                                 "format-precision-more",
-                                 "view-preview",
-                                 "view-list-text",
-                                 "format-list-ordered",
-                                 "view-list-details",
-                                 "draw-text",
-                                 "clock",
-                                 "insert-math-expression",
-                                 "edit-copy",
-                                 "",
-                                 "view-barcode",
-                                 "view-barcode",
-                                 "code-context",
-                                 "office-chart-bar"};
-
 } // namespace
 
 TFrmDbObjects::TFrmDbObjects(PageEditor &editor, FieldTool tool, const QString &button, QWidget *owner)
@@ -58,7 +39,7 @@ TFrmDbObjects::TFrmDbObjects(PageEditor &editor, FieldTool tool, const QString &
     ListBoxEdit->setSelectionMode(tool == FieldTool::Edit ? QAbstractItemView::ExtendedSelection
                                                           : QAbstractItemView::SingleSelection);
     for (const FieldEntry &entry : fieldEntries(editor, tool)) {
-        auto *item = new QListWidgetItem(themeIcon(QLatin1String(icons[entry.glyph])), entry.text, ListBoxEdit);
+        auto *item = new QListWidgetItem(fieldIcon(entry.glyph), entry.text, ListBoxEdit);
         item->setData(Qt::UserRole, entry.code);
     }
     auto *rows = new QVBoxLayout(this);
@@ -75,19 +56,20 @@ bool TFrmDbObjects::brings(const QDropEvent *event) const
     return event->source() == ListBoxEdit;
 }
 
+QList<int> TFrmDbObjects::chosen() const
+{
+    QList<int> codes;
+    for (int row = 0; row < ListBoxEdit->count(); ++row)
+        if (const QListWidgetItem *item = ListBoxEdit->item(row); item->isSelected())
+            codes += item->data(Qt::UserRole).toInt();
+    return codes;
+}
+
 Result<> TFrmDbObjects::drop(QPoint at)
 {
-    PageEditor::Step step(editor);
-    QList<int> created;
-    for (const QListWidgetItem *item : ListBoxEdit->selectedItems()) {
-        const auto object = createDropped(editor, tool, item->data(Qt::UserRole).toInt(), at);
-        if (!object)
+    for (const int code : chosen())
+        if (const auto object = createDropped(editor, tool, code, at); !object)
             return object.error();
-        created += *object;
-        if (const ObjectRecord *placed = editor.object(*object)) // the next one below
-            at.ry() = placed->top + placed->height + 2;
-    }
-    editor.select(created);
     return {};
 }
 

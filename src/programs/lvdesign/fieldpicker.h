@@ -18,7 +18,8 @@ public:
     const QString &button() const { return toolButton; } // the tool button that opened it
 
     bool brings(const QDropEvent *event) const;
-    Result<> drop(QPoint at); // what is selected in the list
+    QList<int> chosen() const; // from top to bottom
+    Result<> drop(QPoint at);  // what is chosen
 
 private:
     PageEditor &editor;

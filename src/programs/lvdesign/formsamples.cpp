@@ -6,6 +6,11 @@
 #include "lvdesign/griddialog.h"
 #include "lvdesign/selobjects.h"
 #include "lvdesign/versionform.h"
+#include "objects/alignment.h"
+#include "objects/columnspace.h"
+#include "objects/properties.h"
+#include "objects/spacing.h"
+#include "objects/swapfield.h"
 
 namespace lvdesign {
 
@@ -36,6 +41,46 @@ QList<FormSample> designerForms(const std::function<TFrmMain *()> &openDesigner)
                    }),
             sample("TFrmDbObjects",
                    [](TFrmMain &main) { return new TFrmDbObjects(main.editor, FieldTool::Edit, {}, nullptr); }),
+            sample("TFrmAlinhamento",
+                   [](TFrmMain &) {
+                       static int across = 0, down = 0;
+                       return new TFrmAlinhamento(across, down);
+                   }),
+            sample("TFrmAlinha",
+                   [](TFrmMain &) {
+                       static Alignment chosen = Alignment::None;
+                       return new TFrmAlinha(chosen);
+                   }),
+            sample("TFrmRotacao",
+                   [](TFrmMain &) {
+                       static int angle = 90;
+                       return new TFrmRotacao(angle);
+                   }),
+            sample("TFrmespacejamento",
+                   [](TFrmMain &main) {
+                       main.settings.AnchorList = {48, 150, 252};
+                       FieldSpacing spacing;
+                       spacing.kind = FieldSpacing::AtAnchors;
+                       return new TFrmespacejamento(main.editor, spacing);
+                   }),
+            sample("TFrmAncoras",
+                   [](TFrmMain &main) {
+                       main.settings.AnchorList = {48, 90, 126, 150, 180, 204, 222, 240, 252, 270, 288, 300};
+                       return new TFrmAncoras(main.editor, [] { return Result<>(); });
+                   }),
+            sample("TFrmColumnSpace", [](TFrmMain &main) { return new TFrmColumnSpace(main.editor); }),
+            sample("TFrmTrocaFields",
+                   [](TFrmMain &main) {
+                       static int field = 0;
+                       const auto &objects = main.editor.objects();
+                       return new TFrmTrocaFields(
+                           main.editor, *std::ranges::find(objects, +ObjectKind::Edit, &ObjectRecord::type), field);
+                   }),
+            sample("TFrmPropLabel",
+                   [](TFrmMain &main) {
+                       const Handler none = [] { return Result<>(); };
+                       return new TFrmPropLabel(main.editor, {none, none, none, none});
+                   }),
             sample("TFrmTandrelVersion", [](TFrmMain &) { return new TFrmTandrelVersion(nullptr); })};
 }
 

@@ -243,6 +243,7 @@ std::unique_ptr<Gesture> TFrmMain::chooseGesture(const Pointer &at)
     if (project.Saving)
         return nullptr;
     editor.PasteCount = 0;
+    closeFloating();
     if (!isInForm(editor, at.at)) {
         editor.clearSelection();
         setTool(QLatin1String(SelectionTool));

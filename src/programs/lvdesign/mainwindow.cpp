@@ -6,6 +6,7 @@
 #include "lvdesign/magnifier.h"
 #include "lvdesign/ruler.h"
 #include "lvdesign/versionform.h"
+#include "objects/spacing.h"
 #include "platform/settings.h"
 #include "store/columns.h"
 #include "store/referencetables.h"
@@ -147,7 +148,7 @@ void TFrmMain::buildCommands()
                               helpCommands, insertCommands, keyCommands})
         commands->add(group(*this));
     commands->before = [this](const Command &command) -> Result<> {
-        if (project.Saving)
+        if (project.Saving || (command.name == QLatin1String("item2_25") && isSpacing()))
             return Error::givenUp();
         if (command.name != QLatin1String("Item2_4")) // each time the same text is pasted it lies a step further
             editor.PasteCount = 0;
@@ -200,8 +201,33 @@ void TFrmMain::releaseTools()
 {
     page->cancelGesture();
     delete lens;
-    delete picker;
+    closeFloating();
     setTool(QStringLiteral("btnunselect"));
+}
+
+void TFrmMain::closeFloating()
+{
+    delete picker;
+    if (spacing)
+        spacing->close(); // keeps its settings
+    spacing = nullptr;
+}
+
+void TFrmMain::openSpacing(const FieldSpacing &chosen, const QList<int> &fields, QPoint place)
+{
+    spacing = new TFrmespacejamento(editor, chosen, fields, this);
+    if (picker) { // not deleted: its fields may still be on their way from it
+        picker->hide();
+        connect(spacing, &QDialog::finished, picker, &QWidget::show);
+    }
+    spacing->move(place);
+    spacing->show();
+}
+
+QPoint TFrmMain::below(const QString &button) const
+{
+    const auto *push = findChild<QToolButton *>(button);
+    return push ? push->mapToGlobal(QPoint(0, 2 * push->height())) : pos();
 }
 
 void TFrmMain::openProperties()
@@ -229,8 +255,7 @@ void TFrmMain::openPicker(FieldTool tool, const QString &button)
 {
     delete picker;
     picker = new TFrmDbObjects(editor, tool, button, this);
-    if (const auto *below = findChild<QToolButton *>(button))
-        picker->move(below->mapToGlobal(QPoint(0, 2 * below->height())));
+    picker->move(below(button));
     picker->show();
 }
 
@@ -247,8 +272,19 @@ bool TFrmMain::takeDrop(QDropEvent *event)
     event->setAccepted(fits);
     ShowReadout(1, fits ? at.x() : -1, true, at.y());
     if (fits && event->type() == QEvent::Drop)
-        Form::attempt(this, [&] { return picker->drop(at); });
+        Form::attempt(this, [&] { return drop(at); });
     return true;
+}
+
+// Several fields are laid out by the user, who sees them already.
+Result<> TFrmMain::drop(QPoint at)
+{
+    const QList<int> fields = picker->chosen();
+    if (fields.size() < 2)
+        return picker->drop(at);
+    editor.clearSelection();
+    openSpacing(spacingForFields(editor, at), fields, picker->pos());
+    return {};
 }
 
 void TFrmMain::showEditBar()

@@ -2,6 +2,7 @@
 
 #include "editor/commandstate.h"
 #include "editor/fieldlist.h"
+#include "editor/spacing.h"
 #include "lvdesign/pagepicture.h"
 #include "window/commands.h"
 #include "window/pagecanvas.h"
@@ -57,7 +58,13 @@ public:
     void setTool(const QString &button);
     void openPicker(FieldTool tool, const QString &button);
     bool isPicking(const QString &button) const;
-    void releaseTools(); // back to selecting, and whatever floats over the page goes
+    Result<> drop(QPoint at); // what is chosen in the picker
+    void openSpacing(const FieldSpacing &spacing, const QList<int> &fields, QPoint place);
+    bool isSpacing() const { return spacing; }
+    void closeFloating();                      // what floats over the page
+    void releaseTools();                       // back to selecting, and nothing floats over the page any more
+    QPoint below(const QString &button) const; // of a tool bar, on the screen
+    QRect propertiesPlace;                     // where the user left their window; for as long as the program runs
 
     const CommandState &selected() const { return state; }
 
@@ -103,6 +110,7 @@ private:
     QLabel *nothingOpen;
     QTimer autoSave;
     QPointer<TFrmDbObjects> picker;
+    QPointer<QDialog> spacing;
     QPointer<TFrmzoom> lens;
     TFrmTandrelVersion *version = nullptr; // made when it is wanted, and kept
 };

@@ -1,5 +1,6 @@
 #include "lvdesign/objectdialogs.h"
 
+#include "controls/colorsection.h"
 #include "controls/typeface.h"
 #include "dialogs/expressions.h"
 #include "dialogs/preferences.h"
@@ -10,12 +11,6 @@
 #include "platform/text.h"
 
 namespace lvdesign {
-
-// Shows a dialog on a value that was there before; what was confirmed goes on.
-template <class Dialog> static Result<> ask(Dialog &&dialog)
-{
-    return dialog.exec() == QDialog::Accepted ? Result<>() : Result<>(Error::givenUp());
-}
 
 Result<> changeFont(TFrmMain &main)
 {
@@ -33,6 +28,17 @@ Result<> changeFont(TFrmMain &main)
                                  .italic = chosen.italic,
                                  .underline = chosen.underline,
                                  .strikeOut = chosen.strikeOut});
+}
+
+Result<> changeFontColor(TFrmMain &main)
+{
+    const ObjectRecord *object = main.editor.reference();
+    if (!object)
+        return Error::givenUp();
+    Color color = object->fontColor;
+    if (auto asked = ask(TFrmCor(color, &main)); !asked)
+        return asked;
+    return setFontColor(main.editor, color);
 }
 
 Result<> changeTextStyle(TFrmMain &main)

@@ -1,13 +1,20 @@
 #pragma once
 
-#include "platform/result.h"
+#include "controls/form.h"
 
 namespace lvdesign {
 
 class TFrmMain;
 
+// Shows a dialog on a value that was there before; what was confirmed goes on.
+template <class Dialog> Result<> ask(Dialog &&dialog)
+{
+    return dialog.exec() == QDialog::Accepted ? Result<>() : Result<>(Error::givenUp());
+}
+
 // Commands that ask before they act. Each begins with the values of the object selected first.
 Result<> changeFont(TFrmMain &main);
+Result<> changeFontColor(TFrmMain &main);
 Result<> changeTextStyle(TFrmMain &main);
 Result<> changeBoxStyle(TFrmMain &main);
 Result<> changeLineStyle(TFrmMain &main);

@@ -58,7 +58,7 @@ void CommandTable::addLines(const QString &group, const std::vector<Command> &co
         } else {
             connect(action, &QAction::triggered, this, [this, &line] { choose(line); });
         }
-        if (menu) {
+        if (menu && !command.text.isEmpty()) {
             menu->addAction(action);
         } else if (keysHoldIn) {
             action->setShortcutContext(Qt::WidgetWithChildrenShortcut);

@@ -1,5 +1,4 @@
 #include "allforms.h"
-#include "lvdesign/fieldpicker.h"
 #include "lvdesign/selobjects.h"
 #include "platform/messages.h"
 #include "platform/tablefile.h"
@@ -215,18 +214,33 @@ void GesturesTest::fieldsAreDropped()
 {
     open("field NOME String 10\nfield OBS Memo 10x3\nfield DATA Date 8\n");
     window->commands->action("btnedit")->trigger();
-    auto *picker = static_cast<lvdesign::TFrmDbObjects *>(window->findChild<QWidget *>("FrmDbObjects"));
+    auto *picker = window->findChild<QWidget *>("FrmDbObjects");
     QVERIFY(picker && window->commands->action("btnedit")->isChecked());
     auto *list = picker->findChild<QListWidget *>("ListBoxEdit");
     QCOMPARE(list->count(), 2);
     list->selectAll();
-    QVERIFY(picker->drop({60, 60}));
+    QVERIFY(window->drop({60, 60}));
     QCoreApplication::processEvents();
     const auto &objects = window->editor.objects();
     QCOMPARE(objects.size(), 2U);
     QCOMPARE(objects[0].fieldName + ' ' + objects[1].fieldName, QStringLiteral("NOME DATA"));
-    QVERIFY(objects[1].top >= objects[0].top + objects[0].height);
     QCOMPARE(window->editor.selection().size(), 2);
+    QVERIFY(!picker->isVisible());
+
+    // They lie beside each other, then below each other again, while the window for it is open.
+    auto *spacing = window->findChild<QWidget *>("VTFIELDSIZE")->window();
+    spacing->findChild<QAbstractButton *>("RadioGroup11")->click();
+    QCoreApplication::processEvents();
+    QCOMPARE(objects[1].left - objects[0].left, 96);
+    QCOMPARE(objects[1].top, 60);
+    spacing->findChild<QAbstractButton *>("RadioGroup10")->click();
+    spacing->findChild<QSpinBox *>("VTFIELDSIZE")->setValue(25);
+    QCoreApplication::processEvents();
+    QCOMPARE(objects[1].top, 85);
+    spacing->close();
+    QCoreApplication::processEvents();
+    QVERIFY(picker->isVisible());
+    QCOMPARE(window->settings.SpacingVertical, 25);
     window->releaseTools();
     QVERIFY(!window->findChild<QWidget *>("FrmDbObjects"));
 }

@@ -3,6 +3,9 @@
 #include "window/look.h"
 
 #include <QAction>
+#include <QListWidget>
+#include <QMenu>
+#include <QTemporaryDir>
 #include <QTest>
 #include <QTimer>
 
@@ -25,15 +28,195 @@ class ObjectDialogsTest : public QObject
         QCoreApplication::processEvents();
         QVERIFY2(opened, command);
     }
-    static void press(const QWidget &dialog, const char *name) { dialog.findChild<QPushButton *>(name)->click(); }
+    static void press(const QWidget &dialog, const char *name) { dialog.findChild<QAbstractButton *>(name)->click(); }
+    void open(const QByteArray &objects)
+    {
+        QTemporaryDir folder;
+        QFile file(folder.filePath("project.txt"));
+        QVERIFY(file.open(QIODevice::WriteOnly));
+        file.write("project P\npage A\n    margins = 30 20 30 20\n" + objects);
+        file.close();
+        QVERIFY(packProjectText(folder.path(), folder.filePath("p.lvd")));
+        window = std::make_unique<lvdesign::TFrmMain>();
+        window->show();
+        QVERIFY(window->OpenProject(folder.filePath("p.lvd")));
+        QCoreApplication::processEvents();
+    }
+    void select(const QList<int> &codes)
+    {
+        window->editor.select(codes);
+        QCoreApplication::processEvents();
+    }
+    QString places() const
+    {
+        QStringList found;
+        for (const ObjectRecord &object : window->editor.objects())
+            found += QStringLiteral("%1,%2").arg(object.left).arg(object.top);
+        return found.join(u' ');
+    }
 
 private slots:
-    void initTestCase()
+    void initTestCase() { prepareWindows(*qApp); }
+    void init()
     {
-        prepareWindows(*qApp);
-        installMessages(std::make_unique<ScriptedMessages>());
+        auto script = std::make_unique<ScriptedMessages>();
+        told = script.get();
+        installMessages(std::move(script));
     }
-    void cleanupTestCase() { installMessages(nullptr); }
+    void cleanup()
+    {
+        window->project.Modified = false;
+        window.reset();
+        installMessages(nullptr);
+    }
+
+    // With nothing, one, two and all objects selected, each command is confirmed as it comes, and given up.
+    void anySelection()
+    {
+        open("field NOME String 10\nfield OBS Memo 10x3\nfield COD BarCode 10\nLabel 40,40 40x16 a\n"
+             "Label 40,60 40x16 b\nBox 40,80 100x50\nLine 40,150 100x1\nEdit 40,160 80x16 NOME\n"
+             "Edit 140,160 80x16 NOME\nMemo 40,200 80x50 OBS\nBarCode 40,260 100x30 COD\n");
+        QList<int> all;
+        for (const ObjectRecord &object : window->editor.objects())
+            all += object.code;
+        QList<QList<int>> selections{{}, all.first(2), all.sliced(4, 2), all};
+        for (const int code : all)
+            selections.append(QList<int>{code});
+        for (const char *confirms : {"", "Btnconfirma", "btnretorna"})
+            for (const QList<int> &selection : selections)
+                for (const QAction *listed : window->commands->menu("objects")->actions()) {
+                    if (listed->isSeparator())
+                        continue;
+                    select(selection);
+                    QTimer closing;
+                    connect(&closing, &QTimer::timeout, this, [&] {
+                        auto *dialog = qobject_cast<QDialog *>(QApplication::activeModalWidget());
+                        if (!dialog)
+                            return;
+                        for (auto *push : dialog->findChildren<QPushButton *>())
+                            if (push->objectName().compare(QLatin1String(confirms), Qt::CaseInsensitive) == 0)
+                                return push->click();
+                        dialog->reject();
+                    });
+                    closing.start(0);
+                    window->commands->action(listed->objectName())->trigger();
+                    QCoreApplication::processEvents();
+                    QCOMPARE(told->said.join(u'\n'), QString());
+                    QCOMPARE(window->editor.objects().size(), size_t(all.size()));
+                }
+    }
+
+    void alignmentIsOneStep()
+    {
+        open("Label 40,40 40x16 a\nLabel 90,60 60x16 b\n");
+        select({1, 2});
+        inDialogOf("Item2_7", [](QWidget &ways) {
+            press(ways, "horizontal2");
+            press(ways, "Vertical2");
+            press(ways, "BtnConfirma");
+        });
+        QCOMPARE(places(), "40,40 40,40");
+        QVERIFY(window->editor.undo(UndoJournal::Moved));
+        QCOMPARE(places(), "40,40 90,60");
+        select({1, 2});
+        inDialogOf("btnalinha", [](QWidget &ways) { press(ways, "bt4"); });
+        QCOMPARE(places(), "40,40 30,60"); // not over the margin
+    }
+
+    void rotation()
+    {
+        open("Label 40,40 40x16 a\n    ROTATION = 90\n");
+        select({1});
+        inDialogOf("Item2_9", [](QWidget &angles) { QTest::keyClick(angles.focusWidget(), Qt::Key_Return); });
+        QCOMPARE(window->editor.objects()[0].rotation, 90);
+        inDialogOf("Item2_9", [](QWidget &angles) { press(angles, "BitBtn1"); });
+        QCOMPARE(window->editor.objects()[0].rotation, 0);
+        QCOMPARE(window->editor.objects()[0].width, 16);
+    }
+
+    void columnSpaceFollowsAtOnce()
+    {
+        open("Label 40,40 40x16 a\nBox 40,80 100x50\n");
+        select({1});
+        const auto stored = [this] { return window->editor.object(1)->characterSpacing(); };
+        inDialogOf("item2_24", [&](QWidget &space) {
+            auto *whole = space.findChild<QSpinBox *>("vtcolumnspace");
+            auto *hundredths = space.findChild<QSpinBox *>("vtdecimal");
+            QVERIFY(!hundredths->isEnabled());
+            whole->setValue(12);
+            hundredths->setValue(5);
+            QCOMPARE(stored(), 1205);
+            whole->setValue(0);
+            QCOMPARE(stored(), 0);
+            press(space, "RadioGroup11");
+            whole->setValue(3);
+            QCOMPARE(stored(), -3);
+            static_cast<QDialog &>(space).reject();
+        });
+        QCOMPARE(stored(), -3);
+    }
+
+    // Edits on anchors, which are moved; the journal still knows where everything was.
+    void spacing()
+    {
+        open("field NOME String 10\nEdit 50,40 40x16 NOME\nEdit 200,40 40x16 NOME\nEdit 50,90 40x16 NOME\n");
+        window->settings.AnchorList = {96, 204};
+        select({1, 2, 3});
+        window->commands->action("item2_25")->trigger();
+        QPointer<QWidget> spacing = window->findChild<QWidget *>("RadioGroup1")->window();
+        window->commands->action("item2_25")->trigger(); // it stays
+        QVERIFY(spacing && spacing->isVisible());
+        QTimer::singleShot(0, [] {
+            QWidget *anchors = QApplication::activeModalWidget();
+            anchors->findChild<QSpinBox *>("ED2")->stepUp();
+            anchors->findChild<QSpinBox *>("ED1")->stepBy(50);
+            press(*anchors, "Button1");
+        });
+        press(*spacing, "SpeedButton2");
+        QCOMPARE(window->settings.AnchorList, QList<int>({204, 210}));
+        QCOMPARE(places(), "204,40 210,40 204,90");
+        press(*spacing, "BtnConfirma");
+        QCoreApplication::processEvents();
+        QVERIFY(!spacing);
+        QVERIFY(window->editor.undo(UndoJournal::Moved));
+        QCOMPARE(places(), "50,40 200,40 50,90");
+    }
+
+    void properties()
+    {
+        open("field NOME String 10\nfield FONE String 10\nLabel 40,40 40x16 a\nEdit 90,60 60x16 NOME\n");
+        window->settings.MeasureUnit = MeasureUnit::Pixels;
+        inDialogOf("Item2_10", [&](QWidget &properties) { // of the first object when none is selected
+            properties.findChild<QLineEdit *>("vtnome")->setText("Titulo");
+            auto *left = properties.findChild<QDoubleSpinBox *>("vtleft");
+            left->setValue(50);
+            left->setValue(60);
+            properties.findChild<QComboBox *>("vtobjeto")->setCurrentIndex(1);
+            QCOMPARE(properties.findChild<QLineEdit *>("vtfield")->text(), "NOME");
+            QTimer::singleShot(0, [] {
+                QWidget *fields = QApplication::activeModalWidget();
+                fields->findChild<QListWidget *>("ListBoxEdit")->setCurrentRow(1);
+                press(*fields, "btnconfirma");
+            });
+            press(properties, "btswap");
+            QCOMPARE(properties.findChild<QLineEdit *>("vtfield")->text(), "FONE");
+            press(properties, "btnretorna");
+        });
+        QCOMPARE(window->editor.object(1)->description, "Titulo");
+        QCOMPARE(window->editor.object(2)->fieldName, "FONE");
+        QCOMPARE(places(), "60,40 90,60");
+        select({1, 2});
+        inDialogOf("btnprop", [&](QWidget &properties) {
+            QVERIFY(!properties.findChild<QLineEdit *>("vtnome")->isEnabled());
+            properties.findChild<QDoubleSpinBox *>("vttop")->setValue(100);
+            properties.findChild<QComboBox *>("vtvisible")->setCurrentIndex(2);
+            press(properties, "btnretorna");
+        });
+        QCOMPARE(places(), "60,100 90,100");
+        QCOMPARE(window->editor.object(1)->visible, 'P');
+        QVERIFY(window->editor.undo(UndoJournal::Moved));
+        QCOMPARE(places(), "60,40 90,60");
+    }
 
     void aLabel()
     {
@@ -71,11 +254,11 @@ private slots:
             press(style, "btncancela");
         });
         QCOMPARE(editor.object(label)->fontFillColor, color);
-        window.reset();
     }
 
 private:
     std::unique_ptr<lvdesign::TFrmMain> window;
+    ScriptedMessages *told = nullptr;
 };
 
 QTEST_MAIN(ObjectDialogsTest)

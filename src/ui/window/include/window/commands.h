@@ -15,7 +15,7 @@ class QToolBar;
 struct Command
 {
     QString name{}; // of its menu entry: "Item2_12"
-    QString text{}; // "Mover para &Frente"
+    QString text{}; // "Mover para &Frente"; none: a tool button alone, which has a hint
     QKeySequence key{};
     QString icon{};                  // standard name of the icon theme; without one, a button shows its text
     QString popup{};                 // its name in the canvas menu, for those that stand there: "im0"

@@ -1,0 +1,117 @@
+#include "objects/properties.h"
+
+#include "editor/commandstate.h"
+#include "editor/contents.h"
+#include "editor/style.h"
+
+TFrmPropLabel::TFrmPropLabel(PageEditor &editor, const Editors &editors, QWidget *owner)
+    : Form(QStringLiteral("Propriedades do Objeto "), owner), editor(editor), editors(editors), together(editor)
+{
+    QStringList names;
+    for (const ObjectRecord &object : editor.objects()) {
+        codes += object.code;
+        names += object.description;
+    }
+    if (editor.selection().isEmpty())
+        editor.select(codes.first(1));
+    auto *objects = choice(QStringLiteral("vtobjeto"), QStringLiteral("&Objeto:"), names,
+                     {[this] { return this->editor.selection().size() == 1 ? int(codes.indexOf(shown().code)) : -1; },
+                      [this](int chosen) { this->editor.select({codes[chosen]}); }});
+    objects->setPlaceholderText(QStringLiteral("%1 objetos selecionados").arg(editor.selection().size()));
+    nameBox = text(QStringLiteral("vtnome"), QStringLiteral("&Nome:"),
+                {[this] { return shown().description; },
+                 [this](const QString &typed) {
+                     if (!typed.trimmed().isEmpty())
+                         keep(this->editor.changeSelected(0, [&](ObjectRecord &object) { object.description = typed; }));
+                 }},
+                20);
+    beginColumns();
+    measures();
+    nextColumn();
+    look();
+    endColumns();
+    contents();
+    finish(QStringLiteral("btnretorna"), QStringLiteral("&Retorna"));
+    onChange([this]() -> Result<> { return std::exchange(stored, {}); });
+}
+
+void TFrmPropLabel::measures()
+{
+    const PageGeometry &x = editor.page().x;
+    measureIn(editor.settings.MeasureUnit);
+    const auto edge = [this](const char *name, const char *caption, int ObjectRecord::*number, BoxEdge edge, int least,
+                             int most) {
+        edges += {edge, length(QLatin1String(name), QString::fromUtf8(caption),
+                               {[this, number] { return shown().*number; },
+                                [this, edge](int dots) { keep(setSelected(editor, edge, dots)); }},
+                               least, most)};
+    };
+    edge("vtleft", "&Esquerda:", &ObjectRecord::left, BoxEdge::Left, x.leftMargin, x.width);
+    edge("vttop", "&Topo:", &ObjectRecord::top, BoxEdge::Top, x.topMargin, x.height);
+    edge("vtwidth", "&Largura:", &ObjectRecord::width, BoxEdge::Width, 0, x.width);
+    edge("vtheight", "&Altura:", &ObjectRecord::height, BoxEdge::Height, 0, x.height);
+}
+
+void TFrmPropLabel::look()
+{
+    rotationBox = choice(QStringLiteral("vtrotation"), QStringLiteral("Rota&ção:"),
+                      {QStringLiteral("0º"), QStringLiteral("90º"), QStringLiteral("180º"), QStringLiteral("270º")},
+                      {[this] { return shown().rotation / 90; },
+                       [this](int quarters) { keep(rotate(editor, quarters * 90)); }});
+    choice(QStringLiteral("vtvisible"), QStringLiteral("&Visível:"),
+           {QStringLiteral("Sim"), QStringLiteral("Não"), QStringLiteral("Só tela")},
+           coded<char>({[this] { return shown().visible; },
+                        [this](char visible) {
+                            keep(editor.changeSelected(0, [&](ObjectRecord &object) { object.visible = visible; }));
+                        }},
+                       {'S', 'N', 'P'}));
+    fontButton = button(QStringLiteral("btnfont"), QStringLiteral("&Fonte..."), editors.font);
+}
+
+// What they say is shown; it is changed in the editor of its kind.
+void TFrmPropLabel::contents()
+{
+    const auto line = [this](const char *name, const std::function<QString()> &read) {
+        QLineEdit *box = text(QLatin1String(name), {}, {read, [](const QString &) {}});
+        box->setReadOnly(true);
+        box->setMinimumWidth(fontMetrics().averageCharWidth() * 36);
+    };
+    beginLine(QStringLiteral("Texto:"));
+    line("vttext", [this] { return ownText(shown()).simplified(); });
+    textButton = button(QStringLiteral("bttext"), QStringLiteral("Alterar Te&xto..."), editors.text);
+    endLine();
+    beginLine(QStringLiteral("Campo:"));
+    line("vtfield", [this] { return shown().fieldName; });
+    swapButton = button(QStringLiteral("btswap"), QStringLiteral("Tro&car Campo..."), editors.swapField);
+    valueButton = button(QStringLiteral("bt16"), QStringLiteral("..."), editors.fieldValue);
+    valueButton->setToolTip(QStringLiteral("Alterar Valor do Campo"));
+    endLine();
+}
+
+void TFrmPropLabel::refresh()
+{
+    const auto selected = editor.selectedObjects();
+    const CommandState fits = commandStateOf(selected);
+    const bool one = selected.size() == 1;
+    nameBox->setEnabled(one);
+    for (const auto &[edge, box] : edges)
+        box->setEnabled(std::ranges::any_of(selected, [edge = edge](const ObjectRecord *o) { return canChange(*o, edge); }));
+    rotationBox->setEnabled(fits.rotation);
+    fontButton->setEnabled(fits.font && editors.font);
+    textButton->setEnabled(one && fits.changeText && editors.text);
+    swapButton->setEnabled(one && fits.fieldValue && editors.swapField);
+    valueButton->setEnabled(one && fits.fieldValue && editors.fieldValue);
+}
+
+const ObjectRecord &TFrmPropLabel::shown() const
+{
+    static const ObjectRecord none;
+    const ObjectRecord *object = editor.reference();
+    return object ? *object : none;
+}
+
+void TFrmPropLabel::keep(const Result<> &done)
+{
+    if (!done)
+        stored = done;
+}
