@@ -16,16 +16,18 @@ int main(int argc, char **argv)
         std::puts(qPrintable(content.error().text));
         return 1;
     }
-    // The objects of a bill, again and again, each time a little lower.
+    // The objects of a bill, again and again, each time a little lower; its charts once.
     std::vector<ObjectRecord> objects = content->pages[0].objects;
     for (ObjectRecord &object : objects)
         if (object.type == ObjectKind::Edit || object.type == ObjectKind::BarCode)
             object.resultMask = QStringLiteral("Maria de Souza Lima");
     const size_t once = objects.size();
-    while (objects.size() < Objects) {
-        objects.push_back(objects[objects.size() - once]);
+    for (size_t i = 0; objects.size() < Objects; ++i) {
+        if (objects[i % once].type == ObjectKind::Graphic)
+            continue;
+        objects.push_back(ObjectRecord(objects[i % once]));
         objects.back().code = int(objects.size()) + 1000;
-        objects.back().top += 5;
+        objects.back().top += 5 * int(i / once + 1);
     }
     ProjectLayout layout(std::move(*content), folder);
     layout.setObjects(0, objects);
