@@ -1,6 +1,7 @@
 #include "folders.h"
 #include "platform/files.h"
 #include "platform/paths.h"
+#include "platform/picture.h"
 #include "platform/processes.h"
 #include "platform/text.h"
 #include "store/projecttext.h"
@@ -25,6 +26,7 @@ private slots:
     void exports_data();
     void exports();
     void split();
+    void pictures();
     void pagesThatFail();
     void dataFileIsCopiedByteForByte();
     void dataFileOfAnotherRun();
@@ -146,6 +148,27 @@ void LvrunTest::split()
     QCOMPARE(filesIn(home.path(), "saida*"), QStringList({"saida_0001.pdf", "saida_0002.pdf"}));
     QCOMPARE(pagesOf(at("saida_0001.pdf")), 4);
     QCOMPARE(pagesOf(at("saida_0002.pdf")), 2);
+}
+
+void LvrunTest::pictures()
+{
+    const QStringList asked{"EXPORT", "-Pnota.lvr", "-Ddados.txt", "-Timagem.x", "-R144", "-I2", "-J3"};
+    QVERIFY(lvrun(asked + QStringList{"-X1"}).status == 0);
+    const Outcome run = lvrun(asked + QStringList{"-X2", "-L1"});
+    QVERIFY2(run.status == 0, qPrintable(run.log));
+    QCOMPARE(filesIn(home.path(), "imagem*"),
+             QStringList({"imagem_2.bmp", "imagem_2.gif", "imagem_3.bmp", "imagem_3.gif", "imagem_exports.log"}));
+    QStringList list;
+    for (const char *name : {"imagem_2", "imagem_3"}) {
+        const QImage colours(at(name + QString(".bmp")));
+        const QImage mono = Picture::fromFile(at(name + QString(".gif")))->image();
+        QCOMPARE(mono.size(), colours.size());
+        QCOMPARE(mono, mono.convertToFormat(QImage::Format_Mono, Qt::ThresholdDither).convertToFormat(mono.format()));
+        QVERIFY(colours.width() > 1000 && colours != QImage(colours.size(), colours.format()));
+        list += QStringLiteral("%1,%2,%3").arg(at(name + QString(".gif"))).arg(mono.width()).arg(mono.height());
+    }
+    QCOMPARE(linesOf(fromAnsi(*readFile(at("imagem_exports.log")))), list);
+    QCOMPARE(lvrun({"EXPORT", "-Pnota.lvr", "-Ddados.txt", "-Tfalta/imagem", "-X2"}).status, 1);
 }
 
 // The status tells whether pages are missing, or only an expression's result; the log names them.
@@ -380,7 +403,7 @@ void LvrunTest::refusals_data()
     row("preview", changed(0, "PREVIEW"), "PREVIEW");
     row("no command", right.mid(1), "visualização");
     row("a blank behind the letter", {"EXPORT", "-P", "nota.lvr"}, "-Pprojeto.lvr, sem espaco");
-    row("pictures", changed(3, "-X1"), "-X1");
+    row("documents", changed(3, "-X4"), "-X4");
     row("mail", changed(4, "-TMAILTO:host:ana|senha|N:25"), "-TMAILTO:");
     row("unknown printer", {"PRINT", "-Pnota.lvr", "-Ddados.txt", "-WNenhuma"},
         "Impressora Nenhuma nao foi localizada");

@@ -1,5 +1,6 @@
 #include "output/exportrun.h"
 
+#include "imageexport.h"
 #include "output/jobstatistics.h"
 #include "platform/files.h"
 #include "platform/paths.h"
@@ -19,7 +20,7 @@
 
 namespace {
 
-constexpr int PdfExport = 3; // the other type here is the data file
+constexpr int BmpExport = 1, GifExport = 2, PdfExport = 3; // the other type here is the data file
 
 const QString NoPlace = QStringLiteral("Arquivo de exportacao invalido/nao informado");
 
@@ -264,6 +265,9 @@ RunResult Export::all()
     host.job.DocPageCount = document.pageCount();
     if (!choosePages())
         return RunResult::Incomplete;
+
+    if (run.ExportType == BmpExport || run.ExportType == GifExport)
+        return exportImages(document, session, chosenPages(range.first, range.last, even, odd));
 
     std::vector<PageRange> parts{range};
     if (host.job.JobSplitPages > 0)

@@ -80,7 +80,7 @@ QString notYet(const RunRequest &request, const QStringList &words)
         return QStringLiteral("manual = S: execução passo a passo");
     if (request.RunMode != 2)
         return {};
-    static const char16_t *const types[] = {u"", u"páginas BMP", u"páginas GIF", u"", u"documento QDX", u"dados QDX"};
+    static const char16_t *const types[] = {u"", u"", u"", u"", u"documento QDX", u"dados QDX"};
     if (request.ExportType >= 0 && types[request.ExportType][0] != 0)
         return QStringLiteral("-X%1: exportação de %2")
             .arg(request.ExportType)

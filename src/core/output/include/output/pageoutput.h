@@ -36,6 +36,8 @@ public:
     // One sheet for each layout page of the project. The lists stay until the PDF is written.
     PdfSource source(const std::vector<int> &pages, const std::vector<SheetView> &sheets, Progress progress);
 
+    void draw(int page, const SheetView &sheet, Canvas &canvas); // one page, on any thread
+
     bool isMissing(int page); // of the pages finished so far
     RunResult report();       // writes the log: an entry for each page that failed, or for several in a row
 
@@ -53,7 +55,6 @@ private:
     };
 
     std::unique_ptr<PagePainter> takePainter(int page);
-    void draw(int page, const SheetView &sheet, Canvas &canvas);
 
     DocumentRun &document;
     Host &host;
