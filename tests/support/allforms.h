@@ -6,6 +6,7 @@
 #include "folders.h"
 #include "lvdesign/formsamples.h"
 #include "platform/paths.h"
+#include "scripted/formsamples.h"
 #include "store/projecttext.h"
 #include "window/formsamples.h"
 
@@ -29,6 +30,7 @@ inline lvdesign::TFrmMain *designerWith(const QString &sample)
 inline QList<FormSample> allForms()
 {
     const auto labels = [] { return designerWith(QStringLiteral("labels")); };
-    return controlsForms() + dialogsForms() + configForms() + windowForms() + lvdesign::designerForms(labels) +
+    return controlsForms() + dialogsForms() + scriptedForms() + configForms() + windowForms() +
+           lvdesign::designerForms(labels) +
            QList<FormSample>{{QStringLiteral("lvdesign"), [] { return designerWith(QStringLiteral("invoice")); }}};
 }

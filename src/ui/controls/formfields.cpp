@@ -1,8 +1,8 @@
 #include "controls/form.h"
 
+#include "controls/memobox.h"
 #include "controls/numedit.h"
 #include "controls/textrule.h"
-#include "memobox.h"
 #include "numberbox.h"
 
 #include <QButtonGroup>

@@ -1,4 +1,4 @@
-#include "memobox.h"
+#include "controls/memobox.h"
 
 #include "platform/text.h"
 

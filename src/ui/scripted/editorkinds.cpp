@@ -1,0 +1,200 @@
+#include "platform/messages.h"
+#include "scripted/readermasks.h"
+#include "scripted/scripteditor.h"
+#include "scripted/scripttext.h"
+#include "scripted/viewtext.h"
+
+#include <QFileInfo>
+#include <QRegularExpressionValidator>
+
+namespace {
+
+// How a text is read unless the script says otherwise. An empty separator is a choice, other empty values are none.
+const struct
+{
+    const char *key, *value;
+    bool mayBeEmpty;
+} readers[] = {{"FIELDS_SEP", "|", true},       {"DECIMAL_POINT", ".", true},
+               {"DATE_MASK", "DDMMAAAA", false}, {"TIME_MASK", "HHMMSS", false},
+               {"DATETIME_MASK", "DDMMAAAAHHMMSS", false}, {"DECIMALS", "2", false}};
+
+template <class Dialog> std::function<bool(QString &)> picker(QWidget *owner)
+{
+    return [owner](QString &mask) { return Dialog(mask, owner).exec() == QDialog::Accepted; };
+}
+
+QLineEdit *oneLetter(QLineEdit *edit)
+{
+    edit->setFixedWidth(6 * edit->fontMetrics().averageCharWidth());
+    return edit;
+}
+
+void allowOnly(const char *pattern, QLineEdit *edit)
+{
+    edit->setValidator(new QRegularExpressionValidator(QRegularExpression(pattern), edit));
+}
+
+} // namespace
+
+Tfrmeditscript::Tfrmeditscript(const ScriptEditing &editing, const ScriptFile &script, QWidget *owner)
+    : ScriptEditor(ScriptSource::Text, editing, script, owner)
+{
+    for (const auto &reader : readers) {
+        const QString value = valueNamed(script.intPar, QString(reader.key));
+        values[reader.key] = script.intPar.isEmpty() || (value.isEmpty() && !reader.mayBeEmpty) ? reader.value : value;
+    }
+    beginColumns();
+    beginGroup("Parâmetros de Leitura do Arquivo de Entrada");
+    oneLetter(capitals("vtFIELDS_SEP", "Separador de Campos:", reader("FIELDS_SEP"), 1));
+    allowOnly("[.,]?", oneLetter(text("vtDECIMAL_POINT", "Separador de Decimal:", reader("DECIMAL_POINT"), 1)));
+    mask("DATE_MASK", "xbtndatemask", "Mascara de Data:", picker<TFrmDateMask>(this));
+    mask("TIME_MASK", "xbtntimemask", "Mascara de Hora:", picker<TFrmTimeMask>(this));
+    mask("DATETIME_MASK", "xbtndatetimemask", "Mascara Data/Hora:", picker<TFrmDateTimeMask>(this));
+    allowOnly("[0-6]?", oneLetter(text("vtDECIMALS", "Casas Decimais:", reader("DECIMALS"), 1)));
+    button("btnvisualiza", "Visualizar Arquivo de Entrada", [this] { return viewInput(); });
+    endGroup();
+    operators();
+    nextColumn();
+    build();
+    connect(this, &QDialog::finished, this, [this] {
+        if (viewer)
+            viewer->close();
+    });
+}
+
+Value<QString> Tfrmeditscript::reader(const char *key)
+{
+    return {[this, key] { return values[key]; },
+            [this, key](const QString &value) {
+                values[key] = value;
+                change();
+            }};
+}
+
+void Tfrmeditscript::mask(const char *key, const char *name, const QString &caption,
+                          const std::function<bool(QString &)> &ask)
+{
+    beginLine(caption);
+    QLineEdit *edit = text(QString("vt") + key, {}, reader(key), 20);
+    edit->setReadOnly(true);
+    edit->setFixedWidth(18 * fontMetrics().averageCharWidth());
+    button(name, "...", [this, key, ask]() -> Result<> {
+        QString mask = values[key];
+        if (ask(mask))
+            reader(key).set(mask);
+        return {};
+    });
+    endLine();
+}
+
+void Tfrmeditscript::store(ScriptFile &script) const
+{
+    script.intPar.clear();
+    for (const auto &reader : readers)
+        script.intPar += QString(reader.key) + "=" + values[reader.key];
+}
+
+Result<> Tfrmeditscript::viewInput()
+{
+    if (!viewer) {
+        const QString path = messages().askFile(
+            this, {.title = "Arquivo de Dados para Teste", .filter = "Text Files|*.txt|All Files|*.*"});
+        if (path.isEmpty())
+            return {};
+        auto shown = std::make_unique<TFrmViewText>(this);
+        if (auto opened = shown->open(path); !opened)
+            return opened;
+        viewer = shown.release();
+        viewer->setAttribute(Qt::WA_DeleteOnClose);
+    }
+    viewer->setFieldSeparator(values["FIELDS_SEP"]);
+    viewer->move(pos() + QPoint(10, 30));
+    viewer->show();
+    viewer->raise();
+    return {};
+}
+
+Tfrmeditscriptsql::Tfrmeditscriptsql(const ScriptEditing &editing, const ScriptFile &script, QWidget *owner)
+    : ScriptEditor(ScriptSource::Sql, editing, script, owner), sql(SqlSection::fromLines(script.sql))
+{
+    if (kind == scriptKindName(ScriptKind::Dozoruvoror) && !editing.fromLibrary)
+        setWindowTitle("Script from DOZORUVOROR");
+    beginColumns();
+    operators();
+    nextColumn();
+    build();
+}
+
+void Tfrmeditscriptsql::store(ScriptFile &script) const
+{
+    script.sql = sql.lines();
+}
+
+TFrmCreateScript::TFrmCreateScript(const QString &ScriptFile, bool fromLibrary, QWidget *owner)
+    : Form("Create Script", owner)
+{
+    QStringList kinds{"Texto", "SQL"};
+    if (!fromLibrary)
+        kinds += "DOZORUVOROR";
+    radio("RadioGroup1", "Tipo de Arquivo de Entrada", kinds, kind);
+    confirm("Button1", "Con&Firma", [this, ScriptFile]() -> Result<> {
+        if (QFileInfo::exists(ScriptFile) &&
+            !messages().confirm(this, "Já existe um Script para este Projeto - Confirma a recriação do mesmo?"))
+            reject(); // nothing more is asked, and nothing is lost
+        return isVisible() ? Result<>() : Error::givenUp();
+    });
+    cancel("Button2", "&Cancela");
+}
+
+Tfrmlocalizarpalavra::Tfrmlocalizarpalavra(QString &word, QWidget *owner) : Form("Localiar Palavra", owner)
+{
+    capitals("Edit1", {}, word)->selectAll();
+    confirm("Button1", "Con&Firma");
+    // What was typed is there the next time, also after this.
+    connect(action("Button2", "&Cancela", [] { return Result<>(); }), &QPushButton::clicked, this, &QDialog::reject);
+}
+
+TFrmHelp::TFrmHelp(const QString &text, QWidget *owner) : Form("Help", owner)
+{
+    auto *shown = new ScriptText(this);
+    shown->setPlainText(text);
+    shown->setReadOnly(true);
+    shown->setMinimumSize(72 * shown->fontMetrics().averageCharWidth(), 22 * shown->fontMetrics().lineSpacing());
+    field("Memo1", {}, shown);
+    confirm("Button1", "&OK")->setFocus();
+}
+
+Result<std::unique_ptr<ScriptEditor>> newScriptEditor(const ScriptEditing &editing, QWidget *owner)
+{
+    const auto kind = ReadScriptKind(editing.ScriptFile);
+    if (!kind)
+        return kind.error();
+    const auto file = readScriptFile(editing.ScriptFile);
+    if (!file)
+        return file.error();
+    if (*kind == ScriptKind::Text)
+        return std::unique_ptr<ScriptEditor>(new Tfrmeditscript(editing, *file, owner));
+    return std::unique_ptr<ScriptEditor>(new Tfrmeditscriptsql(editing, *file, owner));
+}
+
+Result<bool> EditScript(const ScriptEditing &editing, QWidget *owner)
+{
+    const auto editor = newScriptEditor(editing, owner);
+    if (!editor)
+        return editor.error();
+    return (*editor)->exec() == QDialog::Accepted;
+}
+
+Result<bool> CreateScript(const ScriptEditing &editing, QWidget *owner)
+{
+    TFrmCreateScript dialog(editing.ScriptFile, editing.fromLibrary, owner);
+    if (dialog.exec() != QDialog::Accepted)
+        return false;
+    if (const auto created = CreateScript(editing.ScriptFile, dialog.kind); !created)
+        return created.error();
+    if (editing.projectChanged)
+        editing.projectChanged();
+    if (const auto edited = EditScript(editing, owner); !edited)
+        return edited.error();
+    return true;
+}
