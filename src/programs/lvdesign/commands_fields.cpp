@@ -1,6 +1,8 @@
 #include "config/pagesetup.h"
 #include "config/projectsetup.h"
+#include "editor/contents.h"
 #include "lvdesign/commands.h"
+#include "lvdesign/layoutdialogs.h"
 #include "lvdesign/mainwindow.h"
 
 namespace lvdesign {
@@ -16,6 +18,15 @@ static Result<> configurePages(TFrmMain &main, PageTab tab)
     main.project.Modified = main.project.Modified || before;
     main.editor.tell(PageChange::Journal);
     return {};
+}
+
+Result<> changeFieldValue(TFrmMain &main)
+{
+    const ObjectRecord *object = main.editor.selection().size() == 1 ? main.editor.reference() : nullptr;
+    if (!object || !showsField(*object))
+        return Error::givenUp();
+    (void)main.project.Fields.locate(QStringLiteral("CODFIELD"), {object->field}); // without one: any field
+    return configurePages(main, PageTab::DataRecord);
 }
 
 CommandGroup fieldsCommands(TFrmMain &main)

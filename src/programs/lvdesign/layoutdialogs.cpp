@@ -72,7 +72,13 @@ Result<> showProperties(TFrmMain &main)
     TFrmPropLabel properties(main.editor,
                              {.font = [&main] { return changeFont(main); },
                               .text = [&main] { return changeText(main); },
-                              .swapField = [&main] { return exchangeField(main); }},
+                              .swapField = [&main] { return exchangeField(main); },
+                              .fieldValue =
+                                  [&main, page = main.editor.page().code] { // its dialog may end at another page
+                                      auto done = changeFieldValue(main);
+                                      (void)main.project.Page.locate(QStringLiteral("CODPAGE"), {page});
+                                      return done;
+                                  }},
                              &main);
     if (!main.propertiesPlace.isNull())
         properties.setGeometry(main.propertiesPlace);

@@ -13,6 +13,7 @@ Result<> chooseRotation(TFrmMain &main);
 Result<> changeColumnSpace(TFrmMain &main);
 Result<> spaceSelected(TFrmMain &main); // live, while the window stays open
 Result<> exchangeField(TFrmMain &main);
+Result<> changeFieldValue(TFrmMain &main); // in the page dialog, which begins with the object's field
 Result<> showProperties(TFrmMain &main);
 
 } // namespace lvdesign

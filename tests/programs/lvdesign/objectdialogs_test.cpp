@@ -94,7 +94,8 @@ private slots:
                         if (!dialog)
                             return;
                         for (auto *push : dialog->findChildren<QPushButton *>())
-                            if (push->objectName().compare(QLatin1String(confirms), Qt::CaseInsensitive) == 0)
+                            if (push->isEnabled() &&
+                                push->objectName().compare(QLatin1String(confirms), Qt::CaseInsensitive) == 0)
                                 return push->click();
                         dialog->reject();
                     });
