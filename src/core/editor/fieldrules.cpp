@@ -258,7 +258,11 @@ void takeBarcodeType(FieldRecord &field, const QString &type)
 
 void takeSize(FieldRecord &field, int size)
 {
+    // A mask of zeros for each digit would cut the new ones.
+    const bool maskFollows = field.type == u"Numeric" && field.editMask == QString(field.size, u'0');
     field.size = held(sizeLimits(field), size);
+    if (maskFollows)
+        field.editMask = QString(field.size, u'0');
     fitDefault(field);
 }
 
@@ -306,6 +310,12 @@ bool mayBeTyped(const FieldRecord &field, QStringView value)
     }
 }
 
+Result<> checkDefault(const FieldRecord &field)
+{
+    const QString wanted = wantedOf(field);
+    return wanted.isEmpty() ? Result<>() : Result<>(Error{wanted});
+}
+
 Result<> finishDefault(FieldRecord &field)
 {
     const FieldType type = fieldTypeOf(field.type);
@@ -313,8 +323,8 @@ Result<> finishDefault(FieldRecord &field)
         field.value = NormaliseNumericText(field.value, field.size);
     if (type == FieldType::Float)
         field.value = NormaliseFloatText(field.value, field.size, field.decimals);
-    if (const QString wanted = wantedOf(field); !wanted.isEmpty())
-        return Error{wanted};
-    updateSample(field);
-    return {};
+    auto checked = checkDefault(field);
+    if (checked)
+        updateSample(field);
+    return checked;
 }

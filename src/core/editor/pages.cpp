@@ -1,7 +1,6 @@
 #include "editor/pages.h"
 
 #include "names.h"
-#include "platform/rounding.h"
 #include "platform/text.h"
 #include "store/columns.h"
 #include "store/projectvalues.h"
@@ -11,10 +10,7 @@ namespace {
 // The first label cell lies between the margins. Both count upright, however the page is turned.
 void layOut(PageRecord &page, const ProjectRecord &project)
 {
-    page.formTop = page.topMargin;
-    page.formLeft = page.leftMargin;
-    page.formWidth = int(scaleHalfEven(project.width - page.leftMargin - page.rightMargin, 1, page.labelColumns));
-    page.formHeight = int(scaleHalfEven(project.height - page.topMargin - page.bottomMargin, 1, page.labelLines));
+    fitCells(page, project);
     page.x = pageGeometry(page, project);
     if (page.lineHor < page.x.leftMargin || page.lineHor > page.x.leftMargin + page.x.formWidth)
         page.lineHor = -1;
@@ -162,47 +158,5 @@ Result<> orderPages(PageEditor &editor, const QList<int> &codes)
             return posted;
     }
     editor.project.Modified = true;
-    return {};
-}
-
-static bool hasOtherRoom(const ProjectRecord &a, const ProjectRecord &b)
-{
-    const auto room = [](const ProjectRecord &project) {
-        return std::array{project.width,  project.height,  project.widthUtil, project.heightUtil,
-                          project.topMin, project.leftMin, project.bottomMin, project.rightMin,
-                          project.topMax, project.leftMax, project.bottomMax, project.rightMax};
-    };
-    return room(a) != room(b);
-}
-
-Result<> changeProject(PageEditor &editor, const ProjectRecord &project)
-{
-    if (editor.project.Saving)
-        return Error::givenUp();
-    const bool otherRoom = hasOtherRoom(editor.projectRecord(), project);
-    setRow(editor.project.Project, project);
-    if (auto posted = postOrCancel(editor.project.Project); !posted)
-        return posted;
-    editor.project.Modified = true;
-    if (!otherRoom)
-        return {};
-
-    Dataset pages(editor.project.tables()[ProjectTable::Page]);
-    for (bool more = pages.first(); more; more = pages.next()) {
-        PageRecord page = pageFrom(pages.row());
-        // Margins of a larger paper may leave nothing between them.
-        if (page.leftMargin + page.rightMargin >= project.width) {
-            page.leftMargin = std::min(page.leftMargin, project.leftMax);
-            page.rightMargin = std::min(page.rightMargin, project.rightMax);
-        }
-        if (page.topMargin + page.bottomMargin >= project.height) {
-            page.topMargin = std::min(page.topMargin, project.topMax);
-            page.bottomMargin = std::min(page.bottomMargin, project.bottomMax);
-        }
-        layOut(page, project);
-        setRow(pages, page);
-        if (auto posted = postOrCancel(pages); !posted)
-            return posted;
-    }
     return {};
 }

@@ -65,6 +65,15 @@ Result<> ProjectSession::changeProject(const ProjectRecord &project)
         if (!outcome)
             return;
         PageRecord page = pageFrom(row.row());
+        // Margins of a larger paper may leave nothing between them.
+        if (page.leftMargin + page.rightMargin >= next.width) {
+            page.leftMargin = std::min(page.leftMargin, next.leftMax);
+            page.rightMargin = std::min(page.rightMargin, next.rightMax);
+        }
+        if (page.topMargin + page.bottomMargin >= next.height) {
+            page.topMargin = std::min(page.topMargin, next.topMax);
+            page.bottomMargin = std::min(page.bottomMargin, next.bottomMax);
+        }
         fitCells(page, next);
         setRow(row, page);
         outcome = row.post();

@@ -114,6 +114,7 @@ void TFrmPage::fieldTab()
         });
         return stored;
     };
+    exchangeButtons();
     nextColumn();
     fieldSizes();
     valuePanel();

@@ -1,6 +1,5 @@
 #include "config/projectsetup.h"
 
-#include "editor/pages.h"
 #include "platform/messages.h"
 #include "platform/paths.h"
 #include "platform/text.h"
@@ -292,19 +291,6 @@ static Result<> askAboutDriver(const QString &name, QWidget *owner)
     return Error::givenUp();
 }
 
-static Result<> askAboutRoom(const ProjectRecord &before, const ProjectRecord &now, QWidget *owner)
-{
-    const bool narrower = now.widthUtil < before.widthUtil, lower = now.heightUtil < before.heightUtil;
-    if (!narrower && !lower)
-        return {};
-    const QString what = narrower && lower ? QStringLiteral("Horizontal e Vertical do Projeto foram reduzidas")
-                         : narrower        ? QStringLiteral("Horizontal do Projeto foi reduzida")
-                                           : QStringLiteral("Vertical do Projeto foi reduzida");
-    const QString question = QStringLiteral("A área util %1, isto poderá afetar o posicionamento dos objetos. Confirma "
-                                            "as alterações do projeto?");
-    return messages().confirm(owner, question.arg(what)) ? Result<>() : Result<>(Error::givenUp());
-}
-
 Result<> configureProject(PageEditor &editor, QWidget *owner)
 {
     const ProjectRecord before = editor.projectRecord();
@@ -313,7 +299,8 @@ Result<> configureProject(PageEditor &editor, QWidget *owner)
         return asked;
     if (TFrmOpenProjectnew(now, editor.project.workFolder(), owner).exec() != QDialog::Accepted)
         return Error::givenUp();
-    if (auto asked = askAboutRoom(before, now, owner); !asked)
-        return asked;
-    return changeProject(editor, now);
+    const QString question = reducedAreaQuestion(before, now);
+    if (!question.isEmpty() && !messages().confirm(owner, question))
+        return Error::givenUp();
+    return editor.project.changeProject(now);
 }

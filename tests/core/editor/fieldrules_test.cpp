@@ -163,6 +163,13 @@ void FieldRulesTest::lines()
     takeSize(chart, 2);
     QCOMPARE(chart.valueText.trimmed(), "1;1000.00;-1;0.00;-1\r\n1;1000.00;-1;0.00;-1");
 
+    FieldRecord code = fieldOf("Numeric");
+    takeSize(code, 8);
+    QCOMPARE(code.resultMask, "99999999"); // all digits are printed
+    code.editMask = "000-00";
+    takeSize(code, 9);
+    QCOMPARE(code.editMask, "000-00");
+
     FieldRecord price = fieldOf("Float");
     takeDecimals(price, 9);
     QCOMPARE(price.decimals, 8);

@@ -26,5 +26,6 @@ void takeLines(FieldRecord &field, int lines);
 void updateSample(FieldRecord &field); // RESULTMASK: the default value as it is printed
 
 bool mayBeTyped(const FieldRecord &field, QStringView value); // its characters; it may be unfinished
-// A typed default value, with numbers in their stored form. The error says what the type wants.
+Result<> checkDefault(const FieldRecord &field);              // the error says what the type wants
+// A typed default value, with numbers in their stored form.
 Result<> finishDefault(FieldRecord &field);

@@ -21,6 +21,3 @@ Result<> addPage(PageEditor &editor, PageRecord page);
 Result<> copyFields(PageEditor &editor, int fromPage);
 Result<> deletePage(PageEditor &editor); // with its objects and fields; never the last one
 Result<> orderPages(PageEditor &editor, const QList<int> &codes);
-
-// The project's own row. When its paper or margins change, the cells of all pages are worked out anew.
-Result<> changeProject(PageEditor &editor, const ProjectRecord &project);

@@ -52,6 +52,17 @@ private:
     Result<> changeLines();
     Result<> choosePicture();
 
+    void exchangeButtons(); // these stand in fieldexchange.cpp
+    Result<std::vector<FieldRecord>> chooseFields(int *newSize = nullptr);
+    Result<> copyToClipboard();
+    Result<> pasteFields();
+    Result<> saveFields();
+    Result<> loadFields();
+    Result<> importFields();
+    Result<> resizeFields();
+    Result<> readIn(const QString &fieldSet);
+    Result<> include(struct FieldSet &set);
+
     PageEditor &editor;
     Dataset &page, &fields;
     const ProjectRecord project;

@@ -1,0 +1,20 @@
+#pragma once
+
+#include "editor/pageeditor.h"
+
+// Fields as text: on the clipboard, in ".dob" files, and from a plain list of columns.
+
+// Without keys, codes and order, which belong to the page.
+QString fieldSetText(const std::vector<FieldRecord> &fields);
+
+struct FieldSet
+{
+    std::vector<FieldRecord> fields;
+    QStringList leftOut; // what could not be read or added, and why
+};
+Result<FieldSet> readFieldSet(const QString &text);
+// A field in each line: "NAME|TYPE|SIZE|DECIMALS".
+FieldSet readFieldList(const QString &text);
+
+// Behind the other fields of the page, under names that are free there.
+Result<> addFields(PageEditor &editor, FieldSet &set);

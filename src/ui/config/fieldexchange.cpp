@@ -1,0 +1,182 @@
+#include "editor/fieldexchange.h"
+
+#include "config/fieldchoice.h"
+#include "config/pagesetup.h"
+#include "editor/fieldrules.h"
+#include "editor/fields.h"
+#include "platform/files.h"
+#include "platform/messages.h"
+#include "platform/paths.h"
+#include "platform/text.h"
+#include "store/columns.h"
+
+#include <QClipboard>
+#include <QFileInfo>
+#include <QGuiApplication>
+
+// Fields travel between pages and projects.
+
+namespace {
+
+constexpr char ObjectFilter[] = "Data Objects|*.dob", ObjectTitle[] = "Data Objects (.dob)";
+
+QString libraryFolder()
+{
+    const QString library = inProgramFolder(QStringLiteral("Objects_Library"));
+    return QFileInfo(library).isDir() ? library : programFolder();
+}
+
+Result<QString> readText(const QString &file)
+{
+    const auto bytes = readFile(file);
+    if (!bytes)
+        return bytes.error();
+    return fromAnsi(*bytes);
+}
+
+} // namespace
+
+void TFrmPage::exchangeButtons()
+{
+    const auto add = [this](const char *name, const QString &caption, const QString &tip,
+                            Result<> (TFrmPage::*work)()) {
+        QPushButton *push = button(QLatin1String(name), caption, [this, work] { return (this->*work)(); });
+        push->setToolTip(tip);
+        return push;
+    };
+    beginLine();
+    withField.push_back(add("btncopiaclip", QStringLiteral("Copiar"), QStringLiteral("Copia Campos para o ClipBoard"),
+                            &TFrmPage::copyToClipboard));
+    whileBrowsing.push_back(add("btnpasteclip", QStringLiteral("Colar"),
+                                QStringLiteral("Cria Campos a partir do ClipBoard"), &TFrmPage::pasteFields));
+    withField.push_back(add("btncopiaobj", QStringLiteral("Salvar"), QStringLiteral("Salvar Campos como Objeto"),
+                            &TFrmPage::saveFields));
+    whileBrowsing.push_back(add("btnpasteobj", QStringLiteral("Abrir"),
+                                QStringLiteral("Cria Campos a partir de um Objeto"), &TFrmPage::loadFields));
+    whileBrowsing.push_back(add("SpeedButton1", QStringLiteral("Importar"),
+                                QStringLiteral("Cria Campos a partir de uma lista: NOME|TIPO|TAMANHO|DECIMAIS"),
+                                &TFrmPage::importFields));
+    withField.push_back(add("btnajustatam", QStringLiteral("Tamanho"), QStringLiteral("Alterar Tamanho dos Campos"),
+                            &TFrmPage::resizeFields));
+    endLine();
+}
+
+Result<std::vector<FieldRecord>> TFrmPage::chooseFields(int *newSize)
+{
+    QList<int> chosen{field().code};
+    if (TFrmCopiaField dialog(editor.fields(), chosen, newSize, this); dialog.exec() != Accepted)
+        return Error::givenUp();
+    std::vector<FieldRecord> found;
+    for (const int code : chosen)
+        found.push_back(*editor.field(code));
+    return found;
+}
+
+Result<> TFrmPage::copyToClipboard()
+{
+    const auto chosen = chooseFields();
+    if (!chosen)
+        return chosen.error();
+    QGuiApplication::clipboard()->setText(fieldSetText(*chosen));
+    return {};
+}
+
+Result<> TFrmPage::include(FieldSet &set)
+{
+    auto added = addFields(editor, set);
+    if (!set.leftOut.isEmpty()) {
+        constexpr int Shown = 15;
+        QString text = QStringLiteral("Não foram incluídos:\n") + set.leftOut.mid(0, Shown).join(u'\n');
+        if (set.leftOut.size() > Shown)
+            text += QStringLiteral("\n... e mais %1").arg(set.leftOut.size() - Shown);
+        messages().warn(this, text);
+    }
+    return added;
+}
+
+Result<> TFrmPage::readIn(const QString &fieldSet)
+{
+    auto set = readFieldSet(fieldSet);
+    if (!set)
+        return set.error();
+    if (!messages().confirm(this, QStringLiteral("Confirma a inclusão dos Campos copiados para o ClipBoard?")))
+        return Error::givenUp();
+    return include(*set);
+}
+
+Result<> TFrmPage::pasteFields()
+{
+    return readIn(QGuiApplication::clipboard()->text());
+}
+
+Result<> TFrmPage::saveFields()
+{
+    const auto chosen = chooseFields();
+    if (!chosen)
+        return chosen.error();
+    QString file = messages().askFile(this, {.title = QLatin1String(ObjectTitle),
+                                             .filter = QLatin1String(ObjectFilter),
+                                             .folder = libraryFolder(),
+                                             .extension = QStringLiteral("dob"),
+                                             .save = true});
+    if (file.isEmpty())
+        return Error::givenUp();
+    if (!file.endsWith(QLatin1String(".dob"), Qt::CaseInsensitive))
+        file += QLatin1String(".dob");
+    return replaceFile(file, toAnsi(fieldSetText(*chosen)));
+}
+
+Result<> TFrmPage::loadFields()
+{
+    const QString file = messages().askFile(this, {.title = QLatin1String(ObjectTitle),
+                                                   .filter = QLatin1String(ObjectFilter),
+                                                   .folder = libraryFolder(),
+                                                   .extension = QStringLiteral("dob")});
+    if (file.isEmpty())
+        return Error::givenUp();
+    if (!file.endsWith(QLatin1String(".dob"), Qt::CaseInsensitive))
+        return Error{QStringLiteral("Arquivo %1 não é do tipo Objeto.").arg(file)};
+    if (!QFileInfo::exists(file))
+        return Error{QStringLiteral("Arquivo %1 não foi localizado.").arg(file)};
+    const auto text = readText(file);
+    return text ? readIn(*text) : Result<>(text.error());
+}
+
+Result<> TFrmPage::importFields()
+{
+    const QString file = messages().askFile(this, {.title = QStringLiteral("Definição de Campos"),
+                                                   .filter = QStringLiteral("Definição de Campos|*.txt"),
+                                                   .extension = QStringLiteral("txt")});
+    if (file.isEmpty() || !messages().confirm(this, QStringLiteral("Confirma a importação dos Campos cadastrados no "
+                                                                   "arquivo \"%1\"?")
+                                                        .arg(QFileInfo(file).fileName())))
+        return Error::givenUp();
+    const auto text = readText(file);
+    if (!text)
+        return text.error();
+    FieldSet set = readFieldList(*text);
+    return include(set);
+}
+
+Result<> TFrmPage::resizeFields()
+{
+    const int current = field().code;
+    int newSize = field().size;
+    const auto chosen = chooseFields(&newSize);
+    if (!chosen)
+        return chosen.error();
+    Result<> stored;
+    for (const FieldRecord &known : *chosen) {
+        FieldRecord changed = known;
+        takeSize(changed, newSize);
+        // A type that doesn't have this size keeps its own.
+        if (changed.size != newSize || known.size == newSize ||
+            !fields.locate(QStringLiteral("CODFIELD"), {known.code}))
+            continue;
+        setRow(fields, changed);
+        if (stored = storeField(editor); !stored)
+            return stored;
+    }
+    (void)fields.locate(QStringLiteral("CODFIELD"), {current});
+    return stored;
+}
