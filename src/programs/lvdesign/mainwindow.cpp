@@ -227,7 +227,8 @@ void TFrmMain::openSpacing(const FieldSpacing &chosen, const QList<int> &fields,
 QPoint TFrmMain::below(const QString &button) const
 {
     const auto *push = findChild<QToolButton *>(button);
-    return push ? push->mapToGlobal(QPoint(0, 2 * push->height())) : pos();
+    const int page = centralWidget()->mapToGlobal(QPoint()).y(); // below all tool bars
+    return push ? QPoint(push->mapToGlobal(QPoint()).x(), page) : pos();
 }
 
 void TFrmMain::openProperties()

@@ -3,6 +3,7 @@
 #include "window/look.h"
 
 #include <QAction>
+#include <QDir>
 #include <QListWidget>
 #include <QMenu>
 #include <QTemporaryDir>
@@ -56,7 +57,16 @@ class ObjectDialogsTest : public QObject
     }
 
 private slots:
-    void initTestCase() { prepareWindows(*qApp); }
+    void initTestCase() // with a program folder of its own, since settings are stored
+    {
+        prepareWindows(*qApp);
+        QVERIFY(QDir().mkpath(home.filePath("TABLES")));
+        const QDir tables(QStringLiteral(BUILD_FOLDER "/bin/TABLES"));
+        for (const QString &name : tables.entryList(QDir::Files))
+            if (!name.endsWith(QLatin1String(".inc")))
+                QVERIFY(QFile::copy(tables.filePath(name), home.filePath("TABLES/" + name)));
+        setProgramFolder(home.path());
+    }
     void init()
     {
         auto script = std::make_unique<ScriptedMessages>();
@@ -258,6 +268,7 @@ private slots:
     }
 
 private:
+    QTemporaryDir home;
     std::unique_ptr<lvdesign::TFrmMain> window;
     ScriptedMessages *told = nullptr;
 };
