@@ -35,13 +35,16 @@ file(CONFIGURE OUTPUT folders/folders.h CONTENT
 # lumivarta_library(store USES platform host formats [WITH PkgConfig::libzip])
 # A part of the system: every source in the folder, and its own include folder, which only the parts that use it see.
 # So a layer can include what stands above it in the list of its folder, and nothing else. WITH names outside
-# libraries that no header of the part shows.
+# libraries that no header of the part shows. FOLDER names its folder where core has a part of that name too.
 function(lumivarta_library name)
-  cmake_parse_arguments(PART "" "" "USES;WITH" ${ARGN})
-  file(GLOB_RECURSE sources CONFIGURE_DEPENDS ${name}/*.cpp)
-  file(GLOB_RECURSE headers CONFIGURE_DEPENDS ${name}/*.h)
+  cmake_parse_arguments(PART "" "FOLDER" "USES;WITH" ${ARGN})
+  if(NOT PART_FOLDER)
+    set(PART_FOLDER ${name})
+  endif()
+  file(GLOB_RECURSE sources CONFIGURE_DEPENDS ${PART_FOLDER}/*.cpp)
+  file(GLOB_RECURSE headers CONFIGURE_DEPENDS ${PART_FOLDER}/*.h)
   add_library(${name} STATIC ${sources} ${headers})
-  target_include_directories(${name} PUBLIC ${name}/include PRIVATE ${name})
+  target_include_directories(${name} PUBLIC ${PART_FOLDER}/include PRIVATE ${PART_FOLDER})
   target_link_libraries(${name} PUBLIC ${PART_USES} PRIVATE ${PART_WITH})
 endfunction()
 

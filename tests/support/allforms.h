@@ -3,6 +3,7 @@
 #include "config/formsamples.h"
 #include "controls/formsamples.h"
 #include "dialogs/formsamples.h"
+#include "drivers/formsamples.h"
 #include "folders.h"
 #include "lvdesign/formsamples.h"
 #include "platform/paths.h"
@@ -30,7 +31,7 @@ inline lvdesign::TFrmMain *designerWith(const QString &sample)
 inline QList<FormSample> allForms()
 {
     const auto labels = [] { return designerWith(QStringLiteral("labels")); };
-    return controlsForms() + dialogsForms() + scriptedForms() + configForms() + windowForms() +
+    return controlsForms() + dialogsForms() + scriptedForms() + configForms() + driversForms() + windowForms() +
            lvdesign::designerForms(labels) +
            QList<FormSample>{{QStringLiteral("lvdesign"), [] { return designerWith(QStringLiteral("invoice")); }}};
 }

@@ -1,4 +1,5 @@
 #include "dialogs/designeroptions.h"
+#include "drivers/cataloguewindow.h"
 #include "lvdesign/commands.h"
 #include "lvdesign/mainwindow.h"
 
@@ -59,7 +60,13 @@ CommandGroup fileCommands(TFrmMain &main)
                        .run = [&main] { return main.CloseProject(); }},
                       {},
                       {.name = "Item1_8", .text = "Importar &Mascara Kordex", .enabled = open},
-                      {.name = "Item1_6", .text = "&Inserir Novos Drivers", .icon = "printer"},
+                      {.name = "Item1_6",
+                       .text = "&Inserir Novos Drivers",
+                       .icon = "printer",
+                       .run = [&main]() -> Result<> {
+                           TFrmDrivers(&main).exec();
+                           return {};
+                       }},
                       {},
                       {.name = "Item1_9",
                        .text = "&Pasta Default de Projetos",

@@ -1,5 +1,6 @@
 #include "config/projectsetup.h"
 
+#include "controls/listitems.h"
 #include "platform/messages.h"
 #include "platform/paths.h"
 #include "platform/text.h"
@@ -182,17 +183,6 @@ void TFrmOpenProjectnew::buttons()
     help(QStringLiteral("btnajuda"), QStringLiteral("&Ajuda"));
 }
 
-static void fill(QComboBox *list, const QStringList &items)
-{
-    QStringList now;
-    for (int i = 0; i < list->count(); ++i)
-        now += list->itemText(i);
-    if (now == items)
-        return;
-    list->clear();
-    list->addItems(items);
-}
-
 void TFrmOpenProjectnew::refresh()
 {
     QStringList papers, trays;
@@ -200,10 +190,10 @@ void TFrmOpenProjectnew::refresh()
         papers += paper.name;
     for (const TrayDescription &tray : driver.trays)
         trays += QStringLiteral("%1 - %2").arg(tray.code).arg(tray.name);
-    fill(tipopapel, papers);
-    fill(tipobin, trays);
-    fill(tipobinaux, trays);
-    fill(resolucao, resolutionNames(driver));
+    setItems(tipopapel, papers);
+    setItems(tipobin, trays);
+    setItems(tipobinaux, trays);
+    setItems(resolucao, resolutionNames(driver));
 
     const bool custom = isCustom(driver, chosen);
     const CustomLimits limits = customLimits(driver, chosen.landscape);

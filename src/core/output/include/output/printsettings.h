@@ -7,6 +7,8 @@
 #include <functional>
 #include <optional>
 
+struct ProjectLayout;
+
 // How a document is printed. The print dialog and an unattended run go the same way: choose a printer, take what is
 // proposed for it, and confirm. Between the last two a person changes what the dialog shows.
 struct PrintSettings
@@ -46,11 +48,12 @@ int mostCopies(const PrinterDescription &printer);
 // the next print's proposals. False when that was refused, which has been told.
 bool confirmPrintSettings(Host &host, const ProjectRecord &project, PrintSettings &settings);
 
-// All of it at once, as an unattended run does. The print dialog is the other function of this kind.
+// All of it at once, as an unattended run does.
 std::optional<PrintSettings> confirmedPrintSettings(Host &host, const ProjectRecord &project,
                                                     PrintSystem &system = printSystem());
+// The print dialog, which also offers trays for the copies of each page.
 using AskPrintSettings =
-    std::function<std::optional<PrintSettings>(Host &host, const ProjectRecord &project, PrintSystem &system)>;
+    std::function<std::optional<PrintSettings>(Host &host, const ProjectLayout &document, PrintSystem &system)>;
 
 // The file to print into, empty when it goes to the printer.
 QString printFileFor(const PrinterDescription &printer, const RunParameters &run);

@@ -1,0 +1,42 @@
+#include "drivers/cataloguewindow.h"
+#include "platform/messages.h"
+#include "platform/paths.h"
+#include "window/look.h"
+
+#include <QApplication>
+
+// Shows the printer catalogue. Whoever installs a printer calls "lvdriver silence PRINTER true": its driver is included
+// without a window, or those of all printers where none is named, and "true" asks for a restart afterwards.
+int main(int count, char **arguments)
+{
+    const bool silent = count > 1 && qstrcmp(arguments[1], "silence") == 0;
+    const bool restartNotice = silent && count > 3 && qstrcmp(arguments[3], "true") == 0;
+    if (silent && !restartNotice) // works without a display
+        qputenv("QT_QPA_PLATFORM", "offscreen");
+    QApplication application(count, arguments);
+    QApplication::setApplicationName(QStringLiteral("Lumivarta Driver"));
+    setProgramName(QStringLiteral("lvdriver.exe"));
+    if (QApplication::platformName() != u"offscreen") // there nobody would answer a message box
+        prepareWindows(application);
+
+    DriverCatalogue catalogue;
+    if (const auto opened = catalogue.open(); !opened) {
+        messages().fail(nullptr,
+                        QStringLiteral("Inconsistências no acesso às Estruturas de Dados Internas do Lumivarta.\n"
+                                       "Possível erro de Instalação do Lumivarta.\n"
+                                       "Este programa será interrompido.\n\n%1")
+                            .arg(opened.error().text));
+        return 1;
+    }
+    if (!silent) {
+        TFrmDrivers().exec();
+        return 0;
+    }
+    const QString OnlyPrinter = QCoreApplication::arguments().value(2);
+    catalogue.IncludeAllDrivers(printSystem().printers(), OnlyPrinter);
+    if (restartNotice)
+        messages().inform(nullptr, QStringLiteral("Seu equipamento deverá ser reinicializado para que seja efetivada a "
+                                                  "instalação do software ") +
+                                       OnlyPrinter);
+    return 0;
+}

@@ -1,0 +1,29 @@
+#include "drivers/listform.h"
+
+#include "controls/listitems.h"
+
+#include <QFontDatabase>
+#include <QLabel>
+#include <QListWidget>
+
+QListWidget *ListForm::lines(const QString &name, const QString &heading, const std::function<QStringList()> &texts,
+                             int &chosen)
+{
+    auto *list = new QListWidget(this);
+    QLabel *label = note(heading);
+    label->setBuddy(list);
+    bind<int>(list, chosen, [list, texts](int now) {
+        setItems(list, texts());
+        list->setCurrentRow(now);
+    });
+    connect(list, &QListWidget::currentRowChanged, this, [this, list, &chosen](int now) { take<int>(list, chosen, now); });
+    list->setMinimumHeight(8 * fontMetrics().height());
+    list->setMinimumWidth(40 * fontMetrics().averageCharWidth());
+    field(name, {}, list);
+    return list;
+}
+
+void ListForm::aligned(QListWidget *list)
+{
+    list->setFont(QFontDatabase::systemFont(QFontDatabase::FixedFont));
+}
