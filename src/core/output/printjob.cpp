@@ -100,8 +100,8 @@ std::optional<PrintSettings> openPrinter(DocumentRun &document, ProjectSession &
     step(u"P14 FIM VALIDA DRIVERS OK", u"P14  - FIM VALIDAÇÃO DE DRIVERS - OK");
     step(u"P15 INICIO MONTAR DADOS TELA PRINTER", u"P15  - INICIO DA MONTAGEM DOS PARÂMETROS DE IMPRESSÃO - OK");
     host.job.DocPageCount = document.pageCount();
-    auto settings = ask ? ask(host, document.layout(), system)
-                        : confirmedPrintSettings(host, document.layout().project, system);
+    auto settings =
+        ask ? ask(host, document.layout(), system) : confirmedPrintSettings(host, document.layout().project, system);
     if (!settings) {
         step(u"P15A DADOS PRINTER ERRO", u"P15A - DADOS PRINTER - ERRO");
         logEnd(host.steps);

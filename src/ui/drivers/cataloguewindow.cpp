@@ -17,15 +17,15 @@ TFrmDrivers::TFrmDrivers(QWidget *owner, PrintSystem &system)
 {
     attempt([this] { return catalogue.open(); });
     beginColumns();
-    lines(QStringLiteral("impressoras"),
-          QStringLiteral("Impressoras / Drivers Cadastrados neste Equipamento:"),
-          [this] {
-              QStringList texts;
-              for (const PrinterDescription &printer : printers)
-                  texts += QStringLiteral("%1 (Driver:%2)").arg(printer.name, printer.driver);
-              return texts;
-          },
-          chosen);
+    lines(
+        QStringLiteral("impressoras"), QStringLiteral("Impressoras / Drivers Cadastrados neste Equipamento:"),
+        [this] {
+            QStringList texts;
+            for (const PrinterDescription &printer : printers)
+                texts += QStringLiteral("%1 (Driver:%2)").arg(printer.name, printer.driver);
+            return texts;
+        },
+        chosen);
     printerButtons();
     nextColumn();
     note(QStringLiteral("Drivers disponíveis para o Lumivarta"));
@@ -49,9 +49,10 @@ TFrmDrivers::TFrmDrivers(QWidget *owner, PrintSystem &system)
 
 void TFrmDrivers::printerButtons()
 {
-    button(QStringLiteral("btndown"), QStringLiteral("&Incluir Driver"),
-           [this] { return include(&DriverCatalogue::IncludeDriver); })
-        ->setToolTip(QStringLiteral("Incluir Driver da Impressora selecionada no Lumivarta"));
+    beginLine();
+    button(QStringLiteral("btndown"), QStringLiteral("&Incluir Driver"), [this] {
+        return include(&DriverCatalogue::IncludeDriver);
+    })->setToolTip(QStringLiteral("Incluir Driver da Impressora selecionada no Lumivarta"));
     button(QStringLiteral("btndownall"), QStringLiteral("Incluir Todos os &Drivers"), [this]() -> Result<> {
         QApplication::setOverrideCursor(Qt::WaitCursor);
         const auto restored = qScopeGuard([] { QApplication::restoreOverrideCursor(); });
@@ -62,22 +63,22 @@ void TFrmDrivers::printerButtons()
            [this] { return include(&DriverCatalogue::IncludeSpecial); })
         ->setToolTip(QStringLiteral("Utilizar esta opção somente em casos de Erro. O driver será incluido com valores "
                                     "básicos, normalmente aceitos por qualquer impressora."));
+    endLine();
 }
 
 void TFrmDrivers::driverButtons()
 {
     beginLine();
-    forDrivers = {button(QStringLiteral("btnexcluir"), QStringLiteral("&Excluir"),
-                         [this] { return catalogue.DeleteDriver(); }),
-                  button(QStringLiteral("btnexportar"), QStringLiteral("E&xportar"),
-                         [this] { return catalogue.ExportDriver(); }),
-                  button(QStringLiteral("Button2"), QStringLiteral("&Bandejas"), [this] { return editTrays(); })};
+    forDrivers = {
+        button(QStringLiteral("btnexcluir"), QStringLiteral("&Excluir"), [this] { return catalogue.DeleteDriver(); }),
+        button(QStringLiteral("btnexportar"), QStringLiteral("E&xportar"), [this] { return catalogue.ExportDriver(); }),
+        button(QStringLiteral("Button2"), QStringLiteral("&Bandejas"), [this] { return editTrays(); })};
     forDrivers[0]->setToolTip(QStringLiteral("Exclui Driver do Lumivarta"));
     forDrivers[1]->setToolTip(QStringLiteral("Exportar Driver Selecionado"));
-    forDrivers[2]->setToolTip(
-        QStringLiteral("Editar Dispositivos de Armazenamento de Papel do Driver Selecionado"));
-    button(QStringLiteral("btnimportar"), QStringLiteral("I&mportar"), [this] { return importDriver(); })
-        ->setToolTip(QStringLiteral("Importar Driver"));
+    forDrivers[2]->setToolTip(QStringLiteral("Editar Dispositivos de Armazenamento de Papel do Driver Selecionado"));
+    button(QStringLiteral("btnimportar"), QStringLiteral("I&mportar"), [this] {
+        return importDriver();
+    })->setToolTip(QStringLiteral("Importar Driver"));
     endLine();
 }
 
@@ -96,10 +97,10 @@ Result<> TFrmDrivers::include(Result<> (DriverCatalogue::*how)(const PrinterDesc
 
 Result<> TFrmDrivers::importDriver()
 {
-    const QString file = messages().askFile(
-        this, {.title = QStringLiteral("Localize o Arquivo de Driver do Lumivarta a ser Incluido"),
-               .filter = QStringLiteral("Arquivo de Driver do Lumivarta|*.vdr"),
-               .extension = QStringLiteral("vdr")});
+    const QString file =
+        messages().askFile(this, {.title = QStringLiteral("Localize o Arquivo de Driver do Lumivarta a ser Incluido"),
+                                  .filter = QStringLiteral("Arquivo de Driver do Lumivarta|*.vdr"),
+                                  .extension = QStringLiteral("vdr")});
     return file.isEmpty() ? Result<>(Error::givenUp()) : catalogue.ImportDriverFile(file);
 }
 

@@ -16,7 +16,8 @@ QListWidget *ListForm::lines(const QString &name, const QString &heading, const 
         setItems(list, texts());
         list->setCurrentRow(now);
     });
-    connect(list, &QListWidget::currentRowChanged, this, [this, list, &chosen](int now) { take<int>(list, chosen, now); });
+    connect(list, &QListWidget::currentRowChanged, this,
+            [this, list, &chosen](int now) { take<int>(list, chosen, now); });
     list->setMinimumHeight(8 * fontMetrics().height());
     list->setMinimumWidth(40 * fontMetrics().averageCharWidth());
     field(name, {}, list);

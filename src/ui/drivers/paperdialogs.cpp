@@ -49,12 +49,13 @@ TFrmSelDriver::TFrmSelDriver(QString &DriverName, QWidget *owner)
         return {};
     });
     chosen = int(names.indexOf(DriverName));
-    QListWidget *list =
-        lines(QStringLiteral("driver"), QStringLiteral("Drivers Disponívies"), [this] { return names; }, chosen);
-    QPushButton *push = confirm(QStringLiteral("BtnConfirma"), QStringLiteral("Con&firma"), [this, &DriverName]() -> Result<> {
-        DriverName = names.value(chosen);
-        return {};
-    });
+    QListWidget *list = lines(
+        QStringLiteral("driver"), QStringLiteral("Drivers Disponívies"), [this] { return names; }, chosen);
+    QPushButton *push =
+        confirm(QStringLiteral("BtnConfirma"), QStringLiteral("Con&firma"), [this, &DriverName]() -> Result<> {
+            DriverName = names.value(chosen);
+            return {};
+        });
     connect(list, &QListWidget::itemDoubleClicked, push, &QPushButton::click);
     cancel(QStringLiteral("BtnCancela"), QStringLiteral("&Cancela"));
 }

@@ -32,6 +32,7 @@ TFrmPrinter::TFrmPrinter(Host &host, const ProjectLayout &document, PrintSystem 
     sheetFields();
     endColumns();
     buttons();
+    impressoras->setFocus();
 }
 
 int TFrmPrinter::printerPlace() const
@@ -100,8 +101,8 @@ void TFrmPrinter::trayFields()
 {
     beginGroup(QStringLiteral("Dispositivos de Armazenamento de Papel"));
     tipobin = choice(QStringLiteral("tipobin"), QStringLiteral("&Bandeja:"), {}, trayValue(&TBinSource::Bin));
-    intercala = check(QStringLiteral("intercala"), QStringLiteral("I&ntercalar Dispositivos"),
-                      settings.trays.Interleave);
+    intercala =
+        check(QStringLiteral("intercala"), QStringLiteral("I&ntercalar Dispositivos"), settings.trays.Interleave);
     tipobinaux = choice(QStringLiteral("tipobinaux"), QStringLiteral("com:"), {}, trayValue(&TBinSource::AuxBin));
     qtdintercala = number(QStringLiteral("qtdintercala"), QStringLiteral("a cada"), settings.trays.Every, 1, 9);
     unit(qtdintercala, QStringLiteral("pagina(s)"));
@@ -118,10 +119,10 @@ void TFrmPrinter::trayFields()
 void TFrmPrinter::pageFields()
 {
     beginGroup(QStringLiteral("Impressão de Páginas"));
-    paginas = radio(QStringLiteral("paginas"), QStringLiteral("Páginas"),
-                    {QStringLiteral("T&odas as Páginas"), QStringLiteral("Página At&ual"),
-                     QStringLiteral("Intervalo de Página&s")},
-                    {[this] { return settings.pages; }, [this](int now) { choosePages(settings, host.job, now); }});
+    paginas = radio(
+        QStringLiteral("paginas"), QStringLiteral("Páginas"),
+        {QStringLiteral("T&odas as Páginas"), QStringLiteral("Página At&ual"), QStringLiteral("Intervalo de Página&s")},
+        {[this] { return settings.pages; }, [this](int now) { choosePages(settings, host.job, now); }});
     const int least = heldPage(host.job, std::numeric_limits<int>::min()),
               most = heldPage(host.job, std::numeric_limits<int>::max());
     paginaini = number(QStringLiteral("paginaini"), QStringLiteral("Página Inicial:"), settings.firstPage, least, most);

@@ -39,8 +39,9 @@ TFrmBandejas::TFrmBandejas(QString &trayList, const std::vector<PageRecord> &pag
     : ListForm(QStringLiteral("Custom Page"), owner), trayList(trayList), trays(trays)
 {
     readTrays(pages);
-    aligned(lines(QStringLiteral("ListBox1"), QStringLiteral("PÁGINA.VIA = BANDEJA FINISHCODE"),
-                  [this] { return shown(); }, chosen));
+    aligned(lines(
+        QStringLiteral("ListBox1"), QStringLiteral("PÁGINA.VIA = BANDEJA FINISHCODE"), [this] { return shown(); },
+        chosen));
 
     const auto row = [this]() -> CopyTray & { return copies[size_t(qMax(0, chosen))]; };
     beginGroup(QStringLiteral("Dispositivos de Armazenamento de Papel"));
@@ -56,9 +57,9 @@ TFrmBandejas::TFrmBandejas(QString &trayList, const std::vector<PageRecord> &pag
     endGroup();
     beginGroup(QStringLiteral("Escape PCL Finish Code"));
     beginLine();
-    QLineEdit *code = text(QStringLiteral("vtfc"), QStringLiteral("<&ESC>"),
-                           {[row] { return row().finish; }, [row](const QString &now) { row().finish = now; }},
-                           LongestFinishCode);
+    QLineEdit *code =
+        text(QStringLiteral("vtfc"), QStringLiteral("<&ESC>"),
+             {[row] { return row().finish; }, [row](const QString &now) { row().finish = now; }}, LongestFinishCode);
     code->setMinimumWidth((LongestFinishCode + 2) * fontMetrics().averageCharWidth());
     btfc = button(QStringLiteral("btfc"), QStringLiteral("Li&mpar"), [row]() -> Result<> {
         row().finish.clear();
@@ -124,14 +125,15 @@ Result<> TFrmBandejas::apply()
 TFrmBinSourse::TFrmBinSourse(std::vector<TrayDescription> &trays, QWidget *owner)
     : ListForm(QStringLiteral("Ajustes de Dispositivos de Armazenamento de Papel"), owner), edited(trays)
 {
-    aligned(lines(QStringLiteral("ListBox1"), QStringLiteral("COD.  Descrição"),
-                  [this] {
-                      QStringList texts;
-                      for (const TrayDescription &tray : edited)
-                          texts += fourDigits(tray.code) + QStringLiteral("  ") + tray.name;
-                      return texts;
-                  },
-                  chosen));
+    aligned(lines(
+        QStringLiteral("ListBox1"), QStringLiteral("COD.  Descrição"),
+        [this] {
+            QStringList texts;
+            for (const TrayDescription &tray : edited)
+                texts += fourDigits(tray.code) + QStringLiteral("  ") + tray.name;
+            return texts;
+        },
+        chosen));
     action(QStringLiteral("Button1"), QStringLiteral("&Alterar"), [this] { return change(chosen); });
     action(QStringLiteral("Button2"), QStringLiteral("&Incluir"), [this] { return change(int(edited.size())); });
     action(QStringLiteral("Button3"), QStringLiteral("&Excluir"), [this] { return exclude(); });
@@ -168,8 +170,7 @@ Result<> TFrmBinSourse::exclude()
     return removed;
 }
 
-TFrmAltBinSource::TFrmAltBinSource(std::vector<TrayDescription> &trays, int place, QWidget *owner)
-    : Form({}, owner)
+TFrmAltBinSource::TFrmAltBinSource(std::vector<TrayDescription> &trays, int place, QWidget *owner) : Form({}, owner)
 {
     const bool isNew = size_t(place) >= trays.size();
     setWindowTitle(isNew ? QStringLiteral("Incluir Dispositivo de Armazenamento de Papel")
@@ -182,11 +183,12 @@ TFrmAltBinSource::TFrmAltBinSource(std::vector<TrayDescription> &trays, int plac
     cod->setEnabled(isNew);
     QLineEdit *name = text(QStringLiteral("DESCRICAO"), QStringLiteral("&Descrição:"), description, 40);
     name->setMinimumWidth(42 * fontMetrics().averageCharWidth());
-    confirm(QStringLiteral("Button1"), QStringLiteral("Con&Firma"), [this, &trays, place, isNew, cod, name]() -> Result<> {
-        auto done = isNew ? includeTray(trays, code, description) : renameTray(trays, place, description);
-        if (!done)
-            (description.trimmed().isEmpty() ? static_cast<QWidget *>(name) : cod)->setFocus();
-        return done;
-    });
+    confirm(QStringLiteral("Button1"), QStringLiteral("Con&Firma"),
+            [this, &trays, place, isNew, cod, name]() -> Result<> {
+                auto done = isNew ? includeTray(trays, code, description) : renameTray(trays, place, description);
+                if (!done)
+                    (description.trimmed().isEmpty() ? static_cast<QWidget *>(name) : cod)->setFocus();
+                return done;
+            });
     cancel(QStringLiteral("Button2"), QStringLiteral("&Cancela"));
 }

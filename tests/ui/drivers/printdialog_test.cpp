@@ -117,7 +117,7 @@ void PrintDialogTest::choicesReachTheRun()
     QCOMPARE(settings.mode.copies, 3);
     QCOMPARE(settings.firstPage, 4);
     QCOMPARE(settings.lastPage, 4); // a range never ends before it begins
-    shown.open(); // proposes what was chosen last
+    shown.open();                   // proposes what was chosen last
     QCOMPARE(shown.dialog->findChild<QComboBox *>("tipobin")->currentText(), "2 - Inferior");
     QCOMPARE(shown.dialog->findChild<QSpinBox *>("paginaini")->value(), 4);
 }
