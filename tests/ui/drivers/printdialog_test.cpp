@@ -1,9 +1,17 @@
 #include "drivers/paperdialogs.h"
 #include "drivers/printdialog.h"
 #include "drivers/traydialogs.h"
+#include "folders.h"
+#include "output/printjob.h"
+#include "platform/files.h"
 #include "platform/messages.h"
+#include "platform/paths.h"
+#include "platform/processes.h"
+#include "store/projecttext.h"
 
 #include <QListWidget>
+#include <QScopeGuard>
+#include <QTemporaryDir>
 #include <QtTest>
 
 class PrintDialogTest : public QObject
@@ -21,6 +29,7 @@ private slots:
     void lots();
     void traysOfCopies();
     void customSize();
+    void arrivesAtThePrinter();
 
 private:
     ScriptedMessages *told = nullptr;
@@ -229,6 +238,46 @@ void PrintDialogTest::customSize()
     dialog.findChild<QLineEdit *>("tamy")->clear();
     dialog.findChild<QAbstractButton *>("BtnConfirma")->click();
     QCOMPARE(size, QSize(2159, 508));
+}
+
+// A document is opened, the dialog answered, and the queue told what was chosen.
+void PrintDialogTest::arrivesAtThePrinter()
+{
+    const QTemporaryDir home;
+    setProgramFolder(home.path());
+    const auto service = [&home](const char *action) {
+        return runProgram("bash", {SOURCE_FOLDER "/tests/support/cups.sh", action, home.filePath("cups")});
+    };
+    QVERIFY(service("start"));
+    const auto stopped = qScopeGuard([&service] { (void)service("stop"); });
+    qputenv("CUPS_SERVER", QFile::encodeName(home.filePath("cups/cups.sock")));
+    QVERIFY(QDir(home.path()).mkpath("nota"));
+    QVERIFY(replaceFile(home.filePath("nota/project.txt"), "project NOTA\n    paper = A4\npage NOTA\n"
+                                                           "field NOME String 30\nEdit 10mm,10mm 80mmx6mm NOME\n"));
+    QVERIFY(replaceFile(home.filePath("dados.txt"), "@BEGIN_PAGE NOTA\r\nAna\r\n@END_PAGE\r\n"));
+
+    Host host;
+    host.run.DataFile = home.filePath("dados.txt");
+    host.steps.StepLogLevel = host.steps.JobNumber = -1;
+    ProjectSession session(host);
+    QVERIFY(openProjectText(session, home.filePath("nota")));
+    deriveJobSettings(host, session.content());
+    DocumentRun document(session);
+    QVERIFY(document.StartRun());
+    QTimer::singleShot(0, [] {
+        const QWidget *dialog = QApplication::activeModalWidget();
+        auto *tray = dialog->findChild<QComboBox *>("tipobin");
+        tray->setCurrentIndex(tray->findText("2 - Bandeja inferior"));
+        dialog->findChild<QAbstractButton *>("duplex1")->click();
+        dialog->findChild<QAbstractButton *>("BtnConfirma")->click();
+    });
+    told->answers = {Answer::Yes}; // about the resolution, where it isn't the project's
+    QCOMPARE(printDocument(document, session, printSystem(), askPrintSettings), RunResult::Complete);
+    const QDir jobs(home.filePath("cups/jobs"));
+    QTRY_COMPARE_WITH_TIMEOUT(jobs.entryList({"*.pdf"}).size(), 1, 30000);
+    const QByteArray options = *readFile(jobs.filePath(jobs.entryList({"*.txt"}).value(0)));
+    QVERIFY2(options.contains("InputSlot=Lower"), options.constData());
+    QVERIFY2(options.contains("DuplexNoTumble") || options.contains("two-sided-long-edge"), options.constData());
 }
 
 QTEST_MAIN(PrintDialogTest)
