@@ -74,8 +74,12 @@ public:
 
     bool commit()
     {
-        if (!flush() || error() != NoError)
+        if (!flush() || error() != NoError) {
+            // Of a block that a full disk took in part, only the next write tells the reason.
+            if (::write(handle(), "x", 1) < 0)
+                setErrorString(qt_error_string(errno));
             return false;
+        }
         static std::atomic<int> count = 0;
         const QByteArray name = target + '.' + QByteArray::number(::getpid()) + '-' + QByteArray::number(++count);
         if ((::fsync(handle()) == 0 || errno == EINVAL) &&

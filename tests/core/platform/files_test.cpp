@@ -81,6 +81,7 @@ void FilesTest::replacing()
     const rlimit small{1000, before.rlim_max};
     setrlimit(RLIMIT_FSIZE, &small);
     const auto full = replaceFile(at("a.txt"), QByteArray(100000, 'x'));
+    const auto fullAtLast = replaceFile(at("a.txt"), QByteArray(5000, 'x')); // fits the buffer
     const auto archive = Archive::write(at("a.txt"), {{"x", QByteArray(100000, 'x')}, {"y", {}}}, {});
     std::vector<ArchiveEntry> noise{{"n", {}}};
     for (quint32 i = 0; i < 50000; ++i)
@@ -88,6 +89,7 @@ void FilesTest::replacing()
     const auto large = Archive::write(at("a.txt"), noise, "k");
     setrlimit(RLIMIT_FSIZE, &before);
     QVERIFY(!full);
+    QVERIFY(!fullAtLast && fullAtLast.error().text.startsWith("Arquivo muito grande"));
     QVERIFY(archive); // packs into less than the limit
     QVERIFY(!large);
     QCOMPARE(filesIn(home->path(), "*"), QStringList({"a.txt"}));
