@@ -6,6 +6,7 @@
 #include "platform/processes.h"
 #include "platform/text.h"
 #include "script/conversion.h"
+#include "scripted/scripteditor.h"
 #include "window/look.h"
 #include "window/windowhost.h"
 
@@ -134,11 +135,16 @@ QString unattended(ConversionRequest request)
     return TDataModule1(host).RunScript(request);
 }
 
-QString convert(const ConversionRequest &request)
+void begin()
 {
     setProgramName(QStringLiteral("lvscript.exe"));
     setProgramFile(fileOfCode(reinterpret_cast<const void *>(&fscript)));
     setStartFolder(QDir::currentPath());
+}
+
+QString convert(const ConversionRequest &request)
+{
+    begin();
     if (!request.ShowProgress && !request.AskParameters)
         return unattended(request);
     const auto attended = [&request] {
@@ -151,6 +157,38 @@ QString convert(const ConversionRequest &request)
     return QCoreApplication::instance() ? attended() : onWindowThread(attended);
 }
 
+// False without a display, and while another call lasts.
+bool edit(Result<bool> (*opened)(const ScriptEditing &, QWidget *), const unsigned char *DescFile,
+          const unsigned char *ScriptFile, const unsigned char *ProjectFile)
+{
+    const Turn turn;
+    if (!turn.mine)
+        return false;
+    try {
+        begin();
+        const ScriptEditing editing{.DescFile = absoluteName(textOf(DescFile)),
+                                    .ScriptFile = absoluteName(textOf(ScriptFile)),
+                                    .WorkDir = textOf(ProjectFile),
+                                    .fromLibrary = true};
+        const auto attended = [&]() -> QString {
+            const Windows windows;
+            bool done = false;
+            if (windows.available)
+                Form::attempt(nullptr, [&]() -> Result<> {
+                    const auto answer = opened(editing, nullptr);
+                    if (!answer)
+                        return answer.error();
+                    done = *answer;
+                    return {};
+                });
+            return done ? QStringLiteral("done") : QString();
+        };
+        return !(QCoreApplication::instance() ? attended() : onWindowThread(attended)).isEmpty();
+    } catch (const std::exception &) {
+        return false;
+    }
+}
+
 QString failure(const QString &why)
 {
     return "<error4>\n\r<0>\n\r" + why;
@@ -158,15 +196,14 @@ QString failure(const QString &why)
 
 } // namespace
 
-// There are no editors yet, so both answer as they do without a display.
-unsigned char fcreate(const unsigned char *, const unsigned char *, const unsigned char *)
+unsigned char fcreate(const unsigned char *DescFile, const unsigned char *ScriptFile, const unsigned char *ProjectFile)
 {
-    return 0;
+    return edit(&CreateScript, DescFile, ScriptFile, ProjectFile);
 }
 
-unsigned char fedit(const unsigned char *, const unsigned char *, const unsigned char *)
+unsigned char fedit(const unsigned char *DescFile, const unsigned char *ScriptFile, const unsigned char *ProjectFile)
 {
-    return 0;
+    return edit(&EditScript, DescFile, ScriptFile, ProjectFile);
 }
 
 void fscript(const unsigned char *DescFile, const unsigned char *ScriptFile, const unsigned char *InputFile,

@@ -1,10 +1,15 @@
 #include "platform/messages.h"
+#include "script/htmlform.h"
+#include "scripted/externalvariables.h"
 #include "scripted/readermasks.h"
 #include "scripted/scripteditor.h"
 #include "scripted/scripttext.h"
+#include "scripted/sqldialogs.h"
 #include "scripted/viewtext.h"
+#include "sqlwork.h"
 
 #include <QFileInfo>
+#include <QListWidget>
 #include <QRegularExpressionValidator>
 
 namespace {
@@ -14,9 +19,12 @@ const struct
 {
     const char *key, *value;
     bool mayBeEmpty;
-} readers[] = {{"FIELDS_SEP", "|", true},       {"DECIMAL_POINT", ".", true},
-               {"DATE_MASK", "DDMMAAAA", false}, {"TIME_MASK", "HHMMSS", false},
-               {"DATETIME_MASK", "DDMMAAAAHHMMSS", false}, {"DECIMALS", "2", false}};
+} readers[] = {{"FIELDS_SEP", "|", true},
+               {"DECIMAL_POINT", ".", true},
+               {"DATE_MASK", "DDMMAAAA", false},
+               {"TIME_MASK", "HHMMSS", false},
+               {"DATETIME_MASK", "DDMMAAAAHHMMSS", false},
+               {"DECIMALS", "2", false}};
 
 template <class Dialog> std::function<bool(QString &)> picker(QWidget *owner)
 {
@@ -77,7 +85,7 @@ void Tfrmeditscript::mask(const char *key, const char *name, const QString &capt
     beginLine(caption);
     QLineEdit *edit = text(QString("vt") + key, {}, reader(key), 20);
     edit->setReadOnly(true);
-    edit->setFixedWidth(18 * fontMetrics().averageCharWidth());
+    edit->setFixedWidth(22 * fontMetrics().averageCharWidth());
     button(name, "...", [this, key, ask]() -> Result<> {
         QString mask = values[key];
         if (ask(mask))
@@ -117,17 +125,90 @@ Result<> Tfrmeditscript::viewInput()
 Tfrmeditscriptsql::Tfrmeditscriptsql(const ScriptEditing &editing, const ScriptFile &script, QWidget *owner)
     : ScriptEditor(ScriptSource::Sql, editing, script, owner), sql(SqlSection::fromLines(script.sql))
 {
-    if (kind == scriptKindName(ScriptKind::Dozoruvoror) && !editing.fromLibrary)
-        setWindowTitle("Script from DOZORUVOROR");
     beginColumns();
+    variablesPanel();
     operators();
     nextColumn();
     build();
+    if (kind == scriptKindName(ScriptKind::Dozoruvoror) && !editing.fromLibrary) {
+        setWindowTitle("Script from DOZORUVOROR");
+        variables->keepsFixedOnes = true;
+    }
+}
+
+void Tfrmeditscriptsql::variablesPanel()
+{
+    const bool isDozoruvoror = kind == scriptKindName(ScriptKind::Dozoruvoror);
+    beginGroup("Variáveis do SQL Command");
+    const auto list = [this](const char *name) {
+        auto *made = new QListWidget(this);
+        made->setFont(Memo1->font());
+        made->setMinimumSize(36 * Memo1->fontMetrics().averageCharWidth(), 5 * Memo1->fontMetrics().lineSpacing());
+        field(name, {}, made);
+        connect(made, &QListWidget::itemDoubleClicked, this, [this, made](const QListWidgetItem *item) {
+            const size_t command = made == ListBox5 ? 0 : size_t(detail) + 1;
+            Memo1->InsertScriptText(SqlSection::name(command) + "." + item->text().section(u' ', 0, 0));
+        });
+        return made;
+    };
+    ListBox5 = list("ListBox5");
+    if (!isDozoruvoror) {
+        button("btnsqlcommand", "Parâmetros do SQL Command", [this] { return editParameters(); });
+        QComboBox *details =
+            choice("ComboBox5", "Datail Command", {"DETAIL", "DETAIL1", "DETAIL2", "DETAIL3", "DETAIL4"}, detail);
+        connect(details, &QComboBox::currentIndexChanged, this, [this] { showVariables(); });
+        ListBox6 = list("ListBox6");
+    }
+    showVariables();
+    endGroup();
+}
+
+void Tfrmeditscriptsql::showVariables()
+{
+    ::showVariables(ListBox5, sql.commands[0].columns);
+    if (ListBox6)
+        ::showVariables(ListBox6, sql.commands[size_t(detail) + 1].columns);
+}
+
+Result<> Tfrmeditscriptsql::editParameters()
+{
+    QStringList external = variables->lines();
+    TFrmParSQL dialog(sql, external, detail, this);
+    if (dialog.exec() != QDialog::Accepted)
+        return {};
+    variables->setLines(external);
+    showVariables();
+    change();
+    return {};
 }
 
 void Tfrmeditscriptsql::store(ScriptFile &script) const
 {
     script.sql = sql.lines();
+}
+
+void Tfrmeditscriptsql::describe(HtmlForm &form) const
+{
+    form.user = sql.user;
+    form.database = sql.connection;
+    form.valuesOf = [this](const QString &command) {
+        const auto values = askDatabase<QStringList>(
+            const_cast<Tfrmeditscriptsql *>(this), {sql.user, sql.password, sql.connection},
+            [command](SqlSession &session) -> Result<QStringList> {
+                if (const auto opened = session.PrepareSqlCommand(StripParamMarkers(command), {}); !opened)
+                    return opened.error();
+                QStringList first;
+                for (;;) {
+                    const auto more = session.mainRows()->next();
+                    if (!more)
+                        return more.error();
+                    if (!*more)
+                        return first;
+                    first += session.mainRows()->text(0);
+                }
+            });
+        return values ? *values : QStringList();
+    };
 }
 
 TFrmCreateScript::TFrmCreateScript(const QString &ScriptFile, bool fromLibrary, QWidget *owner)
@@ -152,6 +233,19 @@ Tfrmlocalizarpalavra::Tfrmlocalizarpalavra(QString &word, QWidget *owner) : Form
     confirm("Button1", "Con&Firma");
     // What was typed is there the next time, also after this.
     connect(action("Button2", "&Cancela", [] { return Result<>(); }), &QPushButton::clicked, this, &QDialog::reject);
+}
+
+TFrmHTMLTitle::TFrmHTMLTitle(QString &title, QWidget *owner) : Form("HTML Form", owner)
+{
+    QLineEdit *edit = text("Edit1", "Informe o &Título do HTML Form", title, 40);
+    confirm("Button1", "Con&Firma", [edit, &title]() -> Result<> {
+        title = title.trimmed();
+        if (!title.isEmpty())
+            return {};
+        edit->setFocus();
+        return Error{"Títilo do HTML Form não foi informado"};
+    });
+    cancel("Button2", "&Cancela");
 }
 
 TFrmHelp::TFrmHelp(const QString &text, QWidget *owner) : Form("Help", owner)

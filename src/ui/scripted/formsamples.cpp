@@ -6,7 +6,9 @@
 #include "scripted/externalvariables.h"
 #include "scripted/readermasks.h"
 #include "scripted/scripteditor.h"
+#include "scripted/sqldialogs.h"
 #include "scripted/viewtext.h"
+#include "sqlwork.h"
 
 static QString fileWith(const QString &extension, const QString &text)
 {
@@ -33,6 +35,12 @@ QList<FormSample> scriptedForms()
     static QString date = "DD/MM/AAAA", time = "HH:MM", dateTime = "DDMMAAAAHHMMSS", word = "GETSTRING";
     static const QList<PageRecords> pages{{"FATURA", 6}, {"BOLETO", 1}};
     static const ExternalParameter variable = ExternalParameter::fromLine("TAXA=@FLOAT,14,3,Taxa de juros,1.5");
+    static QString title = "Segunda via de fatura";
+    static SqlSection sql = SqlSection::fromLines(
+        {"@USER=maria", "@DATABASE=MSSQL@VENDAS,SERVIDOR", "@COMMAND=select nome, valor from fatura", "NOME=String",
+         "VALOR=Float", "@DETAIL=select produto from item where cliente = :NOME", "PRODUTO=String"});
+    static QStringList external{"VENCIMENTO=@DATE,8,0,Vencimento,0.0"};
+    static int detail = 0;
     return {
         {"Tfrmeditscript",
          [] {
@@ -50,8 +58,7 @@ QList<FormSample> scriptedForms()
          }},
         {"TFrmCreateScript", [] { return new TFrmCreateScript({}, false); }},
         {"Tfrmlocalizarpalavra", [] { return new Tfrmlocalizarpalavra(word); }},
-        {"TFrmHelp",
-         [] { return new TFrmHelp(scriptHelp(*scriptFunctionNamed("GetString"), ScriptSource::Text)); }},
+        {"TFrmHelp", [] { return new TFrmHelp(scriptHelp(*scriptFunctionNamed("GetString"), ScriptSource::Text)); }},
         {"TFrmGetString", [] { return new TFrmGetString("GetDate"); }},
         {"Tfrmbeginpage", [] { return new Tfrmbeginpage("BeginPage", pages); }},
         {"TFrmWriteRecord", [] { return new TFrmWriteRecord("WriteRecord", pages); }},
@@ -61,11 +68,24 @@ QList<FormSample> scriptedForms()
         {"TFrmTimeMask", [] { return new TFrmTimeMask(time); }},
         {"TFrmDateTimeMask", [] { return new TFrmDateTimeMask(dateTime); }},
         {"Tfrmincvar", [] { return new Tfrmincvar({}, &variable); }},
+        {"TFrmHTMLTitle", [] { return new TFrmHTMLTitle(title); }},
+        {"TFrmParSQL", [] { return new TFrmParSQL(sql, external, detail); }},
+        {"TFrmParDETAIL", [] { return new TFrmParDETAIL(sql.commands[1], {}, sql.commands[0].columns, external); }},
+        {"TFrmparconnect", [] { return new TFrmparconnect(sql.connection, SqlSession::sources(ScriptKind::Sql)); }},
+        {"TFrmTestarComando",
+         [] { return new TFrmTestarComando("Variáveis do SQL Command", sql.commands[0].columns); }},
+        {"TFrmDbExplorer",
+         [] {
+             auto *form = new TFrmDbExplorer({});
+             form->showTables({{"CLIENTES", "CLIENTES", {}}, {"FATURAS", "FATURAS", {}}});
+             return form;
+         }},
         {"TFrmViewText",
          [] {
              auto *form = new TFrmViewText;
              form->setFieldSeparator(";");
-             Form::attempt(form, [form] { return form->open(fileWith(".txt", "0001;Maria da Silva;25122026;150,00\n")); });
+             Form::attempt(form,
+                           [form] { return form->open(fileWith(".txt", "0001;Maria da Silva;25122026;150,00\n")); });
              return form;
          }},
     };

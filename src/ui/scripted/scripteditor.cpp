@@ -6,6 +6,7 @@
 #include "platform/messages.h"
 #include "platform/text.h"
 #include "script/conversion.h"
+#include "script/htmlform.h"
 #include "scripted/externalvariables.h"
 #include "scripted/scripttext.h"
 
@@ -43,13 +44,14 @@ void ScriptEditor::build()
     parts->addWidget(lists());
     parts->addWidget(Memo1);
     parts->setStretchFactor(1, 1);
-    Memo1->setMinimumHeight(12 * Memo1->fontMetrics().lineSpacing());
+    Memo1->setMinimumHeight(16 * Memo1->fontMetrics().lineSpacing());
     field("partes", {}, parts);
     Memo1->setObjectName("Memo1");
     endColumns();
 
     action("btnconfirma", "&Salvar", [this] { return save(); });
     action("btntesta", "&Testar", [this] { return test(); });
+    action("btnextrair", "E&xtrair HTML Form", [this] { return extractHtml(); });
     action("btnlimpa", "&Limpar", [this] { return clear(); });
     action("btnencerra", "&Encerrar", [this]() -> Result<> {
         reject();
@@ -61,7 +63,8 @@ void ScriptEditor::build()
     keys();
     connect(Memo1, &QPlainTextEdit::textChanged, this, &ScriptEditor::change);
     connect(variables, &ExternalVariables::changed, this, &ScriptEditor::change);
-    connect(variables, &ExternalVariables::chosen, this, [this](const QString &name) { Memo1->InsertScriptText(name); });
+    connect(variables, &ExternalVariables::chosen, this,
+            [this](const QString &name) { Memo1->InsertScriptText(name); });
     Memo1->setFocus();
 
     if (editing.saveEveryMinutes > 0 && !editing.fromLibrary) {
@@ -116,7 +119,7 @@ QWidget *ScriptEditor::lists()
         made->setObjectName(name);
         made->setToolTip(hint);
         made->addItems(items);
-        made->setMinimumWidth(16 * fontMetrics().averageCharWidth());
+        made->setMinimumWidth(24 * fontMetrics().averageCharWidth());
         place->addWidget(made);
         return made;
     };
@@ -142,6 +145,7 @@ QWidget *ScriptEditor::lists()
     form->addLayout(records);
     ListBox3 = list("ListBox3", form, {});
     ListBox3->setFont(Memo1->font());
+    ListBox3->setMinimumWidth(28 * Memo1->fontMetrics().averageCharWidth());
     connect(ListBox3, &QListWidget::itemDoubleClicked, this,
             [this](const QListWidgetItem *item) { insertField(item->text()); });
     connect(ComboBox1, &QComboBox::currentTextChanged, this, &ScriptEditor::showPage);
@@ -254,8 +258,8 @@ Result<> ScriptEditor::save()
         return saved;
     if (editing.projectChanged)
         editing.projectChanged();
-    messages().inform(this, editing.fromLibrary ? "Alterações gravadas com sucesso."
-                                                : "Alterações gravadas com sucesso!");
+    messages().inform(this,
+                      editing.fromLibrary ? "Alterações gravadas com sucesso." : "Alterações gravadas com sucesso!");
     return {};
 }
 
@@ -342,6 +346,29 @@ Result<> ScriptEditor::test()
     }
     messages().fail(this, result.mid(2).join(u'\n'));
     return {};
+}
+
+Result<> ScriptEditor::extractHtml()
+{
+    QString title = valueNamed(file.typePar, u"TITLE");
+    if (TFrmHTMLTitle(title, this).exec() != QDialog::Accepted)
+        return {};
+    file.typePar = {"TITLE=" + title};
+    if (auto saved = SaveScript(); !saved)
+        return saved;
+    if (editing.projectChanged)
+        editing.projectChanged();
+    HtmlForm form{.title = title, .projectFile = editing.WorkDir, .source = source, .extPar = variables->lines()};
+    describe(form);
+    const QString page = htmlPage(form);
+
+    FileQuestion question{.filter = "HTML|*.htm", .extension = "htm", .save = true};
+    if (const QFileInfo archive(runArchiveOf(editing.WorkDir)); !editing.WorkDir.isEmpty() && archive.exists()) {
+        question.folder = archive.path();
+        question.name = archive.fileName().section(u'.', 0, 0) + ".htm";
+    }
+    const QString target = messages().askFile(this, question);
+    return target.isEmpty() ? Result<>() : replaceFile(target, toAnsi(page));
 }
 
 Result<> ScriptEditor::search(bool ask)

@@ -27,8 +27,9 @@ private slots:
         changes = 0;
         QVERIFY(replaceFile(editing.DescFile, "PAGE=PAGE1,N,3,2,\r\nFIELD=PAGE1,OBS,MEMO,60,12,0,\r\n"
                                               "FIELD=PAGE1,NOME,STRING,40,1,0,\r\n"));
-        QVERIFY(replaceFile(editing.ScriptFile, "@BEGIN_EXTPAR\r\nLOTE=@INTEGER,14,4,Lote,0\r\n@END_EXTPAR\r\n"
-                                                "@BEGIN_SCRIPT\r\nvwa := 'a\xA0\xE7';\r\nvwb := 2;\r\n@END_SCRIPT\r\n"));
+        QVERIFY(replaceFile(editing.ScriptFile,
+                            "@BEGIN_EXTPAR\r\nLOTE=@INTEGER,14,4,Lote,0\r\n@END_EXTPAR\r\n"
+                            "@BEGIN_SCRIPT\r\nvwa := 'a\xA0\xE7';\r\nvwb := 2;\r\n@END_SCRIPT\r\n"));
         auto scripted = std::make_unique<ScriptedMessages>();
         said = scripted.get();
         former = installMessages(std::move(scripted));
@@ -153,9 +154,12 @@ private slots:
     {
         QTest::addColumn<QString>("before");
         QTest::addColumn<QString>("after");
-        QTest::newRow("the default gets a blank") << "DDMMAAAAHHMMSS" << "DDMMAAAA HHMMSS";
-        QTest::newRow("separators, another order") << "AA/MM/DD HH:MM" << "AA/MM/DD HH:MM";
-        QTest::newRow("hours alone") << "MM-DD-AAAA HH" << "MM-DD-AAAA HH";
+        QTest::newRow("the default gets a blank") << "DDMMAAAAHHMMSS"
+                                                  << "DDMMAAAA HHMMSS";
+        QTest::newRow("separators, another order") << "AA/MM/DD HH:MM"
+                                                   << "AA/MM/DD HH:MM";
+        QTest::newRow("hours alone") << "MM-DD-AAAA HH"
+                                     << "MM-DD-AAAA HH";
     }
     void readerMasks()
     {

@@ -40,12 +40,16 @@ protected:
     void operators();
     void change();
     virtual void store(ScriptFile &) const {}
+    virtual void describe(struct HtmlForm &) const {} // adds what only this kind knows
 
     void keyPressEvent(QKeyEvent *event) override;
 
     const ScriptSource source;
     ScriptFile file;
     QString kind; // as the file names it
+    const ScriptEditing editing;
+    ScriptText *Memo1;
+    ExternalVariables *variables;
 
 private:
     QWidget *lists();
@@ -61,18 +65,16 @@ private:
     Result<> save();
     Result<> clear();
     Result<> test();
+    Result<> extractHtml();
     Result<> AutoSaveProject();
     Result<> search(bool ask);
 
-    const ScriptEditing editing;
     QStringList LayoutLines;
     QList<PageRecords> pages;
     QString SearchWord;
     bool ScriptModified = false, running = false;
-    ScriptText *Memo1;
     QListWidget *ListBox1 = nullptr, *ListBox3 = nullptr, *ListBox4 = nullptr;
     QComboBox *ComboBox1 = nullptr, *ComboBox4 = nullptr;
-    ExternalVariables *variables;
 };
 
 class Tfrmeditscript : public ScriptEditor
@@ -99,9 +101,16 @@ public:
 
 protected:
     void store(ScriptFile &file) const override;
+    void describe(HtmlForm &form) const override;
 
 private:
+    void variablesPanel();
+    void showVariables();
+    Result<> editParameters();
+
     SqlSection sql;
+    int detail = 0;
+    QListWidget *ListBox5 = nullptr, *ListBox6 = nullptr;
 };
 
 // Asks what a new script reads. Confirm asks before an existing one is lost.
@@ -116,6 +125,12 @@ class Tfrmlocalizarpalavra : public Form
 {
 public:
     explicit Tfrmlocalizarpalavra(QString &word, QWidget *owner = nullptr);
+};
+
+class TFrmHTMLTitle : public Form
+{
+public:
+    explicit TFrmHTMLTitle(QString &title, QWidget *owner = nullptr);
 };
 
 class TFrmHelp : public Form

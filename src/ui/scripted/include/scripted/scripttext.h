@@ -17,8 +17,8 @@ public:
 
     // In place of the selection; the clipboard keeps the text. The caret goes to this place in it, or behind it.
     void InsertScriptText(const QString &text, int caret = -1);
-    bool find(const QString &capitals);    // from the selection on, then from the beginning
-    void moveLines(bool toTheRight);       // those of the selection, by one blank
+    bool find(const QString &capitals); // from the selection on, then from the beginning
+    void moveLines(bool toTheRight);    // those of the selection, by one blank
 
 protected:
     void keyPressEvent(QKeyEvent *event) override;

@@ -1,0 +1,115 @@
+#include "scripted/sqldialogs.h"
+
+#include "platform/files.h"
+#include "platform/messages.h"
+#include "platform/paths.h"
+#include "scripted/scripteditor.h"
+#include "scripted/scripttext.h"
+
+#include <QListWidget>
+#include <QSqlDatabase>
+#include <QSqlQuery>
+#include <QTemporaryDir>
+#include <QTest>
+
+class SqlDialogsTest : public QObject
+{
+    Q_OBJECT
+private slots:
+    void initTestCase()
+    {
+        setProgramFolder(folder.path());
+        QVERIFY(replaceFile(folder.filePath("conexoes.ini"), "[BASE]\r\nDRIVER=SQLITE\r\nDATABASE=base.sqlite\r\n"));
+        {
+            QSqlDatabase base = QSqlDatabase::addDatabase("QSQLITE", "filling");
+            base.setDatabaseName(folder.filePath("base.sqlite"));
+            QVERIFY(base.open());
+            QVERIFY(QSqlQuery(base).exec("create table cliente (codigo integer, nome text)"));
+            QVERIFY(QSqlQuery(base).exec("create table item (cliente integer, valor real)"));
+        }
+        QSqlDatabase::removeDatabase("filling");
+        auto scripted = std::make_unique<ScriptedMessages>();
+        said = scripted.get();
+        installMessages(std::move(scripted));
+    }
+
+    void connectionStrings_data()
+    {
+        QTest::addColumn<QString>("connection");
+        for (const char *connection : {"MSSQL@DB1,SRV1", "ORACLE@ORA", "BASE", "STANDARD@"})
+            QTest::newRow(connection) << connection;
+    }
+    void connectionStrings()
+    {
+        QFETCH(QString, connection);
+        const QString before = connection;
+        TFrmparconnect dialog(connection, SqlSession::sources(ScriptKind::Sql));
+        dialog.show();
+        dialog.findChild<QPushButton *>("btnconfirma")->click();
+        QCOMPARE(dialog.result(), int(QDialog::Accepted));
+        QCOMPARE(connection, before);
+    }
+
+    void aCommandIsCheckedAtTheDatabase()
+    {
+        SqlSection sql;
+        sql.connection = "BASE";
+        sql.commands[1] = {{"select 1"}, {"X=Integer"}};
+        sql.commands[2] = {{"select 2"}, {"Y=Integer"}};
+        QStringList external;
+        int detail = 0;
+        TFrmParSQL dialog(sql, external, detail);
+        dialog.show();
+        auto *command = dialog.findChild<ScriptText *>("Memo1");
+        auto *ok = dialog.findChild<QPushButton *>("btnconfirma");
+
+        command->setLines({"select codigo, nome", "from cliente where codigo = :LOTE"});
+        ok->click();
+        QVERIFY(dialog.isVisible());
+        QVERIFY2(said->said.last().contains("LOTE"), qPrintable(said->said.last()));
+        QVERIFY(sql.commands[0].lines.isEmpty());
+
+        command->setLines({"select codigo, nome", "from cliente"});
+        ok->click();
+        QVERIFY2(!dialog.isVisible(), qPrintable(said->said.last()));
+        QCOMPARE(sql.commands[0].lines, QStringList({"select codigo, nome", "from cliente"}));
+        QCOMPARE(sql.commands[0].columns.size(), 2);
+        QVERIFY(sql.commands[0].columns[1].startsWith("NOME="));
+
+        TFrmParSQL again(sql, external, detail); // without a command there is no DETAIL; the others stay
+        again.show();
+        again.findChild<ScriptText *>("Memo1")->clear();
+        again.findChild<QPushButton *>("btnconfirma")->click();
+        QVERIFY(sql.commands[0].columns.isEmpty() && sql.commands[1].lines.isEmpty());
+        QCOMPARE(sql.commands[2].lines, QStringList{"select 2"});
+    }
+
+    void theEditorInsertsVariablesAndKeepsTheSection()
+    {
+        const ScriptEditing editing{.ScriptFile = folder.filePath("script.sct")};
+        const QByteArray section = "@BEGIN_SQL\r\n@USER=u\r\n@PASSWORD=p\r\n@DATABASE=BASE\r\n@COMMAND=select 1\r\n"
+                                   "A=Integer\r\n@DETAIL1=select 2\r\nB=Integer\r\n@END_SQL\r\n";
+        QVERIFY(replaceFile(editing.ScriptFile, "@BEGIN_TYPEPAR\r\nTYPEFILE=SQL\r\n@END_TYPEPAR\r\n" + section));
+        const auto editor = newScriptEditor(editing);
+        QVERIFY(editor);
+        (*editor)->show();
+        (*editor)->findChild<QComboBox *>("ComboBox5")->setCurrentText("DETAIL1");
+        for (const char *name : {"ListBox5", "ListBox6"}) {
+            auto *list = (*editor)->findChild<QListWidget *>(name);
+            QCOMPARE(list->count(), 1);
+            emit list->itemDoubleClicked(list->item(0));
+        }
+        QCOMPARE((*editor)->findChild<ScriptText *>("Memo1")->text(), "SQL.ADETAIL1.B");
+        (*editor)->findChild<QPushButton *>("btnconfirma")->click();
+        const auto stored = readFile(editing.ScriptFile);
+        QVERIFY(stored);
+        QVERIFY2(stored->contains(section), stored->constData());
+    }
+
+private:
+    QTemporaryDir folder;
+    ScriptedMessages *said = nullptr;
+};
+
+QTEST_MAIN(SqlDialogsTest)
+#include "sqldialogs_test.moc"
