@@ -182,11 +182,16 @@ std::vector<FieldEntry> fieldEntries(const PageEditor &editor, FieldTool tool, b
     return entries;
 }
 
+int computedKind(int code)
+{
+    return computedEntries[std::clamp(code, 1, int(std::size(computedEntries))) - 1].kind;
+}
+
 Result<int> createDropped(PageEditor &editor, FieldTool tool, int code, QPoint at)
 {
     if (tool != FieldTool::Computed)
         return createForField(editor, at, code);
-    switch (computedEntries[std::clamp(code, 1, int(std::size(computedEntries))) - 1].kind) {
+    switch (computedKind(code)) {
     case ObjectKind::Expression:
         return CreateExpressionObject(editor, at);
     case ObjectKind::Iif:

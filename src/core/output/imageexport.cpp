@@ -52,8 +52,7 @@ RunResult exportImages(DocumentRun &document, ProjectSession &session, const std
     const int dpi = resolutions[qBound(0, run.ExportResolution, 3)];
     const QFileInfo asked(run.ExportLocation);
     if (asked.fileName().isEmpty() || !asked.dir().exists()) {
-        host.report(MessageKind::Error,
-                    QStringLiteral("Prefixo do Arquivo de Exportacao invalido/nao informado"));
+        host.report(MessageKind::Error, QStringLiteral("Prefixo do Arquivo de Exportacao invalido/nao informado"));
         return RunResult::Incomplete;
     }
     const QString stem = asked.path() + u'/' + asked.completeBaseName();

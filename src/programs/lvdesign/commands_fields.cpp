@@ -1,5 +1,6 @@
 #include "config/pagesetup.h"
 #include "config/projectsetup.h"
+#include "dialogs/imagelists.h"
 #include "editor/contents.h"
 #include "lvdesign/commands.h"
 #include "lvdesign/layoutdialogs.h"
@@ -27,6 +28,16 @@ Result<> changeFieldValue(TFrmMain &main)
         return Error::givenUp();
     (void)main.project.Fields.locate(QStringLiteral("CODFIELD"), {object->field}); // without one: any field
     return configurePages(main, PageTab::DataRecord);
+}
+
+static Result<> changeImageLists(TFrmMain &main)
+{
+    const bool before = std::exchange(main.project.Modified, false);
+    TFrmImageList(main.project, main.settings, &main).exec();
+    if (main.project.Modified)
+        main.editor.tell(PageChange::Objects | PageChange::Project | PageChange::Journal);
+    main.project.Modified = main.project.Modified || before;
+    return {};
 }
 
 CommandGroup fieldsCommands(TFrmMain &main)
@@ -59,7 +70,8 @@ CommandGroup fieldsCommands(TFrmMain &main)
                        .key = Qt::Key_F11,
                        .icon = "view-list-icons",
                        .button = "Btnimagelist",
-                       .enabled = open},
+                       .enabled = open,
+                       .run = [&main] { return changeImageLists(main); }},
                       {.name = "Item5_5",
                        .text = "&Arquivo de Dados",
                        .key = Qt::Key_F12,

@@ -65,6 +65,12 @@ QList<int> TFrmDbObjects::chosen() const
     return codes;
 }
 
+int TFrmDbObjects::computed() const
+{
+    const QList<int> codes = chosen();
+    return tool == FieldTool::Computed && !codes.isEmpty() ? computedKind(codes[0]) : 0;
+}
+
 Result<> TFrmDbObjects::drop(QPoint at)
 {
     for (const int code : chosen())

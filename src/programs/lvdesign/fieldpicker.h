@@ -19,6 +19,7 @@ public:
 
     bool brings(const QDropEvent *event) const;
     QList<int> chosen() const; // from top to bottom
+    int computed() const;      // the kind of the chosen text that is worked out; 0 for fields
     Result<> drop(QPoint at);  // what is chosen
 
 private:

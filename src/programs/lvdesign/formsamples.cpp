@@ -1,5 +1,6 @@
 #include "lvdesign/formsamples.h"
 
+#include "dialogs/imagelists.h"
 #include "editor/moving.h"
 #include "lvdesign/desfaz.h"
 #include "lvdesign/fieldpicker.h"
@@ -13,6 +14,16 @@
 #include "objects/swapfield.h"
 
 namespace lvdesign {
+
+static void withPictures(ProjectSession &project)
+{
+    QImage drawn(160, 120, QImage::Format_RGB32);
+    drawn.fill(Qt::darkCyan);
+    (void)addImageList(project);
+    (void)addImageItem(project, Picture(drawn));
+    drawn.fill(Qt::darkYellow);
+    (void)addImageItem(project, Picture(drawn));
+}
 
 QList<FormSample> designerForms(const std::function<TFrmMain *()> &openDesigner)
 {
@@ -31,6 +42,22 @@ QList<FormSample> designerForms(const std::function<TFrmMain *()> &openDesigner)
                    [](TFrmMain &) {
                        static ProjectRecord record;
                        return new TFrmGrid(record);
+                   }),
+            sample("TFrmImageList",
+                   [](TFrmMain &main) {
+                       withPictures(main.project);
+                       return new TFrmImageList(main.project, main.settings);
+                   }),
+            sample("TFrmLocImageList",
+                   [](TFrmMain &main) {
+                       static int list = 0, item = 0;
+                       withPictures(main.project);
+                       return new TFrmLocImageList(main.project, list, item);
+                   }),
+            sample("Tfrmimageproperties",
+                   [](TFrmMain &) {
+                       static ImageItemNotes notes{QStringLiteral("Agência do centro"), QStringLiteral("SENHA")};
+                       return new Tfrmimageproperties(notes);
                    }),
             sample("TFrmSelObjects", [](TFrmMain &main) { return new TFrmSelObjects(main.editor); }),
             sample("Tfrmdesfaz",

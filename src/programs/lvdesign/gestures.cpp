@@ -4,6 +4,7 @@
 #include "editor/selection.h"
 #include "lvdesign/digitalabel.h"
 #include "lvdesign/mainwindow.h"
+#include "lvdesign/objectdialogs.h"
 
 #include <QElapsedTimer>
 #include <QPainter>
@@ -226,7 +227,7 @@ std::unique_ptr<Gesture> beginDrawing(TFrmMain &main, QPoint at)
                                             [&](QPoint from, QPoint to) { return CreateLineObject(editor, from, to); });
     if (tool == QLatin1String("btnimage"))
         return std::make_unique<DrawObject>(main, at, false,
-                                            [&](QPoint from, QPoint) { return CreateImageObject(editor, from); });
+                                            [&](QPoint from, QPoint) { return insertImage(main, from); });
     return std::make_unique<DrawObject>(main, at, false, [&](QPoint from, QPoint to) -> Result<int> {
         const auto text = TFrmDigitaLabel::ask(*main.canvas(), from);
         if (!text || text->isEmpty())

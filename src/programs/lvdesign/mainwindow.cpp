@@ -4,6 +4,7 @@
 #include "lvdesign/commands.h"
 #include "lvdesign/fieldpicker.h"
 #include "lvdesign/magnifier.h"
+#include "lvdesign/objectdialogs.h"
 #include "lvdesign/ruler.h"
 #include "lvdesign/versionform.h"
 #include "objects/spacing.h"
@@ -272,7 +273,19 @@ bool TFrmMain::takeDrop(QDropEvent *event)
     const bool fits = picker && picker->brings(event) && !project.Saving && isInForm(editor, at);
     event->setAccepted(fits);
     ShowReadout(1, fits ? at.x() : -1, true, at.y());
-    if (fits && event->type() == QEvent::Drop)
+    if (!fits || event->type() != QEvent::Drop)
+        return true;
+    if (const int kind = picker->computed()) // its dialog opens when dragging is over
+        QMetaObject::invokeMethod(
+            this,
+            [this, kind, at] {
+                Form::attempt(this, [&]() -> Result<> {
+                    const auto created = insertComputed(*this, kind, at);
+                    return created ? Result<>() : created.error();
+                });
+            },
+            Qt::QueuedConnection);
+    else
         Form::attempt(this, [&] { return drop(at); });
     return true;
 }

@@ -2,12 +2,16 @@
 
 #include "controls/colorsection.h"
 #include "controls/typeface.h"
+#include "dialogs/banks.h"
 #include "dialogs/expressions.h"
+#include "dialogs/pictures.h"
 #include "dialogs/preferences.h"
 #include "dialogs/styles.h"
 #include "dialogs/texteditors.h"
 #include "editor/contents.h"
+#include "engine/pagepainter.h"
 #include "lvdesign/mainwindow.h"
+#include "platform/paths.h"
 #include "platform/text.h"
 
 namespace lvdesign {
@@ -74,12 +78,74 @@ Result<> changeLineStyle(TFrmMain &main)
     return setLineStyle(main.editor, style);
 }
 
+static Result<Picture> emptyPicture()
+{
+    return Picture::fromFile(inProgramFolder(QStringLiteral("TABLES/none.bmp")));
+}
+
+Result<> changeImageStyle(TFrmMain &main)
+{
+    const ObjectRecord *object = main.editor.reference();
+    if (!object)
+        return Error::givenUp();
+    const bool isFile = object->type == ObjectKind::FileImage;
+    ImageStyle style = imageStyleOf(*object);
+    auto shown = isFile ? PictureFiles().named(object->resultMask, main.project.workFolder())
+                        : Picture::fromBytes(style.picture);
+    if (!shown || shown->isNull())
+        shown = emptyPicture();
+    if (!shown)
+        return shown.error();
+    if (auto asked = ask(TFrmImagem(style, *shown, isFile, main.settings, &main)); !asked)
+        return asked;
+    return setImageStyle(main.editor, style);
+}
+
+Result<int> insertImage(TFrmMain &main, QPoint at)
+{
+    const auto none = emptyPicture();
+    if (!none)
+        return none.error();
+    ImageStyle style{.size = {80, 80}, .stretch = 'S', .picture = {}};
+    if (auto asked = ask(TFrmImagem(style, *none, false, main.settings, &main)); !asked)
+        return asked.error();
+    return CreateImageObject(main.editor, at, {.picture = style.picture, .size = style.size, .stretch = style.stretch});
+}
+
 static QList<FieldSlot> fieldsOfPage(const PageEditor &editor)
 {
     QList<FieldSlot> fields;
     for (const FieldRecord &field : editor.fields())
         fields.append({upper(field.description), fieldTypeOf(field.type), field.size, field.lines, field.decimals});
     return fields;
+}
+
+// The definition of a text that is worked out when the page is printed.
+static Result<> askComputed(TFrmMain &main, int kind, QString &text)
+{
+    const PageEditor &editor = main.editor;
+    switch (kind) {
+    case ObjectKind::Expression:
+        return ask(TFrmDigitaTextExpresson(text, fieldsOfPage(editor), ExpressionUse::Text, &main));
+    case ObjectKind::Iif:
+        return ask(TFrmdigitaiif(text, fieldsOfPage(editor), &main));
+    case ObjectKind::ViaText: {
+        QStringList texts = linesOf(text);
+        auto asked = ask(TFrmDigitaViaText(texts, editor.page().copies, &main));
+        text = texts.join(QStringLiteral("\r\n")) + QStringLiteral("\r\n");
+        return asked;
+    }
+    default:
+        break;
+    }
+    const bool isText = kind == ObjectKind::TextBank;
+    auto list = BankList::open(text, isText ? BankText::Text : BankText::BarCode);
+    if (!list)
+        return list.error();
+    auto asked = isText ? ask(TFrmDigitaTextBank(*list, fieldsOfPage(editor), &main))
+                        : ask(TFrmDigitaBarCodeBank(*list, fieldsOfPage(editor), &main));
+    text = list->text();
+    return asked;
 }
 
 Result<> changeText(TFrmMain &main)
@@ -96,28 +162,33 @@ Result<> changeText(TFrmMain &main)
     }
     QString text = ownText(object);
     Result<> asked = Error::givenUp();
-    switch (object.type) {
-    case ObjectKind::Box:
-    case ObjectKind::CheckBox:
-    case ObjectKind::Label:
+    if (object.type == ObjectKind::Box || object.type == ObjectKind::CheckBox || object.type == ObjectKind::Label)
         asked = ask(TFrmDigitaLabelWrap(text, object, main.settings, &main));
-        break;
-    case ObjectKind::Expression:
-        asked = ask(TFrmDigitaTextExpresson(text, fieldsOfPage(editor), ExpressionUse::Text, &main));
-        break;
-    case ObjectKind::Iif:
-        asked = ask(TFrmdigitaiif(text, fieldsOfPage(editor), &main));
-        break;
-    case ObjectKind::ViaText: {
-        QStringList texts = linesOf(text);
-        asked = ask(TFrmDigitaViaText(texts, editor.page().copies, &main));
-        text = texts.join(QStringLiteral("\r\n")) + QStringLiteral("\r\n");
-        break;
-    }
-    default:
-        return Error{QStringLiteral("O conteúdo deste objeto ainda não pode ser alterado")};
-    }
+    else
+        asked = askComputed(main, object.type, text);
     return asked ? setOwnText(editor, object.code, text) : asked;
+}
+
+Result<int> insertComputed(TFrmMain &main, int kind, QPoint at)
+{
+    PageEditor &editor = main.editor;
+    QString text;
+    if (kind == ObjectKind::ViaText)
+        text = copyNames(editor.page().copies).join(QStringLiteral("\r\n"));
+    if (auto asked = askComputed(main, kind, text); !asked)
+        return asked.error();
+    switch (kind) {
+    case ObjectKind::Expression:
+        return CreateExpressionObject(editor, at, text);
+    case ObjectKind::Iif:
+        return CreateIifObject(editor, at, text);
+    case ObjectKind::ViaText:
+        return CreateViaTextObject(editor, at, linesOf(text));
+    case ObjectKind::TextBank:
+        return CreateTextBankObject(editor, at, linesOf(text));
+    default:
+        return CreateBarCodeBankObject(editor, at, linesOf(text));
+    }
 }
 
 Result<> changePreferences(TFrmMain &main)

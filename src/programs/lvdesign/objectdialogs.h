@@ -2,6 +2,8 @@
 
 #include "controls/form.h"
 
+#include <QPoint>
+
 namespace lvdesign {
 
 class TFrmMain;
@@ -18,7 +20,12 @@ Result<> changeFontColor(TFrmMain &main);
 Result<> changeTextStyle(TFrmMain &main);
 Result<> changeBoxStyle(TFrmMain &main);
 Result<> changeLineStyle(TFrmMain &main);
+Result<> changeImageStyle(TFrmMain &main);
 Result<> changeText(TFrmMain &main); // what the one selected object says, with the editor of its kind
+
+// New objects that ask for their contents first; the answer is their CODOBJECT.
+Result<int> insertImage(TFrmMain &main, QPoint at);
+Result<int> insertComputed(TFrmMain &main, int kind, QPoint at);
 
 // How new objects look.
 Result<> changePreferences(TFrmMain &main);

@@ -1,10 +1,12 @@
 #include "dialogs/formsamples.h"
 
+#include "dialogs/banks.h"
 #include "dialogs/designeroptions.h"
 #include "dialogs/expressions.h"
 #include "dialogs/masks.h"
 #include "dialogs/ordering.h"
 #include "dialogs/pagetypes.h"
+#include "dialogs/pictures.h"
 #include "dialogs/preferences.h"
 #include "dialogs/styles.h"
 #include "dialogs/texteditors.h"
@@ -51,6 +53,36 @@ static QList<FormSample> contentForms()
         {QStringLiteral("TFrmdigitaiif"), [] { return new TFrmdigitaiif(condition, fields); }}};
 }
 
+static QList<FormSample> bankForms()
+{
+    static const QList<FieldSlot> fields{{.name = QStringLiteral("VALOR"), .type = FieldType::Float, .decimals = 2},
+                                         {.name = QStringLiteral("VENCIMENTO"), .type = FieldType::Date, .size = 8}};
+    static BankList text = *BankList::open({}, BankText::Text), bars = *BankList::open({}, BankText::BarCode);
+    static QString association = QStringLiteral("31122009");
+    bars.associate(0, QStringLiteral("[VENCIMENTO]"));
+    return {{QStringLiteral("TFrmDigitaTextBank"), [] { return new TFrmDigitaTextBank(text, fields); }},
+            {QStringLiteral("TFrmDigitaBarCodeBank"), [] { return new TFrmDigitaBarCodeBank(bars, fields); }},
+            {QStringLiteral("TFrmValorBank"), [] {
+                 return new TFrmValorBank(association, {QStringLiteral("Data de vencimento"), u'D', 8}, fields);
+             }}};
+}
+
+static QList<FormSample> pictureForms()
+{
+    static DesignerSettings settings;
+    static ImageStyle style{.size = {240, 160}, .stretch = 'S', .picture = {}};
+    static char stretch = 'N';
+    static QSize size(240, 160);
+    QImage drawn(480, 320, QImage::Format_RGB32);
+    for (int y = 0; y < drawn.height(); ++y)
+        for (int x = 0; x < drawn.width(); ++x)
+            drawn.setPixel(x, y, qRgb(x / 2, 120, 255 - y / 2));
+    static Picture picture{drawn};
+    return {{QStringLiteral("TFrmImagem"), [] { return new TFrmImagem(style, picture, false, settings); }},
+            {QStringLiteral("TFrmAlteraDimImage"),
+             [] { return new TFrmAlteraDimImage(size, stretch, picture, settings); }}};
+}
+
 // What the dialogs change lives as long as the program.
 QList<FormSample> dialogsForms()
 {
@@ -82,7 +114,7 @@ QList<FormSample> dialogsForms()
     static TextObjectStyle text{.border = 'S', .wordWrap = 'X', .spacing = {{0, 120}}};
     static BubbleStyle bubbles{.outline = true, .color = 0xE10000, .text = QStringLiteral("A")};
 
-    return contentForms() +
+    return contentForms() + pictureForms() + bankForms() +
            QList<FormSample>{
                {QStringLiteral("TFrmPrefObjects"), [] { return new TFrmPrefObjects; }},
                {QStringLiteral("TFrmCorLine"), [] { return new TFrmCorLine(line); }},

@@ -14,17 +14,19 @@ TFrmPropLabel::TFrmPropLabel(PageEditor &editor, const Editors &editors, QWidget
     }
     if (editor.selection().isEmpty())
         editor.select(codes.first(1));
-    auto *objects = choice(QStringLiteral("vtobjeto"), QStringLiteral("&Objeto:"), names,
-                     {[this] { return this->editor.selection().size() == 1 ? int(codes.indexOf(shown().code)) : -1; },
-                      [this](int chosen) { this->editor.select({codes[chosen]}); }});
+    auto *objects =
+        choice(QStringLiteral("vtobjeto"), QStringLiteral("&Objeto:"), names,
+               {[this] { return this->editor.selection().size() == 1 ? int(codes.indexOf(shown().code)) : -1; },
+                [this](int chosen) { this->editor.select({codes[chosen]}); }});
     objects->setPlaceholderText(QStringLiteral("%1 objetos selecionados").arg(editor.selection().size()));
-    nameBox = text(QStringLiteral("vtnome"), QStringLiteral("&Nome:"),
-                {[this] { return shown().description; },
-                 [this](const QString &typed) {
-                     if (!typed.trimmed().isEmpty())
-                         keep(this->editor.changeSelected(0, [&](ObjectRecord &object) { object.description = typed; }));
-                 }},
-                20);
+    nameBox =
+        text(QStringLiteral("vtnome"), QStringLiteral("&Nome:"),
+             {[this] { return shown().description; },
+              [this](const QString &typed) {
+                  if (!typed.trimmed().isEmpty())
+                      keep(this->editor.changeSelected(0, [&](ObjectRecord &object) { object.description = typed; }));
+              }},
+             20);
     beginColumns();
     measures();
     nextColumn();
@@ -54,10 +56,10 @@ void TFrmPropLabel::measures()
 
 void TFrmPropLabel::look()
 {
-    rotationBox = choice(QStringLiteral("vtrotation"), QStringLiteral("Rota&ção:"),
-                      {QStringLiteral("0º"), QStringLiteral("90º"), QStringLiteral("180º"), QStringLiteral("270º")},
-                      {[this] { return shown().rotation / 90; },
-                       [this](int quarters) { keep(rotate(editor, quarters * 90)); }});
+    rotationBox = choice(
+        QStringLiteral("vtrotation"), QStringLiteral("Rota&ção:"),
+        {QStringLiteral("0º"), QStringLiteral("90º"), QStringLiteral("180º"), QStringLiteral("270º")},
+        {[this] { return shown().rotation / 90; }, [this](int quarters) { keep(rotate(editor, quarters * 90)); }});
     choice(QStringLiteral("vtvisible"), QStringLiteral("&Visível:"),
            {QStringLiteral("Sim"), QStringLiteral("Não"), QStringLiteral("Só tela")},
            coded<char>({[this] { return shown().visible; },
@@ -95,7 +97,8 @@ void TFrmPropLabel::refresh()
     const bool one = selected.size() == 1;
     nameBox->setEnabled(one);
     for (const auto &[edge, box] : edges)
-        box->setEnabled(std::ranges::any_of(selected, [edge = edge](const ObjectRecord *o) { return canChange(*o, edge); }));
+        box->setEnabled(
+            std::ranges::any_of(selected, [edge = edge](const ObjectRecord *o) { return canChange(*o, edge); }));
     rotationBox->setEnabled(fits.rotation);
     fontButton->setEnabled(fits.font && editors.font);
     textButton->setEnabled(one && fits.changeText && editors.text);

@@ -21,9 +21,9 @@ TFrmespacejamento::TFrmespacejamento(PageEditor &editor, const FieldSpacing &spa
                   {[this, &now] { return atAnchors() ? this->editor.settings.AnchorList[0] : now.start.x(); },
                    [&now](int dots) { now.start.setX(dots); }},
                   x.leftMargin, x.width);
-    QSpinBox *top = number(QStringLiteral("NumEdit2"), QStringLiteral("Top"),
-                           {[&now] { return now.start.y(); }, [&now](int dots) { now.start.setY(dots); }}, x.topMargin,
-                           x.height);
+    QSpinBox *top =
+        number(QStringLiteral("NumEdit2"), QStringLiteral("Top"),
+               {[&now] { return now.start.y(); }, [&now](int dots) { now.start.setY(dots); }}, x.topMargin, x.height);
     for (QSpinBox *box : {distance, left, top}) // objects don't jump with each digit
         box->setKeyboardTracking(false);
 
@@ -33,7 +33,9 @@ TFrmespacejamento::TFrmespacejamento(PageEditor &editor, const FieldSpacing &spa
     });
     fontHeight->setToolTip(QStringLiteral("Vertical Font Size"));
     anchors = action(QStringLiteral("SpeedButton2"), QStringLiteral("Âncoras &±"), [this]() -> Result<> {
-        TFrmAncoras(this->editor, [this] { return ApplySpacing(this->editor, this->spacing); }, this).exec();
+        TFrmAncoras(
+            this->editor, [this] { return ApplySpacing(this->editor, this->spacing); }, this)
+            .exec();
         return {};
     });
     anchors->setToolTip(QStringLiteral("Ajustar posição das Âncoras"));

@@ -39,10 +39,11 @@ TFrmTrocaFields::TFrmTrocaFields(const PageEditor &editor, const ObjectRecord &o
             ListBoxEdit->setCurrentItem(item);
     }
     field(QStringLiteral("ListBoxEdit"), {}, ListBoxEdit);
-    QPushButton *done = confirm(QStringLiteral("btnconfirma"), QStringLiteral("Con&firma"), [this, &chosen]() -> Result<> {
-        chosen = ListBoxEdit->currentItem()->data(Qt::UserRole).toInt();
-        return {};
-    });
+    QPushButton *done =
+        confirm(QStringLiteral("btnconfirma"), QStringLiteral("Con&firma"), [this, &chosen]() -> Result<> {
+            chosen = ListBoxEdit->currentItem()->data(Qt::UserRole).toInt();
+            return {};
+        });
     done->setEnabled(ListBoxEdit->count() > 0);
     cancel(QStringLiteral("btncancela"), QStringLiteral("&Cancela"));
     helpTopic(QStringLiteral("hkptrocacampo"));

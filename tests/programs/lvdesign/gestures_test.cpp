@@ -8,6 +8,7 @@
 #include <QAction>
 #include <QLineEdit>
 #include <QListWidget>
+#include <QPushButton>
 #include <QTemporaryDir>
 #include <QtTest>
 
@@ -135,6 +136,12 @@ void GesturesTest::mouse()
     QFETCH(int, keys);
     open("Box 60,60 100x50\n    BRUSHSTYLE = 0\nBox 300,60 100x50\n    BRUSHSTYLE = 0\n");
     window->commands->action(tool)->trigger();
+    QTimer answer; // a picture is asked for
+    connect(&answer, &QTimer::timeout, [] {
+        if (const QWidget *dialog = QApplication::activeModalWidget())
+            dialog->findChild<QPushButton *>("btnconfirma")->click();
+    });
+    answer.start(5);
     drag(from, to, Qt::KeyboardModifiers(keys));
     QTEST(rows(), "rows");
     QCOMPARE(window->tool(), QStringLiteral("btnunselect")); // a tool serves once

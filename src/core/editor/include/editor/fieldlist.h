@@ -16,6 +16,8 @@ struct FieldEntry
 // The forms edition explains the fields that its templates have.
 std::vector<FieldEntry> fieldEntries(const PageEditor &editor, FieldTool tool, bool formsEdition = false);
 
+int computedKind(int code); // the kind of object that a computed text becomes
+
 // What an entry dropped at a point becomes, with the contents that its dialog would begin with.
 Result<int> createDropped(PageEditor &editor, FieldTool tool, int code, QPoint at);
 
