@@ -1,5 +1,6 @@
 #include "lvdesign/formsamples.h"
 
+#include "dialogs/charts.h"
 #include "dialogs/imagelists.h"
 #include "editor/moving.h"
 #include "lvdesign/desfaz.h"
@@ -53,6 +54,14 @@ QList<FormSample> designerForms(const std::function<TFrmMain *()> &openDesigner)
                        static int list = 0, item = 0;
                        withPictures(main.project);
                        return new TFrmLocImageList(main.project, list, item);
+                   }),
+            sample("TFrmConfigGraph",
+                   [](TFrmMain &main) {
+                       ObjectRecord chart = main.editor.objects()[0];
+                       chart.type = ObjectKind::Graphic;
+                       chart.varLabel = ChartSettings().text();
+                       return new TFrmConfigGraph(main.editor,
+                                                  main.editor.insert(chart) ? main.editor.objects().back().code : 0);
                    }),
             sample("Tfrmimageproperties",
                    [](TFrmMain &) {

@@ -3,6 +3,7 @@
 #include "controls/colorsection.h"
 #include "controls/typeface.h"
 #include "dialogs/banks.h"
+#include "dialogs/charts.h"
 #include "dialogs/expressions.h"
 #include "dialogs/pictures.h"
 #include "dialogs/preferences.h"
@@ -88,6 +89,10 @@ Result<> changeImageStyle(TFrmMain &main)
     const ObjectRecord *object = main.editor.reference();
     if (!object)
         return Error::givenUp();
+    if (object->type == ObjectKind::Graphic) { // stores by itself
+        TFrmConfigGraph(main.editor, object->code, &main).exec();
+        return {};
+    }
     const bool isFile = object->type == ObjectKind::FileImage;
     ImageStyle style = imageStyleOf(*object);
     auto shown = isFile ? PictureFiles().named(object->resultMask, main.project.workFolder())

@@ -2,6 +2,7 @@
 
 #include "controls/styles.h"
 #include "controls/textrule.h"
+#include "dialogs/chartvalues.h"
 #include "dialogs/masks.h"
 #include "dialogs/ordering.h"
 #include "dialogs/texteditors.h"
@@ -256,7 +257,7 @@ void TFrmPage::refreshFields()
     }
     mask->setEnabled(has && hasMask(now));
     multiple->setVisible(now.type == u"GroupBox");
-    content->setEnabled(now.type == u"Memo");
+    content->setEnabled(now.type == u"Memo" || now.type == u"Graphic");
     if (now.type == u"Image")
         (void)editor.project.ImageList.locate(QStringLiteral("CODIMAGELIST"), {now.imageList});
 }
@@ -325,6 +326,12 @@ Result<> TFrmPage::changeMask()
 Result<> TFrmPage::changeLines()
 {
     FieldRecord now = field();
+    if (now.type == u"Graphic") {
+        if (TFrmDigitaGraph dialog(now, this); dialog.exec() != Accepted)
+            return Error::givenUp();
+        setRow(fields, now);
+        return {};
+    }
     QStringList lines = linesOf(now.valueText);
     if (TFrmDigitaMemo dialog(lines, now.lines, now.size, this); dialog.exec() != Accepted)
         return Error::givenUp();

@@ -28,6 +28,9 @@ Form::~Form()
 {
     for (const QObject *child : findChildren<QObject *>())
         child->disconnect(this);
+    for (const QPointer<Dataset> &rows : datasets)
+        if (rows)
+            rows->disconnect(this);
 }
 
 void Form::attempt(const Handler &work)

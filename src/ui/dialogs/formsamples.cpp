@@ -1,6 +1,8 @@
 #include "dialogs/formsamples.h"
 
 #include "dialogs/banks.h"
+#include "dialogs/charts.h"
+#include "dialogs/chartvalues.h"
 #include "dialogs/designeroptions.h"
 #include "dialogs/expressions.h"
 #include "dialogs/masks.h"
@@ -67,6 +69,30 @@ static QList<FormSample> bankForms()
              }}};
 }
 
+static QList<FormSample> chartForms()
+{
+    static ChartBorder border;
+    static int color = 0x00FFFF, style = CrossPattern, chosen = 0;
+    static double value = 1234.5;
+    static FieldRecord field;
+    field.value = QStringLiteral("String,Float");
+    field.valueText = QStringLiteral("\"Janeiro\";1000.00;-1;250.00;255\r\n\"Fevereiro\";1200.00;-1;300.00;-1\r\n");
+    field.lines = 12;
+    field.size = 2;
+    static QString row = QStringLiteral("\"Janeiro\";1000.00;-1;250.00;255");
+    return {{QStringLiteral("TFrmDBBorderEditor"), [] { return new TFrmDBBorderEditor(border); }},
+            {QStringLiteral("TFrmDBPatterEditor"), [] { return new TFrmDBPatterEditor(color, style); }},
+            {QStringLiteral("TFrmDBValores"), [] { return new TFrmDBValores(QStringLiteral("Valor Máximo"), value); }},
+            {QStringLiteral("TFrmDBValorCampo"),
+             [] {
+                 return new TFrmDBValorCampo(QStringLiteral("Campo para Valor Máximo"),
+                                             {QStringLiteral("TOTAL"), QStringLiteral("VALOR")}, chosen);
+             }},
+            {QStringLiteral("TFrmDigitaGraph"), [] { return new TFrmDigitaGraph(field); }},
+            {QStringLiteral("TFrmDigitaGraphvalues"),
+             [] { return new TFrmDigitaGraphvalues(row, QStringLiteral("String,Float"), 2); }}};
+}
+
 static QList<FormSample> pictureForms()
 {
     static DesignerSettings settings;
@@ -114,7 +140,7 @@ QList<FormSample> dialogsForms()
     static TextObjectStyle text{.border = 'S', .wordWrap = 'X', .spacing = {{0, 120}}};
     static BubbleStyle bubbles{.outline = true, .color = 0xE10000, .text = QStringLiteral("A")};
 
-    return contentForms() + pictureForms() + bankForms() +
+    return contentForms() + pictureForms() + bankForms() + chartForms() +
            QList<FormSample>{
                {QStringLiteral("TFrmPrefObjects"), [] { return new TFrmPrefObjects; }},
                {QStringLiteral("TFrmCorLine"), [] { return new TFrmCorLine(line); }},

@@ -83,6 +83,7 @@ void TFrmImageList::itemFields()
     beginColumns();
     ofItem += grid(QStringLiteral("DBGrid1"), {}, project.ImageItem,
                    {{IMAGEITEM::DESCRIPTION, QStringLiteral("Item da Lista de Imagens")}});
+    ofItem.last()->setMinimumWidth(fontMetrics().averageCharWidth() * 28);
     beginLine();
     const struct
     {

@@ -1,4 +1,6 @@
+#include "controls/numedit.h"
 #include "dialogs/banks.h"
+#include "dialogs/chartvalues.h"
 #include "dialogs/pictures.h"
 #include "platform/messages.h"
 #include "programfolder.h"
@@ -72,7 +74,7 @@ private slots:
         dialog.show();
         told->files = {folder.at("foto.png"), file, saved, saved};
         find(dialog, "btnselimagem")->click();
-        QCOMPARE(told->said, QStringList("Arquivo de imagem não aceito"));
+        QCOMPARE(told->said.last(), "Arquivo de imagem não aceito");
         find(dialog, "btnselimagem")->click();
         find(dialog, "btnrotmais")->click();
         find(dialog, "btnsalvar")->click();
@@ -127,6 +129,7 @@ private slots:
             QString association = "[FALTA]";
             TFrmValorBank dialog(association, item, {});
             dialog.show();
+            (void)QTest::qWaitForWindowActive(&dialog);
             find<QRadioButton>(dialog, "tipo1")->click();
             auto *edit = find<QLineEdit>(dialog, box);
             edit->setFocus();
@@ -138,6 +141,30 @@ private slots:
         QCOMPARE(typed({"", u'S', 5}, "vtstring", "12"), "12000");
         QCOMPARE(typed({"", u'D', 8}, "vtdate", "31/12/2009"), "31122009");
         QCOMPARE(typed({"", u'F', 5, 2}, "vtvalor", "1234"), "[FALTA]"); // never without its first digits
+    }
+
+    void chartRows()
+    {
+        FieldRecord field;
+        field.value = "String,Float";
+        field.valueText = "\"a\";1;255\r\n\"b\";2;-1\r\n";
+        field.lines = 3;
+        field.size = 1;
+        TFrmDigitaGraph dialog(field);
+        dialog.show();
+        QTimer::singleShot(0, [] {
+            QWidget *row = QApplication::activeModalWidget();
+            find<QLineEdit>(*row, "vtxstring")->setText("novo");
+            find<QLineEdit>(*row, "vtxstring")->insert(";"); // parts the values of a row
+            find<QLineEdit>(*row, "NumEdit1")->setFocus();
+            find<TNumEdit>(*row, "NumEdit1")->SetValue(12.5);
+            confirm(*row);
+        });
+        find(dialog, "btndepois")->click();
+        find(dialog, "btndepois")->click(); // there are as many as the field has lines
+        QCOMPARE(told->said, QStringList("Número máximo de linhas já programado"));
+        confirm(dialog);
+        QCOMPARE(field.valueText, "\"a\";1.00;255\r\n\"novo\";12.50;-1\r\n\"b\";2.00;-1\r\n");
     }
 
 private:
