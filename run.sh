@@ -1,7 +1,8 @@
 #!/usr/bin/env bash
 # Builds the runtime and the samples, then prints the invoice into a PDF. With arguments it runs lvrun with them, in the
 # caller's folder, and answers its exit status:
-#     run.sh EXPORT -Pbuild/samples/letter.lvr -Dsamples/letter/data.txt -X3 -Tletter.pdf
+#     run.sh EXPORT -Pbuild/samples/letter.lvr -Dsamples/letter/data.txt -X3 -Tletter.pdf -YS
+#     run.sh PREVIEW -Pbuild/samples/letter.lvr -Dsamples/letter/data.txt
 # "run.sh design [project]" starts the designer, with the sample invoice when no project is named.
 set -euo pipefail
 here=$(cd "$(dirname "$0")" && pwd)
@@ -14,7 +15,7 @@ lvrun=$here/build/release/bin/lvrun
 [ $# = 0 ] || exec "$lvrun" "$@"
 
 cd "$here"
-command=(PRINT -Pbuild/samples/invoice.lvr -Dsamples/invoice/data.txt "-WLumivarta PDF" -Fbuild/samples/invoice.pdf)
+command=(PRINT -Pbuild/samples/invoice.lvr -Dsamples/invoice/data.txt "-WLumivarta PDF" -Fbuild/samples/invoice.pdf -YS)
 echo "Printing"
 "$lvrun" "${command[@]}"
 echo "The invoices are in $here/build/samples/invoice.pdf"

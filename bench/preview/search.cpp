@@ -1,21 +1,17 @@
 #include "figure.h"
+#include "figures.h"
 #include "output/pagesearch.h"
 #include "output/textsearch.h"
-#include "pages.h"
 #include "platform/paths.h"
 #include "referencepage.h"
 #include "store/projecttext.h"
 
-#include <QGuiApplication>
+#include <QApplication>
 #include <QTemporaryDir>
 
 int main(int argc, char **argv)
 {
-    const QGuiApplication app(argc, argv);
-    if (!measurePages()) {
-        std::puts("The invoice can't be drawn");
-        return 1;
-    }
+    const QApplication app(argc, argv);
     const QTemporaryDir folder;
     setProgramFolder(folder.path());
     Host host;
@@ -45,4 +41,5 @@ int main(int argc, char **argv)
     const PageCondition condition{.field = 20, .sign = PageCondition::Equal, .text = QStringLiteral("nada")};
     const double seconds = shortestRun(3, [&] { (void)findPages(document, condition, always); });
     figureAtMost("a condition on a field of 50,000 pages", seconds, 1, "s");
+    turnPages(folder.path());
 }

@@ -26,7 +26,7 @@ int main(int argc, char **argv)
         ran = ran && end && end->exitCode == 0;
     };
     const QStringList request{QStringLiteral("EXPORT"), QStringLiteral("-P") + archive, QStringLiteral("-D") + data,
-                              QStringLiteral("-X3"), QStringLiteral("-T") + pdf};
+                              QStringLiteral("-X3"),    QStringLiteral("-T") + pdf,     QStringLiteral("-YS")};
     const auto ours = [&] { return shortestRun(3, [&] { run(runtime, request); }); };
 
     writeReferencePages(data, 1);

@@ -32,6 +32,7 @@ private slots:
     void dataFileOfAnotherRun();
     void protectedPdf_data();
     void protectedPdf();
+    void preview();
     void otherWaysToAsk();
     void wrongEncoding();
     void convertedData();
@@ -53,8 +54,9 @@ private:
         QString log;
     };
     QString at(const QString &name) const { return home.filePath(name); }
-    Outcome lvrun(const QStringList &arguments, const QString &before = {})
+    Outcome lvrun(const QStringList &asked, const QString &before = {})
     {
+        const QStringList arguments = asked + QStringList{"-YS"};
         QFile::remove(at("lvrun.log"));
         // A shell only for what has to be set before the program starts.
         const auto end =
@@ -208,7 +210,7 @@ void LvrunTest::dataFileOfAnotherRun()
         writeData(QStringList(5000, "Ana"));
         QProcess run;
         run.setWorkingDirectory(home.path());
-        run.start(program, {"EXPORT", "-Pnota.lvr", "-Ddados.txt", "-X3", "-Tsaida.pdf", "-KS", "-Q7"});
+        run.start(program, {"EXPORT", "-Pnota.lvr", "-Ddados.txt", "-X3", "-Tsaida.pdf", "-KS", "-Q7", "-YS"});
         QVERIFY(run.waitForStarted());
         QVERIFY(waitFor(60000, [this] {
             const auto steps = readFile(at("lvrun_7.log"));
@@ -261,6 +263,32 @@ void LvrunTest::protectedPdf()
     const auto open = runProgram("qpdf", {"--password=" + password, "--show-encryption", at("saida.pdf")});
     QVERIFY(open && open->exitCode == 0);
     QVERIFY(!run.log.contains(password));
+}
+
+// With a display it stays until it is closed; whoever started it learns of the end.
+void LvrunTest::preview()
+{
+    QFile::remove(at("lvrun_7.log"));
+    QVERIFY(replaceFile(at("pronto"), "x"));
+    QProcess run;
+    run.setWorkingDirectory(home.path());
+    QProcessEnvironment environment = QProcessEnvironment::systemEnvironment();
+    environment.insert("DISPLAY", "none");
+    environment.insert("QT_QPA_PLATFORM", "offscreen");
+    run.setProcessEnvironment(environment);
+    run.start(program, {"-Pnota.lvr", "-Ddados.txt", "-KS", "-@pronto", "-Q7"});
+    QVERIFY(waitFor(60000, [this] {
+        const auto steps = readFile(at("lvrun_7.log"));
+        return steps && steps->contains("P13 ");
+    }));
+    QVERIFY(!run.waitForFinished(500));
+    QVERIFY(QFile::exists(at("pronto")) && QFile::exists(at("dados.txt")));
+    run.terminate();
+    QVERIFY(run.waitForFinished(60000));
+    QCOMPARE(run.exitCode(), 0);
+    QVERIFY(!QFile::exists(at("pronto")) && !QFile::exists(at("dados.txt")));
+    QVERIFY(QDir(at("TEMP")).entryList({"*DIRTEMP*7*"}, QDir::Dirs).isEmpty());
+    QVERIFY(QFile::remove(at("lvrun_7.log")));
 }
 
 void LvrunTest::otherWaysToAsk()
@@ -445,7 +473,7 @@ void LvrunTest::killedInTheMiddle()
     for (const int signal : {SIGTERM, SIGKILL}) {
         QProcess run;
         run.setWorkingDirectory(home.path());
-        run.start(program, {"EXPORT", "-Pnota.lvr", "-Ddados.txt", "-X3", "-Tsaida.pdf"});
+        run.start(program, {"EXPORT", "-Pnota.lvr", "-Ddados.txt", "-X3", "-Tsaida.pdf", "-YS"});
         QVERIFY(run.waitForStarted());
         QVERIFY(waitFor(60000, [this] { return !QDir(at("TEMP")).entryList({"DIRTEMP??"}, QDir::Dirs).isEmpty(); }));
         QTest::qWait(300);
@@ -467,7 +495,7 @@ void LvrunTest::twoAtOnce()
     QProcess runs[2];
     for (int i = 0; i < 2; ++i) {
         runs[i].setWorkingDirectory(home.path());
-        runs[i].start(program, {"EXPORT", "-Pnota.lvr", "-Ddados.txt", "-X3", QString("-Tsaida%1.pdf").arg(i)});
+        runs[i].start(program, {"EXPORT", "-Pnota.lvr", "-Ddados.txt", "-X3", QString("-Tsaida%1.pdf").arg(i), "-YS"});
     }
     for (int i = 0; i < 2; ++i) {
         QVERIFY(runs[i].waitForFinished(60000));
@@ -531,7 +559,8 @@ void LvrunTest::runsAtOnePrinter()
         QVERIFY(replaceFile(at(name + ".DFX"), *readFile(at("dados.txt"))));
         QVERIFY(replaceFile(at(name + ".cfx"), QByteArray("\r\n\r\n\r\n\r\n\r\n") + (i ? "1111" : "2222")));
         runs[i].setWorkingDirectory(home.path());
-        runs[i].start(program, {"PRINT", "-Pnota.lvr", "-D" + name + ".DFX", "-WLaser", "-$BONOTA.1=1,ANEXO.1=2"});
+        runs[i].start(program,
+                      {"PRINT", "-Pnota.lvr", "-D" + name + ".DFX", "-WLaser", "-$BONOTA.1=1,ANEXO.1=2", "-YS"});
     }
     for (QProcess &run : runs)
         QVERIFY(run.waitForFinished(60000) && run.exitCode() == 0);
@@ -552,7 +581,7 @@ void LvrunTest::printingEndedFromOutside()
     for (const int signal : {SIGHUP, SIGKILL}) {
         QProcess run;
         run.setWorkingDirectory(home.path());
-        run.start(program, {"PRINT", "-Pnota.lvr", "-Ddados.txt", "-WLaser"});
+        run.start(program, {"PRINT", "-Pnota.lvr", "-Ddados.txt", "-WLaser", "-YS"});
         QVERIFY(run.waitForStarted() && waitFor(60000, [&] { return !jobs().isEmpty(); }));
         ::kill(pid_t(run.processId()), signal);
         QVERIFY(run.waitForFinished(60000));

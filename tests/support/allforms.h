@@ -7,6 +7,7 @@
 #include "folders.h"
 #include "lvdesign/formsamples.h"
 #include "platform/paths.h"
+#include "previewsample.h"
 #include "scripted/formsamples.h"
 #include "store/projecttext.h"
 #include "window/formsamples.h"
@@ -32,6 +33,7 @@ inline QList<FormSample> allForms()
 {
     const auto labels = [] { return designerWith(QStringLiteral("labels")); };
     return controlsForms() + dialogsForms() + scriptedForms() + configForms() + driversForms() + windowForms() +
+           previewForms() +
            lvdesign::designerForms(labels) +
            QList<FormSample>{{QStringLiteral("lvdesign"), [] { return designerWith(QStringLiteral("invoice")); }}};
 }

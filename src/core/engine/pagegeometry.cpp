@@ -4,12 +4,12 @@ PageScale::PageScale(const PageLayout &page, const PageView &onCanvas)
     : layout(page), view(onCanvas), isTurned(page.isTurned != onCanvas.upsideDown)
 {
     const PageGeometry &design = page.page.x;
-    width = x(view.fitted ? design.widthUtil : design.width);
-    height = y(view.fitted ? design.heightUtil : design.height);
-    left = x(view.fitted ? 4 : design.leftMargin);
-    right = x(view.fitted ? 4 : design.rightMargin);
-    top = y(view.fitted ? 4 : design.topMargin);
-    bottom = y(view.fitted ? 4 : design.bottomMargin);
+    width = x(design.width);
+    height = y(design.height);
+    left = x(design.leftMargin);
+    right = x(design.rightMargin);
+    top = y(design.topMargin);
+    bottom = y(design.bottomMargin);
     cell = QSize(int(scaleHalfEven(width - left - right, 1, qMax(1, page.page.labelColumns))),
                  int(scaleHalfEven(height - top - bottom, 1, qMax(1, page.page.labelLines))));
 }

@@ -20,7 +20,7 @@ struct PageScale
     const PageLayout &layout;
     const PageView &view;
     const bool isTurned;          // the page is drawn upside down
-    int width, height;            // of the page, or of its printable part in a fitted preview
+    int width, height;            // of the page
     int left, right, top, bottom; // its margins
     QSize cell;                   // of a label
 };

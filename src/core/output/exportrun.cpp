@@ -253,7 +253,14 @@ RunResult Export::writeAll(std::vector<OutputFile> files)
                 logEnd(host.steps);
         }
     }
-    return cancelled ? RunResult::Incomplete : result;
+    if (!cancelled)
+        return result;
+    host.hideProgress();
+    if (run.isInteractivePreview())
+        host.report(MessageKind::Information, run.ExportType == PdfExport
+                                                  ? QStringLiteral("Exportação de Arquivo PDF cancelada.")
+                                                  : QStringLiteral("Exportação de Arquivo de dados cancelada."));
+    return RunResult::Incomplete;
 }
 
 RunResult Export::all()

@@ -81,6 +81,8 @@ bool PageOutput::isMissing(int page)
 
 RunResult PageOutput::report()
 {
+    constexpr int MostTold = 10; // in a window; the log has them all
+    QStringList told;
     RunResult result = RunResult::Complete;
     for (auto next = troubles.begin(); next != troubles.end();) {
         const auto &[first, trouble] = *next;
@@ -89,10 +91,15 @@ RunResult PageOutput::report()
             ++last;
         const QString pages = last == first ? QStringLiteral("Página %1").arg(first + 1)
                                             : QStringLiteral("Páginas %1 a %2").arg(first + 1).arg(last + 1);
-        WriteErrorLog(host.run.ProjectFile, pages + QLatin1String(": ") + trouble.text);
+        const QString line = pages + QLatin1String(": ") + trouble.text;
+        WriteErrorLog(host.run.ProjectFile, line);
+        if (told.size() < MostTold)
+            told += line;
         result = worse(result, trouble.isMissing ? RunResult::Incomplete : RunResult::Expressions);
     }
     troubles.clear();
+    if (host.run.isInteractive() && !told.isEmpty())
+        host.report(MessageKind::Error, told.join(u'\n'));
     return result;
 }
 

@@ -47,7 +47,8 @@ const Parameter parameters[] = {
     {"-P", nullptr, u"projeto (.lvr)", &RunRequest::ProjectFile, Reading::File},
     {"-D", "datafile", u"arquivo de dados; %DEFAULT% usa os dados de exemplo do projeto", &RunRequest::DataFile,
      Reading::DataFile},
-    {"-S", "searchfile", nullptr, &RunRequest::SearchDataFile, Reading::Yes},
+    {"-S", "searchfile", u"S deixa escolher outro arquivo de dados na visualização", &RunRequest::SearchDataFile,
+     Reading::Yes},
     {"-V", "validate", u"S confere cada valor antes da primeira página", &RunRequest::ValidateValues, Reading::Yes},
     {"-G", "log", u"arquivo que recebe uma linha sobre cada execução", &RunRequest::LogFileName, Reading::File},
     {"-Q", nullptr, u"pasta de trabalho própria; as etapas vão para lvrun_N.log", &RunRequest::InstanceFolderSuffix,
@@ -80,7 +81,8 @@ const Parameter parameters[] = {
     {"-R", "resolution", u"senha do PDF, ou [CAMPO] que a contém; das imagens, 96, 144, 192 ou 288 dpi",
      &RunRequest::ExportResolution, Reading::Resolution},
     {"-L", "palette", u"1 exporta imagens em preto e branco", &RunRequest::ExportPalette, Reading::Choice, 1},
-    {"-Y", "silence", nullptr, &RunRequest::ShowMessages, Reading::Yes},
+    {"-Y", "silence", u"S não mostra janelas: o que houver vai para lvrun.log", &RunRequest::ShowMessages,
+     Reading::Yes},
     {"-K", "killfile", u"S apaga o arquivo de dados depois que tudo saiu certo", &RunRequest::KeepDataFile,
      Reading::Yes},
     {"-U", "sqluser", u"usuário do banco de dados", &RunRequest::SqlUser, Reading::Plain, 0, true},
@@ -329,7 +331,8 @@ Result<QStringList> withDataFileCommand(QStringList arguments)
 QString commandLineHelp()
 {
     QString text =
-        QStringLiteral("lvrun PRINT -Pprojeto.lvr -Ddados.txt -WImpressora\n"
+        QStringLiteral("lvrun PREVIEW -Pprojeto.lvr -Ddados.txt\n"
+                       "lvrun PRINT -Pprojeto.lvr -Ddados.txt -WImpressora\n"
                        "lvrun EXPORT -Pprojeto.lvr -Ddados.txt -X3 -Tsaida.pdf\n"
                        "lvrun CONFIG -Pprojeto.lvr       descreve páginas e campos em projeto.con\n\n"
                        "O valor segue a letra sem espaço; se ele mesmo tem espaços: \"-TMinha pasta/a.pdf\"\n"

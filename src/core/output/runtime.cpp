@@ -28,6 +28,7 @@ public:
 class Runtime
 {
 public:
+    explicit Runtime(Host &host, const RunWindows *windows = nullptr) : host(host), windows(windows) {}
     RunResult run(const QStringList &arguments);
 
 private:
@@ -44,38 +45,45 @@ private:
     RunResult describe();
     RunResult work();
     void failureOutput();
-    RunResult fail(const QString &text);
-    bool refuse(const QString &text);
+    bool isInteractive() const { return windows && request.ShowMessages != 0; }
+    QString notYet(const QStringList &words) const;
+    RunResult fail(const QString &text, const QString &logText = {});
+    bool refuse(const QString &text, const QString &logText = {});
 
-    RuntimeHost host;
+    Host &host;
+    const RunWindows *windows; // null: the run has none
     RunRequest request;
+    bool wasChosen = false; // what there was to do, people have done in a window
     std::unique_ptr<ProjectSession> session;
     std::shared_ptr<const SourceFile> data; // that was printed or exported
 };
 
-// Every run is unattended, so what goes wrong goes to the log under the project's name.
-RunResult Runtime::fail(const QString &text)
+// What goes wrong before the host knows what is asked of it.
+RunResult Runtime::fail(const QString &text, const QString &logText)
 {
-    WriteErrorLog(request.ProjectFile.isEmpty() ? programName() : request.ProjectFile, text);
+    if (isInteractive())
+        messages().fail(host.window(), text);
+    else
+        WriteErrorLog(request.ProjectFile.isEmpty() ? programName() : request.ProjectFile,
+                      logText.isEmpty() ? text : logText);
     return RunResult::Incomplete;
 }
 
-bool Runtime::refuse(const QString &text)
+bool Runtime::refuse(const QString &text, const QString &logText)
 {
-    fail(text);
+    fail(text, logText);
     return false;
 }
 
-// What only the programs with windows and companions can do.
-QString notYet(const RunRequest &request, const QStringList &words)
+// What only windows and companions can do.
+QString Runtime::notYet(const QStringList &words) const
 {
     for (const char *word : {"BYPASS", "WINDOWS"})
         if (words.value(0).startsWith(QLatin1String(word), Qt::CaseInsensitive))
             return QStringLiteral("%1: impressão direta de arquivos").arg(QLatin1String(word));
-    if (!request.hasCommand)
-        return QStringLiteral("PRINT, EXPORT ou CONFIG não informado: visualização");
-    if (request.RunMode == 0)
-        return QStringLiteral("PREVIEW: visualização");
+    if (request.RunMode == 0 && !isInteractive())
+        return request.hasCommand ? QStringLiteral("PREVIEW: visualização sem tela ou com -YS")
+                                  : QStringLiteral("PRINT, EXPORT ou CONFIG não informado: visualização sem tela");
     if (request.StepModeRequested && request.RunMode != 3)
         return QStringLiteral("manual = S: execução passo a passo");
     if (request.RunMode != 2)
@@ -94,19 +102,22 @@ QString notYet(const RunRequest &request, const QStringList &words)
 // What can't be done is refused before any file is touched.
 bool Runtime::isPossible(const QStringList &words)
 {
-    const QString refused = notYet(request, words);
-    return refused.isEmpty() || refuse(refused + QStringLiteral(" ainda não está disponível"));
+    const QString refused = notYet(words);
+    return refused.isEmpty() || refuse(refused + QStringLiteral(" não está disponível"));
 }
 
 bool Runtime::hasProject()
 {
     const QString &name = request.ProjectFile;
     if (name.isEmpty())
-        return refuse(QStringLiteral("Arquivo de Projeto nao foi informado: -Pprojeto.lvr, sem espaco"));
+        return refuse(QStringLiteral("Arquivo de Projeto não foi informado: -Pprojeto.lvr, sem espaço"),
+                      QStringLiteral("Arquivo de Projeto nao foi informado: -Pprojeto.lvr, sem espaco"));
     if (!QFileInfo(name).isFile())
-        return refuse(QStringLiteral("Arquivo de Projeto nao foi localizado"));
+        return refuse(QStringLiteral("Arquivo de Projeto %1 não foi localizado").arg(name),
+                      QStringLiteral("Arquivo de Projeto nao foi localizado"));
     if (!sameText(QFileInfo(name).suffix(), u"lvr"))
-        return refuse(QStringLiteral("Arquivo de Projeto invalido"));
+        return refuse(QStringLiteral("Arquivo de Projeto %1 inválido").arg(name),
+                      QStringLiteral("Arquivo de Projeto invalido"));
     if (!request.InstanceFolderSuffix.isEmpty() && !isPlainFileName(request.InstanceFolderSuffix))
         return refuse(QStringLiteral("-Q%1 nao e um nome de pasta").arg(request.InstanceFolderSuffix));
     return true;
@@ -142,7 +153,8 @@ bool Runtime::keepsFilesApart()
     QString read = request.ParamFileMode > 1 ? request.commandFile() : QString();
     for (QString *name : {&request.DoneFile, &request.LogFileName, &read})
         if (isKept(*name))
-            return refuse(QStringLiteral("O arquivo %1 e usado por esta execucao").arg(std::exchange(*name, {})));
+            return refuse(QStringLiteral("O arquivo %1 é usado por esta execução").arg(*name),
+                          QStringLiteral("O arquivo %1 e usado por esta execucao").arg(std::exchange(*name, {})));
     return true;
 }
 
@@ -171,14 +183,23 @@ bool Runtime::prepare(const QStringList &arguments)
     logStep(host.steps, u"P1G1 TRUE", u"P1G1 - INICIO DA MONTAGEM DE PARÂMETROS - OK");
     request.readArguments(*words);
     logStep(host.steps, u"P1G2 TRUE", u"P1G2 - PARAMETROS DA LINHA DE COMANDO - OK");
-    if (!isPossible(*words) || !hasProject() || !readCommandFile(*words) || !keepsFilesApart())
+    if (!isPossible(*words))
+        return false;
+    if (request.ProjectFile.isEmpty() && request.RunMode == 0) {
+        windows->chooseProject();
+        wasChosen = true;
+        return false;
+    }
+    if (!hasProject() || !readCommandFile(*words) || !keepsFilesApart())
         return false;
     // Whoever wrote the command file for this run waits until it has been read.
     if (request.ParamFileMode > 1)
         QFile::remove(request.commandFile());
     logStep(host.steps, u"P1G3 TRUE", u"P1G3 - PARÂMETROS EM ARQUIVO CNF - OK");
 
-    request.ShowMessages = request.AskScriptParameters = 0;
+    request.ShowMessages = request.AskScriptParameters = isInteractive();
+    request.AllowDataFileChoice = request.SearchDataFile == 0 || request.DataFile.isEmpty();
+    request.DataFileFolder = QFileInfo(request.ProjectFile).path();
     request.KeepDataFile = request.KeepDataFile == 0 ? 0 : 1;
     request.ValidateData = request.ValidateValues == 0;
     if (!QFileInfo(QFileInfo(request.LogFileName).path()).isDir())
@@ -241,9 +262,11 @@ bool Runtime::findDataFile()
             return refuse(QLatin1String("FTP Error: ") + answer);
         run.DataFile = local;
     } else if (!run.DataFile.isEmpty() && !QFileInfo(run.DataFile).isFile()) {
-        return refuse(QStringLiteral("Arquivo de Dados %1 nao foi localizado").arg(run.DataFile));
+        return refuse(QStringLiteral("Arquivo de Dados %1 não foi localizado").arg(run.DataFile),
+                      QStringLiteral("Arquivo de Dados %1 nao foi localizado").arg(run.DataFile));
     } else if (!run.DataFile.isEmpty() && !QFileInfo(run.DataFile).isReadable()) {
-        return refuse(QStringLiteral("Arquivo de Dados %1: sem permissao de leitura").arg(run.DataFile));
+        return refuse(QStringLiteral("Arquivo de Dados %1: sem permissão de leitura").arg(run.DataFile),
+                      QStringLiteral("Arquivo de Dados %1: sem permissao de leitura").arg(run.DataFile));
     }
     // A script may know what to do with it, so this is no refusal.
     if (isUtf8(run.DataFile))
@@ -362,16 +385,19 @@ RunResult Runtime::work()
     logRequest();
 
     DocumentRun document(*session);
+    if (run.RunMode == 0)
+        return windows->preview(document, *session) ? RunResult::Complete : RunResult::Incomplete;
     if (!document.StartRun()) {
         // Without a data file nothing was begun: an earlier output stays.
-        if (!stopRequested() && host.steps.TimeDataStart.isValid())
+        if (!run.isInteractive() && !stopRequested() && host.steps.TimeDataStart.isValid())
             failureOutput();
         return RunResult::Incomplete;
     }
     const RunResult result = run.RunMode == 1 ? printDocument(document, *session) : exportDocument(document, *session);
     data = document.source();
     if (result != RunResult::Incomplete && data && data->hasChanged())
-        return fail(QStringLiteral("O Arquivo de Dados foi alterado durante a execucao"));
+        return fail(QStringLiteral("O Arquivo de Dados foi alterado durante a execução"),
+                    QStringLiteral("O Arquivo de Dados foi alterado durante a execucao"));
     return result;
 }
 
@@ -380,7 +406,7 @@ RunResult Runtime::run(const QStringList &arguments)
     host.steps.TimeRunStart = QDateTime::currentDateTime();
     const bool ready = prepare(arguments);
     host.run = request;
-    const RunResult result = ready ? work() : RunResult::Incomplete;
+    const RunResult result = ready ? work() : wasChosen ? RunResult::Complete : RunResult::Incomplete;
     if (stopRequested() && result == RunResult::Incomplete)
         fail(QStringLiteral("Processamento interrompido pelo operador"));
     session.reset();
@@ -399,5 +425,11 @@ RunResult Runtime::run(const QStringList &arguments)
 
 RunResult runUnattended(const QStringList &arguments)
 {
-    return Runtime().run(arguments);
+    RuntimeHost host;
+    return Runtime(host).run(arguments);
+}
+
+RunResult runWithWindows(const QStringList &arguments, const RunWindows &windows)
+{
+    return Runtime(windows.host, &windows).run(arguments);
 }

@@ -1,11 +1,16 @@
+#include "lvrun/mainwindow.h"
+#include "output/previewwindow.h"
 #include "output/runrequest.h"
-#include "output/runtime.h"
 #include "platform/log.h"
 #include "platform/paths.h"
 #include "platform/stop.h"
+#include "window/look.h"
 
-#include <QGuiApplication>
+#include <QApplication>
+#include <QEventLoop>
+#include <QTimer>
 
+#include <algorithm>
 #include <cstdio>
 
 namespace {
@@ -17,26 +22,80 @@ void onlyFatal(QtMsgType kind, const QMessageLogContext &, const QString &text)
         std::fprintf(stderr, "%s\n", qPrintable(text));
 }
 
-} // namespace
-
-int main(int count, char **arguments)
+// Without a display, and when it was asked to be silent, a run is unattended.
+bool mayShowWindows(int count, char **arguments)
 {
-    // Text is drawn without a display.
-    qputenv("QT_QPA_PLATFORM", "offscreen");
-    qInstallMessageHandler(onlyFatal);
-    QGuiApplication application(count, arguments);
-    QCoreApplication::setApplicationName(QStringLiteral("Lumivarta RunTime"));
-    setProgramName(QStringLiteral("lvrun.exe"));
-    stopOnSignals();
-    const QStringList words = QCoreApplication::arguments().mid(1);
-    if (words.isEmpty() || words == QStringList{QStringLiteral("--help")}) {
-        std::printf("%s", qPrintable(commandLineHelp()));
-        return words.isEmpty() ? int(RunResult::Incomplete) : 0;
-    }
+#ifdef Q_OS_UNIX
+    const bool hasDisplay = qEnvironmentVariableIsSet("DISPLAY") || qEnvironmentVariableIsSet("WAYLAND_DISPLAY");
+#else
+    const bool hasDisplay = true;
+#endif
+    return hasDisplay && std::none_of(arguments + 1, arguments + count, [](const char *argument) {
+               return qstrnicmp(argument, "-YS", 3) == 0 || qstrcmp(argument, "--help") == 0;
+           });
+}
+
+RunResult runSilently(const QStringList &words)
+{
     const RunResult result = runUnattended(words);
     // The log cuts its lines; here the reason, or a warning, stands whole, behind the file that it belongs to.
     if (result != RunResult::Complete || !LastErrorMessage().isEmpty())
         std::fprintf(stderr, "%s: %s\n", qPrintable(LastErrorHeader().section(QStringLiteral(": <"), 0, 0)),
                      qPrintable(LastErrorMessage()));
-    return int(result);
+    return result;
+}
+
+RunResult runForPeople(QApplication &application, const QStringList &words)
+{
+    prepareWindows(application);
+    QApplication::setQuitOnLastWindowClosed(false); // the run ends behind its last window
+    lvrun::RunHost host;
+    QTimer signals_; // they have set a flag alone
+    QObject::connect(&signals_, &QTimer::timeout, &application, [] {
+        if (stopRequested())
+            QApplication::closeAllWindows();
+    });
+    signals_.start(200);
+    return runWithWindows(words,
+                          {.host = host,
+                           .preview = [&host](DocumentRun &document,
+                                              ProjectSession &session) { return showPreview(host, document, session); },
+                           .chooseProject =
+                               [&] {
+                                   QStringList always;
+                                   std::ranges::copy_if(words, std::back_inserter(always), [](const QString &word) {
+                                       return word.startsWith(QLatin1String("-C"), Qt::CaseInsensitive);
+                                   });
+                                   lvrun::TFrmMain window(host, always);
+                                   host.setWindow(&window);
+                                   QEventLoop open;
+                                   QObject::connect(&window, &lvrun::TFrmMain::closed, &open, &QEventLoop::quit);
+                                   window.showMaximized();
+                                   open.exec();
+                                   host.setWindow(nullptr);
+                               }});
+}
+
+} // namespace
+
+int main(int count, char **arguments)
+{
+    const bool withWindows = mayShowWindows(count, arguments);
+    std::unique_ptr<QGuiApplication> application;
+    if (withWindows) {
+        application = std::make_unique<QApplication>(count, arguments);
+    } else {
+        qputenv("QT_QPA_PLATFORM", "offscreen"); // text is drawn without a display
+        qInstallMessageHandler(onlyFatal);
+        application = std::make_unique<QGuiApplication>(count, arguments);
+    }
+    QCoreApplication::setApplicationName(QStringLiteral("Lumivarta RunTime"));
+    setProgramName(QStringLiteral("lvrun.exe"));
+    stopOnSignals();
+    const QStringList words = QCoreApplication::arguments().mid(1);
+    if (!withWindows && (words.isEmpty() || words == QStringList{QStringLiteral("--help")})) {
+        std::printf("%s", qPrintable(commandLineHelp()));
+        return words.isEmpty() ? int(RunResult::Incomplete) : 0;
+    }
+    return int(withWindows ? runForPeople(static_cast<QApplication &>(*application), words) : runSilently(words));
 }

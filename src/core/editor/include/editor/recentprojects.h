@@ -3,5 +3,6 @@
 #include <QStringList>
 
 // The projects opened last, the newest first; those that don't exist any more are forgotten.
-QStringList recentProjects();
-void noteRecentProject(const QString &fileName);
+// Each program has its own list.
+QStringList recentProjects(const QString &program = QStringLiteral("Design"));
+void noteRecentProject(const QString &fileName, const QString &program = QStringLiteral("Design"));

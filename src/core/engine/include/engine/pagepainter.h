@@ -16,7 +16,6 @@ struct PageView
     bool toPrinter = false; // objects marked 'P' stay away
     enum Pass { Everything, OnlyData, OnlyFixed } pass = Everything;
     bool upsideDown = false;                           // a sheet that the printer takes the other way round
-    bool fitted = false;                               // a preview as wide as its window shows the printable part alone
     QDateTime runStart = QDateTime::currentDateTime(); // the date and time that documents show
 };
 

@@ -11,9 +11,10 @@ struct RunParameters
     int PreviewKind = 0; // 2: the preview is made as PDF files through the runtime's queue
     QString ProjectFile; // archive of the run; log lines and the error page name it
     QString DataFile;
-    QString DataFileFolder;    // where the file dialog starts
-    bool ValidateData = false; // every value is checked when the data are loaded
-    int KeepDataFile = 1;      // 0 deletes DataFile when the preview closes or after an export
+    QString DataFileFolder;          // where the file dialog starts
+    bool AllowDataFileChoice = true; // a preview may open another one
+    bool ValidateData = false;       // every value is checked when the data are loaded
+    int KeepDataFile = 1;            // 0 deletes DataFile when the preview closes or after an export
 
     QString ScriptParameters; // a line "NAME=value" for each
     QString SqlUser, SqlPassword, SqlDatabase;

@@ -1,3 +1,0 @@
-#pragma once
-
-bool measurePages(); // false when the sample can't be read

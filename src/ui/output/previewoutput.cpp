@@ -1,0 +1,67 @@
+#include "output/exportform.h"
+#include "output/exportrun.h"
+#include "output/previewwindow.h"
+#include "output/saveas.h"
+#include "platform/paths.h"
+
+#include <QDir>
+#include <QFileInfo>
+
+Result<> TFrmPreview::saveAs()
+{
+    const QString &archive = host.run.ProjectFile;
+    const QFileInfo proposed(proposedCopy(archive, savedIn.isEmpty() ? GetTempWorkFolder() : savedIn));
+    const QString file = messages().askFile(this, {.title = QStringLiteral("Arquivo QDX (Lumivarta Viewer)"),
+                                                   .filter = QStringLiteral("Documentos (*.qdx)|*.qdx"),
+                                                   .folder = proposed.path(),
+                                                   .name = proposed.fileName(),
+                                                   .extension = QStringLiteral("qdx"),
+                                                   .save = true});
+    if (file.isEmpty())
+        return Error::givenUp();
+    savedIn = QFileInfo(file).path();
+    return saveDocumentAs(archive, file);
+}
+
+Result<> TFrmPreview::print()
+{
+    host.job.DocPageCount = pageCount();
+    host.job.DocCurrentPage = CurrentPage;
+    (void)printDocument(document, session, printSystem(), askPrintSettings); // it has told what went wrong
+    return {};
+}
+
+Result<> TFrmPreview::exportPages()
+{
+    host.job.DocPageCount = pageCount();
+    host.job.DocCurrentPage = CurrentPage;
+    if (TFrmExportacao(host, this).exec() != QDialog::Accepted)
+        return Error::givenUp();
+    constexpr int PdfExport = 3;
+    const bool isPdf = host.run.ExportType == PdfExport;
+    const QString extension = isPdf ? QStringLiteral("pdf") : QStringLiteral("txt");
+    const QFileInfo before(host.run.ExportLocation);
+    const QString chosen = messages().askFile(
+        this, {.title = isPdf ? QStringLiteral("Arquivo de Exportação (PDF)") : QStringLiteral("Arquivo de Exportação"),
+               .filter = isPdf ? QStringLiteral("Arquivos PDF (*.pdf)|*.pdf")
+                               : QStringLiteral("Arquivos de Dados (*.txt)|*.txt"),
+               .folder = host.run.ExportLocation.isEmpty() ? host.run.DataFileFolder : before.path(),
+               .name = before.completeBaseName(),
+               .extension = extension,
+               .save = true});
+    if (chosen.isEmpty())
+        return Error::givenUp();
+    const QString file = withExtension(chosen, extension); // the dialog has asked about the name that it knew
+    if (file != chosen && QFileInfo::exists(file) &&
+        host.ask({.text = QStringLiteral("O arquivo %1 já existe.\r\nDeseja substituí-lo?")
+                              .arg(QDir::toNativeSeparators(file))}) != Answer::Yes)
+        return Error::givenUp();
+    host.run.ExportLocation = file;
+    if (exportDocument(document, session) == RunResult::Incomplete)
+        return {};
+    if (host.job.JobSplitPages > 0)
+        host.report(MessageKind::Information, QStringLiteral("Arquivos exportados com sucesso!"));
+    else if (!isPdf)
+        host.report(MessageKind::Information, QStringLiteral("Arquivo de dados exportado com sucesso!"));
+    return {};
+}
