@@ -1,7 +1,31 @@
 #include "lvdesign/commands.h"
 #include "lvdesign/mainwindow.h"
+#include "output/previewwindow.h"
+#include "platform/paths.h"
 
 namespace lvdesign {
+
+// The open project as it is now, filled with the sample values of its fields.
+static Result<> preview(TFrmMain &main)
+{
+    if (main.settings.AutoSaveEnabled)
+        if (auto saved = main.SaveIfModified(true); !saved)
+            return saved;
+    ProjectSession &project = main.project;
+    if (auto written = project.WriteSampleDataFile(project.workFolder()); !written)
+        return written;
+    RunParameters &run = main.host.run;
+    const RunParameters before = run;
+    run.RunMode = 0;
+    run.KeepDataFile = 1;
+    run.ProjectFile = run.OpenProjectFile;
+    run.CurrentPageCode = main.editor.page().code;
+    run.DataFile = main.host.job.DataFileName = storedPath(project.workFolder(), QStringLiteral("default.txt"));
+    DocumentRun document(project);
+    (void)showPreview(main.host, document, project);
+    run = before;
+    return {};
+}
 
 CommandGroup toolsCommands(TFrmMain &main)
 {
@@ -13,7 +37,8 @@ CommandGroup toolsCommands(TFrmMain &main)
                        .key = Qt::Key_F6,
                        .icon = "document-print-preview",
                        .button = "BtnExecutar",
-                       .enabled = open},
+                       .enabled = open,
+                       .run = [&main] { return preview(main); }},
                       {.name = "item4_3",
                        .text = "Preview de &Edição",
                        .key = Qt::Key_F7,

@@ -11,8 +11,10 @@ int main(int count, char **arguments)
 {
     const bool silent = count > 1 && qstrcmp(arguments[1], "silence") == 0;
     const bool restartNotice = silent && count > 3 && qstrcmp(arguments[3], "true") == 0;
-    if (silent && !restartNotice) // works without a display
-        qputenv("QT_QPA_PLATFORM", "offscreen");
+#ifndef Q_OS_WIN
+    if (silent && qEnvironmentVariableIsEmpty("QT_QPA_PLATFORM")) // works without a display
+        qputenv("QT_QPA_PLATFORM", restartNotice ? "xcb;offscreen" : "offscreen");
+#endif
     QApplication application(count, arguments);
     QApplication::setApplicationName(QStringLiteral("Lumivarta Driver"));
     setProgramName(QStringLiteral("lvdriver.exe"));

@@ -1,5 +1,6 @@
 #include "allforms.h"
 #include "lvdesign/ruler.h"
+#include "output/previewwindow.h"
 #include "platform/messages.h"
 #include "window/look.h"
 
@@ -28,6 +29,7 @@ private slots:
     void newProject();
     void guides();
     void anchors();
+    void preview();
 
 private:
     void settle() { QCoreApplication::processEvents(); }
@@ -225,6 +227,30 @@ void DesignerTest::anchors()
     DesignerSettings next;
     next.load();
     QCOMPARE(next.AnchorList, QList<int>{120});
+}
+
+// Shows the page that is open, and leaves the project as it was.
+void DesignerTest::preview()
+{
+    QVERIFY(window->OpenProject(sampleProject("invoice")));
+    QVERIFY(window->project.Page.last());
+    settle();
+    const QString file = window->host.run.ProjectFile;
+    int shown = 0;
+    QTimer looking;
+    connect(&looking, &QTimer::timeout, this, [&] {
+        auto *preview = window->findChild<TFrmPreview *>();
+        if (preview && preview->currentPage() > 0) {
+            shown = preview->currentPage();
+            preview->close();
+        }
+    });
+    looking.start(10);
+    window->commands->action("BtnExecutar")->trigger();
+    QCOMPARE(shown, 3); // the page before it has two copies
+    QVERIFY(!window->project.Modified);
+    QCOMPARE(window->host.run.ProjectFile, file);
+    QCOMPARE(told->said, QStringList());
 }
 
 QTEST_MAIN(DesignerTest)
