@@ -33,7 +33,6 @@ inline QList<FormSample> allForms()
 {
     const auto labels = [] { return designerWith(QStringLiteral("labels")); };
     return controlsForms() + dialogsForms() + scriptedForms() + configForms() + driversForms() + windowForms() +
-           previewForms() +
-           lvdesign::designerForms(labels) +
+           previewForms() + lvdesign::designerForms(labels) +
            QList<FormSample>{{QStringLiteral("lvdesign"), [] { return designerWith(QStringLiteral("invoice")); }}};
 }

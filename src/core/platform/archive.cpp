@@ -2,6 +2,7 @@
 
 #include "platform/files.h"
 #include "platform/paths.h"
+#include "platform/stop.h"
 #include "platform/text.h"
 
 #include <QDir>
@@ -122,6 +123,8 @@ Result<> Archive::unpack(qsizetype entry, qint64 &room, const std::function<Resu
         room -= got;
         if (room < 0)
             return damaged(content->path, QStringLiteral("o conteúdo é grande demais"));
+        if (stopRequested())
+            return Error{QStringLiteral("A execução foi interrompida")};
         if (auto taken = take(QByteArrayView(block).first(qsizetype(got))); !taken)
             return taken;
     }

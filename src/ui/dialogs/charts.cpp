@@ -168,10 +168,10 @@ void TFrmConfigGraph::legendTab()
     typeface(QStringLiteral("GLFONT"), QStringLiteral("Fonte"), chart.legendFont);
     borderButton(QStringLiteral("GLBORDER"), chart.legendBorder);
     endLine();
-    radio(QStringLiteral("GLPOSICAO"), QStringLiteral("Posição"),
-          {QStringLiteral("Esquerda"), QStringLiteral("Direita"), QStringLiteral("Sperior"),
-           QStringLiteral("Inferior")},
-          chart.legendPosition, 4);
+    radio(
+        QStringLiteral("GLPOSICAO"), QStringLiteral("Posição"),
+        {QStringLiteral("Esquerda"), QStringLiteral("Direita"), QStringLiteral("Sperior"), QStringLiteral("Inferior")},
+        chart.legendPosition, 4);
     choice(QStringLiteral("GLTIPO"), QStringLiteral("Tipo da Legenda"),
            {QStringLiteral("Automático"), QStringLiteral("Nome da Série"), QStringLiteral("Valores da 1a. Série"),
             QStringLiteral("Últimos Valores")},
@@ -286,8 +286,8 @@ void TFrmConfigGraph::limitFields(const QString &name, const QString &caption, Q
     });
     typed->setToolTip(QStringLiteral("Ajustar Valor"));
     QPushButton *taken = button(name + QStringLiteral("CAMPO"), QStringLiteral("Campo"), [=, this, &value] {
-        return chooseField(QStringLiteral("Campo para Valor ") + (automatic ? QString() : QStringLiteral("de ")) + caption,
-                           value);
+        return chooseField(
+            QStringLiteral("Campo para Valor ") + (automatic ? QString() : QStringLiteral("de ")) + caption, value);
     });
     taken->setToolTip(QStringLiteral("Escolher campo do formulário"));
     endLine();
@@ -299,8 +299,8 @@ Result<> TFrmConfigGraph::chooseField(const QString &caption, QString &value)
 {
     const QStringList fields = fieldsOfValues(editor);
     if (fields.isEmpty())
-        return Error{QStringLiteral(
-            "Nenhum campo do tipo \"Float\" ou \"Numeric\" foi localizado na Página do Formulário")};
+        return Error{
+            QStringLiteral("Nenhum campo do tipo \"Float\" ou \"Numeric\" foi localizado na Página do Formulário")};
     int chosen = int(qMax<qsizetype>(0, fields.indexOf(chartField(value).toString())));
     if (TFrmDBValorCampo(caption, fields, chosen, this).exec() != QDialog::Accepted || chosen < 0)
         return Error::givenUp();
@@ -338,8 +338,8 @@ void TFrmConfigGraph::seriesTab()
         return pattern.exec() == QDialog::Accepted ? Result<>() : Error::givenUp();
     });
     endLine();
-    onlyBars += yesNo(QStringLiteral("vtbordabarra"), QStringLiteral("Borda da Barra"),
-                      ofSeries(&ChartSeries::barBorder));
+    onlyBars +=
+        yesNo(QStringLiteral("vtbordabarra"), QStringLiteral("Borda da Barra"), ofSeries(&ChartSeries::barBorder));
     nextColumn();
     markFields();
     beginGroup(QStringLiteral("Linhas Auxiliares"));

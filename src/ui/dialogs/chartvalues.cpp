@@ -41,7 +41,8 @@ TFrmDigitaGraphvalues::TFrmDigitaGraphvalues(QString &RowText, const QString &ty
               [](const QString &) {}})
             ->setReadOnly(true);
         color(QStringLiteral("btncor") + number, QStringLiteral("Cor Individual"),
-              {[&point] { return point.color < 0 ? int(White) : point.color; }, [&point](int now) { point.color = now; }});
+              {[&point] { return point.color < 0 ? int(White) : point.color; },
+               [&point](int now) { point.color = now; }});
         button(QStringLiteral("btndefault") + number, QStringLiteral("D"), [&point]() -> Result<> {
             point.color = -1;
             return {};
@@ -63,12 +64,11 @@ void TFrmDigitaGraphvalues::xField(const QString &type)
         edit->setValidator(new ChartTextRule(edit));
     } else if (type == QLatin1String("Date")) {
         auto *edit = new TDateEdit(this);
-        const Value<QString> date(
-            [this] { return row.x.left(2) + u'/' + row.x.mid(2, 2) + u'/' + row.x.mid(4); },
-            [this](const QString &now) {
-                row.x = now.isEmpty() ? QDate::currentDate().toString(QStringLiteral("ddMMyyyy"))
-                                      : QString(now).remove(u'/');
-            });
+        const Value<QString> date([this] { return row.x.left(2) + u'/' + row.x.mid(2, 2) + u'/' + row.x.mid(4); },
+                                  [this](const QString &now) {
+                                      row.x = now.isEmpty() ? QDate::currentDate().toString(QStringLiteral("ddMMyyyy"))
+                                                            : QString(now).remove(u'/');
+                                  });
         bind<QString>(edit, date, [edit](const QString &now) { edit->SetDateText(now); });
         connect(edit, &QLineEdit::textChanged, this, [=, this] { take(edit, date, edit->DateText()); });
         field(QStringLiteral("vtxdate"), caption, edit);
@@ -147,14 +147,13 @@ void TFrmDigitaGraph::rowButtons()
         QString name, caption;
         QKeySequence key;
         Handler work;
-    } commands[] = {{QStringLiteral("btnalterar"), QStringLiteral("Alterar Linha"), Qt::Key_Return,
-                     [this] { return change(); }},
-                    {QStringLiteral("btndepois"), QStringLiteral("Incluir Linha (depois)"), Qt::Key_Insert,
-                     [this] { return insert(false); }},
-                    {QStringLiteral("btnantes"), QStringLiteral("Incluir Linha (antes)"), Qt::CTRL | Qt::Key_Insert,
-                     [this] { return insert(true); }},
-                    {QStringLiteral("btnexcluir"), QStringLiteral("Excluir Linha"), Qt::Key_Delete,
-                     [this] { return remove(); }}};
+    } commands[] = {
+        {QStringLiteral("btnalterar"), QStringLiteral("Alterar Linha"), Qt::Key_Return, [this] { return change(); }},
+        {QStringLiteral("btndepois"), QStringLiteral("Incluir Linha (depois)"), Qt::Key_Insert,
+         [this] { return insert(false); }},
+        {QStringLiteral("btnantes"), QStringLiteral("Incluir Linha (antes)"), Qt::CTRL | Qt::Key_Insert,
+         [this] { return insert(true); }},
+        {QStringLiteral("btnexcluir"), QStringLiteral("Excluir Linha"), Qt::Key_Delete, [this] { return remove(); }}};
     beginLine();
     for (const auto &[name, caption, key, work] : commands) {
         QPushButton *push = button(name, caption, work);
@@ -174,8 +173,8 @@ QString TFrmDigitaGraph::types() const
 
 void TFrmDigitaGraph::normalise(bool padRows)
 {
-    rows = linesOf(NormaliseGraphRows(rows.join(QStringLiteral("\r\n")), types(), series, lines, padRows,
-                                      QDate::currentDate()));
+    rows = linesOf(
+        NormaliseGraphRows(rows.join(QStringLiteral("\r\n")), types(), series, lines, padRows, QDate::currentDate()));
 }
 
 Result<> TFrmDigitaGraph::change()

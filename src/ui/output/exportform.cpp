@@ -5,14 +5,16 @@
 
 namespace {
 
-constexpr int PdfExport = 3;
+constexpr int BmpExport = 1, GifExport = 2, PdfExport = 3;
 
 } // namespace
 
 TFrmExportacao::TFrmExportacao(Host &programHost, QWidget *owner)
     : Form(QStringLiteral("Exportação"), owner), host(programHost), pages(host.job.JobPages),
       split(qMax(0, host.job.JobSplitPages)), even(host.run.PrintEven != 1), odd(host.run.PrintOdd != 1),
-      type(host.run.ExportType == PdfExport ? PdfExport : 0), password(host.run.ExportPdfPassword)
+      type(host.run.ExportType >= 0 && host.run.ExportType <= PdfExport ? host.run.ExportType : 0),
+      resolution(qBound(0, host.run.ExportResolution, 3)), palette(host.run.ExportPalette == 1 ? 1 : 0),
+      password(host.run.ExportPdfPassword)
 {
     const int count = host.job.DocPageCount;
     beginColumns();
@@ -39,22 +41,21 @@ TFrmExportacao::TFrmExportacao(Host &programHost, QWidget *owner)
     VTSENHAPDF->setValidator(
         new QRegularExpressionValidator(QRegularExpression(QStringLiteral("[0-9A-Za-z]*")), VTSENHAPDF));
     nextColumn();
-    QWidget *vresolution =
+    vresolution =
         radio(QStringLiteral("vresolution"), QStringLiteral("Resolução"),
               {QStringLiteral("100% (96 pixels p/polegada)"), QStringLiteral("150% (144 pixels p/polegada)"),
                QStringLiteral("200% (192 pixels p/polegada)"), QStringLiteral("300% (288 pixels p/polegada)")},
               resolution);
-    QWidget *vcor = radio(QStringLiteral("vcor"), QStringLiteral("Paleta de Cor"),
-                          {QStringLiteral("Colorida"), QStringLiteral("Monocrom")}, palette, 2);
+    vcor = radio(QStringLiteral("vcor"), QStringLiteral("Paleta de Cor"),
+                 {QStringLiteral("Colorida"), QStringLiteral("Monocrom")}, palette, 2);
     QWidget *vpdf = radio(QStringLiteral("vpdf"), QStringLiteral("Metodo de geração do PDF"),
                           {QStringLiteral("Screen"), QStringLiteral("Printer")}, method, 2);
     endColumns();
     // What is not there yet.
-    for (const char *missing : {"tipoexp1", "tipoexp2", "tipoexp4", "tipoexp5"})
+    for (const char *missing : {"tipoexp4", "tipoexp5"})
         tipoexp->findChild<QRadioButton *>(QLatin1String(missing))->setEnabled(false);
     vsaida->findChild<QRadioButton *>(QStringLiteral("vsaida1"))->setEnabled(false);
-    for (QWidget *group : {vresolution, vcor, vpdf})
-        group->setEnabled(false);
+    vpdf->setEnabled(false);
 
     confirm(QStringLiteral("btnconfirma"), QStringLiteral("&Confirma"), [this] { return store(); });
     cancel(QStringLiteral("BtnCancela"), QStringLiteral("Canc&ela"));
@@ -75,6 +76,10 @@ void TFrmExportacao::refresh()
     paginaini->setEnabled(pages == 2);
     paginafim->setEnabled(pages == 2);
     VTSENHAPDF->setEnabled(type == PdfExport);
+    const bool isPicture = type == BmpExport || type == GifExport;
+    vresolution->setEnabled(isPicture);
+    vcor->setEnabled(isPicture);
+    paginasplit->setEnabled(!isPicture); // each page is a file
     if (type != PdfExport)
         password.clear();
 }
@@ -90,6 +95,8 @@ Result<> TFrmExportacao::store()
     host.run.PrintOdd = odd ? 0 : 1;
     host.run.ExportType = type;
     host.run.ExportPdfPassword = password;
+    host.run.ExportResolution = resolution;
+    host.run.ExportPalette = palette;
     host.job.JobSplitPages = split;
     host.job.JobPages = pages;
     host.job.JobFirstPage = first;

@@ -37,18 +37,29 @@ Result<> TFrmPreview::exportPages()
     host.job.DocCurrentPage = CurrentPage;
     if (TFrmExportacao(host, this).exec() != QDialog::Accepted)
         return Error::givenUp();
-    constexpr int PdfExport = 3;
-    const bool isPdf = host.run.ExportType == PdfExport;
-    const QString extension = isPdf ? QStringLiteral("pdf") : QStringLiteral("txt");
+    // By type: data, BMP, GIF, PDF. Of pictures the beginning of their names is asked for.
+    static const struct
+    {
+        QString extension, title, filter;
+    } kinds[] = {
+        {QStringLiteral("txt"), QStringLiteral("Arquivo de Exportação"),
+         QStringLiteral("Arquivos de Dados (*.txt)|*.txt")},
+        {QStringLiteral("bmp"), QStringLiteral("Prefixo do Arquivo de Exportação (BMP)"),
+         QStringLiteral("*.bmp|*.bmp")},
+        {QStringLiteral("gif"), QStringLiteral("Prefixo Arquivo de Exportação (GIF)"), QStringLiteral("*.gif|*.gif")},
+        {QStringLiteral("pdf"), QStringLiteral("Arquivo de Exportação (PDF)"),
+         QStringLiteral("Arquivos PDF (*.pdf)|*.pdf")}};
+    const auto &kind = kinds[qBound(0, host.run.ExportType, 3)];
+    const bool isPdf = host.run.ExportType == 3, isPicture = host.run.ExportType == 1 || host.run.ExportType == 2;
+    const QString &extension = kind.extension;
     const QFileInfo before(host.run.ExportLocation);
-    const QString chosen = messages().askFile(
-        this, {.title = isPdf ? QStringLiteral("Arquivo de Exportação (PDF)") : QStringLiteral("Arquivo de Exportação"),
-               .filter = isPdf ? QStringLiteral("Arquivos PDF (*.pdf)|*.pdf")
-                               : QStringLiteral("Arquivos de Dados (*.txt)|*.txt"),
-               .folder = host.run.ExportLocation.isEmpty() ? host.run.DataFileFolder : before.path(),
-               .name = before.completeBaseName(),
-               .extension = extension,
-               .save = true});
+    const QString chosen =
+        messages().askFile(this, {.title = kind.title,
+                                  .filter = kind.filter,
+                                  .folder = host.run.ExportLocation.isEmpty() ? host.run.DataFileFolder : before.path(),
+                                  .name = before.completeBaseName(),
+                                  .extension = extension,
+                                  .save = true});
     if (chosen.isEmpty())
         return Error::givenUp();
     const QString file = withExtension(chosen, extension); // the dialog has asked about the name that it knew
@@ -59,7 +70,9 @@ Result<> TFrmPreview::exportPages()
     host.run.ExportLocation = file;
     if (exportDocument(document, session) == RunResult::Incomplete)
         return {};
-    if (host.job.JobSplitPages > 0)
+    if (isPicture)
+        host.report(MessageKind::Information, QStringLiteral("Páginas exportadas com sucesso!"));
+    else if (host.job.JobSplitPages > 0)
         host.report(MessageKind::Information, QStringLiteral("Arquivos exportados com sucesso!"));
     else if (!isPdf)
         host.report(MessageKind::Information, QStringLiteral("Arquivo de dados exportado com sucesso!"));

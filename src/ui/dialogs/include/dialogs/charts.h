@@ -32,9 +32,9 @@ private:
 
     PageEditor &editor;
     const int object;
-    QString text;               // as it is stored
-    ChartSettings stored, chart; // and as it is shown
-    int row = 0;                // the series that is shown
+    QString text;                                     // as it is stored
+    ChartSettings stored, chart;                      // and as it is shown
+    int row = 0;                                      // the series that is shown
     QList<std::pair<QWidget *, const bool *>> limits; // of the y scale, with what makes them automatic
     QList<QWidget *> onlyBars, onlyManual;
     QWidget *pie = nullptr;

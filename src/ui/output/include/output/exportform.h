@@ -19,9 +19,11 @@ private:
     int pages, first = 1, last = 1, split;
     int shownPages = -1;
     bool even, odd;
-    int type, place = 0, method = 1, resolution = 0, palette = 0;
+    int type, place = 0, method = 1;
+    int resolution, palette;
     QString password;
 
+    QWidget *vresolution, *vcor;
     QSpinBox *paginaini, *paginafim, *paginasplit;
     QLineEdit *VTSENHAPDF;
 };

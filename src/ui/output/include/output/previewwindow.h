@@ -1,5 +1,6 @@
 #pragma once
 
+#include "drivers/printdialog.h"
 #include "output/pagemarks.h"
 #include "output/printjob.h"
 #include "output/textsearch.h"
@@ -36,8 +37,7 @@ public:
     bool isViewer() const; // the program of the family that shows document archives
     const PageMarks &shownMarks() const { return marks; }
 
-    // The print dialog. Without one nothing is printed from here.
-    AskPrintSettings askPrintSettings;
+    AskPrintSettings askPrintSettings = &::askPrintSettings;
 
     CommandTable *commands;
 
