@@ -41,17 +41,6 @@ bool readsOldSymbols()
     return symbols && symbols->left(3).toUpper() == "12U";
 }
 
-QString wrapText(const QString &text, int width, const QString &fontName, int fontSize, bool bold)
-{
-    TobLabel label;
-    label.Text = text;
-    label.Width = label.LayoutWidth = width;
-    label.FontName = fontName;
-    label.FontSize = fontSize;
-    label.Bold = bold ? 'S' : 'N';
-    return WrapLabelText(label);
-}
-
 // A result is "<error3>", "<position>" and the message. The log keeps one line, and nobody counts characters to find a
 // place in a script.
 QString conversionFailure(const QString &result, const QString &scriptFile)
@@ -68,6 +57,17 @@ QString conversionFailure(const QString &result, const QString &scriptFile)
 }
 
 } // namespace
+
+QString wrapText(const QString &text, int width, const QString &fontName, int fontSize, bool bold)
+{
+    TobLabel label;
+    label.Text = text;
+    label.Width = label.LayoutWidth = width;
+    label.FontName = fontName;
+    label.FontSize = fontSize;
+    label.Bold = bold ? 'S' : 'N';
+    return WrapLabelText(label);
+}
 
 DocumentRun::DocumentRun(ProjectSession &open) : session(open), host(open.host)
 {

@@ -1,6 +1,7 @@
 #include "config/projectsetup.h"
 
 #include "controls/listitems.h"
+#include "engine/documentrun.h"
 #include "platform/messages.h"
 #include "platform/paths.h"
 #include "platform/text.h"
@@ -12,11 +13,13 @@
 
 static constexpr int LongestTrayList = 255; // the column's width
 
-TFrmOpenProjectnew::TFrmOpenProjectnew(ProjectRecord &project, const QString &workFolder, QWidget *owner)
+TFrmOpenProjectnew::TFrmOpenProjectnew(ProjectRecord &project, const QString &workFolder, QWidget *owner,
+                                       const ScriptEditing &scriptEditing)
     : Form(workFolder.isEmpty() ? QStringLiteral("Novo Projeto") : QStringLiteral("Configurar Projeto"), owner),
       project(project), edited(project),
-      script(workFolder.isEmpty() ? QString() : storedPath(workFolder, QStringLiteral("script.sct"))), catalogue(this),
-      offset(ParseOffset(project.printOffset)), options(ParsePdfOptions(project.pdfOptions))
+      script(workFolder.isEmpty() ? QString() : storedPath(workFolder, QStringLiteral("script.sct"))),
+      editing(scriptEditing), catalogue(this), offset(ParseOffset(project.printOffset)),
+      options(ParsePdfOptions(project.pdfOptions))
 {
     const std::vector<PrinterDescription> printers = printSystem().printers();
     attempt([&]() -> Result<> {
@@ -138,6 +141,10 @@ void TFrmOpenProjectnew::scriptTab()
           {[this] { return intOr(edited.scriptAllowed, 0) == 1 ? 1 : 0; },
            [this](int allowed) { edited.scriptAllowed = QString::number(allowed); }},
           2);
+    btncriarscript = button(QStringLiteral("btncriarscript"), QStringLiteral("C&riar Script"),
+                            [this] { return openScript(&CreateScript); });
+    btnscript = button(QStringLiteral("btnscript"), QStringLiteral("&Editar Script"),
+                       [this] { return openScript(&EditScript); });
     btnlimpascript =
         button(QStringLiteral("btnlimpascript"), QStringLiteral("&Limpar Script"), [this] { return clearScript(); });
     endTab();
@@ -206,8 +213,12 @@ void TFrmOpenProjectnew::refresh()
     qtdintercala->setEnabled(chosen.interleave);
     duplex->setEnabled(driver.duplex);
     copias->setRange(1, qMax(1, driver.copies));
-    if (btnlimpascript)
-        btnlimpascript->setEnabled(QFile::exists(script));
+    if (btnlimpascript) {
+        const bool exists = QFile::exists(script);
+        btncriarscript->setEnabled(!exists);
+        btnscript->setEnabled(exists);
+        btnlimpascript->setEnabled(exists);
+    }
     btnconfirma->setEnabled(!driver.papers.empty() && !driver.resolutions.empty());
 }
 
@@ -230,7 +241,33 @@ Result<> TFrmOpenProjectnew::clearScript()
         return Error::givenUp();
     if (!QFile::remove(script))
         return Error{QStringLiteral("O script de conversão não pôde ser excluído")};
+    if (editing.projectChanged)
+        editing.projectChanged();
     return {};
+}
+
+Result<> TFrmOpenProjectnew::openScript(Result<bool> (*open)(const ScriptEditing &, QWidget *))
+{
+    editing.ScriptFile = script;
+    const auto stored = open(editing, this);
+    return stored ? Result<>() : stored.error();
+}
+
+// The script lies in the work folder and goes into the archive with the project's next save.
+static ScriptEditing scriptOf(PageEditor &editor)
+{
+    ProjectSession &project = editor.project;
+    ScriptEditing editing;
+    editing.DescFile = storedPath(project.workFolder(), QStringLiteral("lvwdefault.idw"));
+    editing.WorkDir = project.host.run.OpenProjectFile;
+    editing.WrapText = &wrapText;
+    editing.projectChanged = [&project] { project.Modified = true; };
+    if (editor.settings.AutoSaveEnabled && !editing.WorkDir.isEmpty()) {
+        editing.saveProject = [&project] { return project.SaveProject(project.host.run.OpenProjectFile); };
+        editing.saveEveryMinutes = editor.settings.AutoSaveMinutes;
+        editing.saveAsks = editor.settings.AutoSaveConfirm;
+    }
+    return editing;
 }
 
 // Copies without a tray of their own and without a command after them need no line.
@@ -287,7 +324,10 @@ Result<> configureProject(PageEditor &editor, QWidget *owner)
     ProjectRecord now = before;
     if (auto asked = askAboutDriver(before.printerDriver, owner); !asked)
         return asked;
-    if (TFrmOpenProjectnew(now, editor.project.workFolder(), owner).exec() != QDialog::Accepted)
+    // The editors of scripts offer the fields as they are now.
+    if (auto written = editor.project.WriteLayoutIndex(); !written)
+        return written;
+    if (TFrmOpenProjectnew(now, editor.project.workFolder(), owner, scriptOf(editor)).exec() != QDialog::Accepted)
         return Error::givenUp();
     const QString question = reducedAreaQuestion(before, now);
     if (!question.isEmpty() && !messages().confirm(owner, question))

@@ -43,3 +43,6 @@ private:
     PictureFiles pictures;
     QString sourceType;
 };
+
+// Breaks a text into the lines that a label of this width prints; conversion scripts ask for it.
+QString wrapText(const QString &text, int width, const QString &fontName, int fontSize, bool bold);

@@ -4,6 +4,7 @@
 #include "drivers/catalogue.h"
 #include "drivers/projectprinter.h"
 #include "editor/pageeditor.h"
+#include "scripted/scripteditor.h"
 #include "store/projectvalues.h"
 
 // A project as a whole: its name, what it is printed on, and what becomes of its data. Without a work folder it is a
@@ -11,7 +12,8 @@
 class TFrmOpenProjectnew : public Form
 {
 public:
-    explicit TFrmOpenProjectnew(ProjectRecord &project, const QString &workFolder = {}, QWidget *owner = nullptr);
+    explicit TFrmOpenProjectnew(ProjectRecord &project, const QString &workFolder = {}, QWidget *owner = nullptr,
+                                const ScriptEditing &editing = {});
 
 protected:
     void refresh() override;
@@ -29,10 +31,12 @@ private:
     void takeDriver(int place);
     Result<> setDefaults();
     Result<> clearScript();
+    Result<> openScript(Result<bool> (*open)(const ScriptEditing &, QWidget *));
     Result<> apply();
 
     ProjectRecord &project, edited;
     const QString script; // its file; empty in a new project
+    ScriptEditing editing;
     DriverCatalogue catalogue;
     QStringList drivers;
     Driver driver;
@@ -45,7 +49,7 @@ private:
     QComboBox *tipopapel = nullptr, *tipobin = nullptr, *tipobinaux = nullptr, *resolucao = nullptr;
     QSpinBox *tamx = nullptr, *tamy = nullptr, *qtdintercala = nullptr, *copias = nullptr;
     QWidget *orientacao = nullptr, *duplex = nullptr;
-    QPushButton *btnlimpascript = nullptr, *btnconfirma = nullptr;
+    QPushButton *btncriarscript = nullptr, *btnscript = nullptr, *btnlimpascript = nullptr, *btnconfirma = nullptr;
 };
 
 // Changes the open project. Asks before a smaller paper or printer takes room from its pages.
