@@ -4,6 +4,7 @@
 #include "platform/files.h"
 #include "previewsample.h"
 
+#include <QCoreApplication>
 #include <QFile>
 
 namespace {
