@@ -20,7 +20,7 @@ QString itemOf(QStringView line)
 
 Result<QStringList> BankList::ask(Function function, QStringList list) const
 {
-    if ((library->*function)(list))
+    if ((slips->*function)(list))
         return list;
     const QStringView name = function == &BankLibrary::Monta_Bank         ? u"monta_bank"
                              : function == &BankLibrary::Monta_Tipos_Text ? u"monta_Tipos_Text"
@@ -32,7 +32,7 @@ Result<QStringList> BankList::ask(Function function, QStringList list) const
 Result<BankList> BankList::open(QStringView stored, BankText::Mode mode, const BankLibrary &library)
 {
     BankList list;
-    list.library = &library;
+    list.slips = &library;
     list.mode = mode;
     const auto banks = list.ask(&BankLibrary::Monta_Bank, {});
     if (!banks)

@@ -267,6 +267,61 @@ private slots:
         QCOMPARE(editor.object(label)->fontFillColor, color);
     }
 
+    void chartsAreStoredAtEachChange()
+    {
+        open("field VENDAS Graphic 2x3\nfield TOTAL Float 10\nGraphic 40,40 200x100 VENDAS\n");
+        const int chart = window->editor.objects()[0].code;
+        const auto settings = [&] { return window->editor.object(chart)->varLabel; };
+        select({chart});
+        window->project.Modified = false;
+        const QString before = settings();
+        inDialogOf("item2_20", [&](QWidget &dialog) {
+            QCOMPARE(settings(), before);
+            QVERIFY(!window->project.Modified);
+            dialog.findChild<QSpinBox *>("GMLEFT")->setValue(17);
+            QCOMPARE(settings(), QString(before).replace("GMLEFT=5", "GMLEFT=17"));
+            dialog.findChild<QCheckBox *>("YEAUTOMATICA")->click();
+            QTimer::singleShot(0, [] { press(*QApplication::activeModalWidget(), "btnconfirma"); });
+            press(dialog, "YMAXIMUMCAMPO");
+            QVERIFY(settings().contains("YMAXIMUM=[TOTAL]"));
+            dialog.findChild<QComboBox *>("ListSeries")->setCurrentIndex(1);
+            QVERIFY(dialog.findChild<QWidget *>("vttipo2")->isHidden()); // only the first can be a pie
+            dialog.findChild<QLineEdit *>("vtdescricao")->setText("Sul");
+            press(dialog, "btnretorna");
+        });
+        QVERIFY(settings().contains("ESERIE2=Sul,"));
+        QVERIFY(window->project.Modified);
+    }
+
+    void imageLists()
+    {
+        open("Label 40,40 40x16 a\n");
+        QTemporaryDir folder;
+        QImage picture(30, 20, QImage::Format_RGB32);
+        picture.fill(Qt::red);
+        QVERIFY(picture.save(folder.filePath("a.bmp")));
+        told->files = {folder.filePath("a.bmp"), folder.filePath("a.bmp")};
+        Dataset &lists = window->project.ImageList;
+        inDialogOf("Item5_4", [&](QWidget &dialog) {
+            press(dialog, "btnnovalista");
+            press(dialog, "btnnovoitem");
+            press(dialog, "btnnovoitem");
+            press(dialog, "btnnovalista");
+            auto *name = dialog.findChild<QLineEdit *>("DESCRIPTION");
+            name->setText("IMAGELIST1"); // taken
+            press(dialog, "btnretorna");
+            QCOMPARE(told->said, QStringList("Encontrada outra Lista de Imagens com o mesmo nome"));
+            name->setText("FOTOS");
+            press(dialog, "btnretorna");
+        });
+        QStringList names;
+        lists.forEach([&](Dataset &list) { names += list.text({"DESCRIPTION"}); });
+        QCOMPARE(names, QStringList({"IMAGELIST1", "FOTOS"}));
+        QVERIFY(lists.first());
+        QCOMPARE(window->project.ImageItem.count(), 2);
+        QVERIFY(window->project.Modified);
+    }
+
 private:
     QTemporaryDir home;
     std::unique_ptr<lvdesign::TFrmMain> window;

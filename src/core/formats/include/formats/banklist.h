@@ -39,7 +39,7 @@ private:
     Result<QStringList> ask(Function function, QStringList list) const;
     Result<> build(const QString &bank, const QString &kind, const QStringList &kinds);
 
-    const BankLibrary *library = nullptr;
+    const BankLibrary *slips = nullptr;
     BankText::Mode mode = BankText::Text;
     QStringList offeredBanks, offeredKinds, lines;
     QString chosenBank, chosenKind;
