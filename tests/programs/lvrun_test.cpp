@@ -223,7 +223,7 @@ void LvrunTest::dataFileOfAnotherRun()
             QVERIFY(data.open(QIODevice::ReadWrite) && data.write(next) == next.size());
         }
         QVERIFY(run.waitForFinished(60000));
-        QCOMPARE(run.exitCode(), isReplaced ? 0 : 1);
+        QCOMPARE(run.exitCode(), 1);
         QVERIFY(readFile(at("dados.txt"))->startsWith(next)); // it is not printed yet
         if (isReplaced)
             QCOMPARE(pagesOf(at("saida.pdf")), 15000);

@@ -395,7 +395,9 @@ RunResult Runtime::work()
     }
     const RunResult result = run.RunMode == 1 ? printDocument(document, *session) : exportDocument(document, *session);
     data = document.source();
-    if (result != RunResult::Incomplete && data && data->hasChanged())
+    // A file that is gone was cleared away by its owner; another one under its name is not printed.
+    const bool isReplaced = data && QFileInfo::exists(run.DataFile) && !data->isAt(run.DataFile);
+    if (result != RunResult::Incomplete && data && (data->hasChanged() || isReplaced))
         return fail(QStringLiteral("O Arquivo de Dados foi alterado durante a execução"),
                     QStringLiteral("O Arquivo de Dados foi alterado durante a execucao"));
     return result;
