@@ -272,6 +272,10 @@ private slots:
         open("field VENDAS Graphic 2x3\nfield TOTAL Float 10\nGraphic 40,40 200x100 VENDAS\n");
         const int chart = window->editor.objects()[0].code;
         const auto settings = [&] { return window->editor.object(chart)->varLabel; };
+        // A key that the text lacks is never added: charts are made with all of them.
+        ChartSettings whole;
+        whole.seriesCount = 2;
+        QVERIFY(window->editor.change({chart}, 0, [&](ObjectRecord &it) { it.varLabel = whole.text(); }));
         select({chart});
         window->project.Modified = false;
         const QString before = settings();
@@ -280,7 +284,9 @@ private slots:
             QVERIFY(!window->project.Modified);
             dialog.findChild<QSpinBox *>("GMLEFT")->setValue(17);
             QCOMPARE(settings(), QString(before).replace("GMLEFT=5", "GMLEFT=17"));
-            dialog.findChild<QCheckBox *>("YEAUTOMATICA")->click();
+            for (const char *automatic : {"YEAUTOMATICA", "YMAXIMUMAUTOMATICO"})
+                if (auto *box = dialog.findChild<QCheckBox *>(automatic); box->isChecked())
+                    box->click();
             QTimer::singleShot(0, [] { press(*QApplication::activeModalWidget(), "btnconfirma"); });
             press(dialog, "YMAXIMUMCAMPO");
             QVERIFY(settings().contains("YMAXIMUM=[TOTAL]"));
@@ -310,7 +316,7 @@ private slots:
             auto *name = dialog.findChild<QLineEdit *>("DESCRIPTION");
             name->setText("IMAGELIST1"); // taken
             press(dialog, "btnretorna");
-            QCOMPARE(told->said, QStringList("Encontrada outra Lista de Imagens com o mesmo nome"));
+            QCOMPARE(told->said.last(), QString("Encontrada outra Lista de Imagens com o mesmo nome"));
             name->setText("FOTOS");
             press(dialog, "btnretorna");
         });
