@@ -11,6 +11,12 @@ set(CMAKE_RUNTIME_OUTPUT_DIRECTORY ${CMAKE_BINARY_DIR}/bin)
 
 set(CMAKE_CXX_FLAGS_CHECK "-O1 -g1 -fno-omit-frame-pointer -fsanitize=address,undefined -fno-sanitize-recover=undefined")
 set(CMAKE_C_FLAGS_CHECK ${CMAKE_CXX_FLAGS_CHECK})
+set(CMAKE_CXX_FLAGS_QUICK "-O0") # a third of the compile time of the others
+set(CMAKE_C_FLAGS_QUICK ${CMAKE_CXX_FLAGS_QUICK})
+find_program(MOLD mold)
+if(MOLD)
+  set(CMAKE_EXE_LINKER_FLAGS_QUICK "-fuse-ld=mold")
+endif()
 set(CMAKE_EXE_LINKER_FLAGS_CHECK "-fsanitize=address,undefined")
 set(CMAKE_SHARED_LINKER_FLAGS_CHECK "-fsanitize=address,undefined")
 
