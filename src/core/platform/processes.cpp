@@ -89,7 +89,14 @@ bool isRunning(qint64 processId)
         CloseHandle(process);
     return running;
 #else
-    return ::kill(pid_t(processId), 0) == 0 || errno == EPERM;
+    if (::kill(pid_t(processId), 0) != 0 && errno != EPERM)
+        return false;
+    // One that has ended is known until its parent has asked for its status, which some parents never do.
+    QFile state(QStringLiteral("/proc/%1/stat").arg(processId));
+    if (!state.open(QIODevice::ReadOnly))
+        return true;
+    const QByteArray line = state.readAll();
+    return !line.sliced(line.lastIndexOf(')') + 1).startsWith(" Z");
 #endif
 }
 

@@ -1,0 +1,96 @@
+#pragma once
+
+#include "platform/lockfile.h"
+
+#include <QString>
+
+class QWidget;
+
+// Starts the runtime for a project and a data file and waits for it, from any program that links this:
+//
+//     TLvR run;
+//     run.LVProjeto = "nota.lvr";
+//     run.LVDatafile = "dados.txt";
+//     run.LVTipoCmd = TLvR::cprint;
+//     if (run.Execute()) ...
+//
+// What is missing (runtime, project, data file) is told through the messages service; the runtime tells of the rest
+// itself. Many runs of one project go faster in step mode, where one runtime keeps the project open:
+//
+//     run.StepMode = true;
+//     bool done = run.Execute();      // the first step
+//     run.LVDatafile = "outros.txt";
+//     done = done && run.Step();      // and each further one
+//     run.SendClose();
+class TLvR
+{
+public:
+    enum Ttipocmd { cpreview, cprint, cexport };
+    enum Ttipoobj { ctodos, cvariaveis, coverlay };
+    enum TIntercala { cDefault, cTrue, cFalse };
+    enum Ttipoexport { Datafile, BitMap, GIF, PDF, QdxFile, QdxDados };
+    enum Tresolution { p96, p144, p192, p288 };
+    enum Tpaletacor { colorida, monocromatica };
+    enum TDuplex { d0Projeto, d1Simplex, d2Vertical, d3Horizontal, d4DefaultPrinter };
+
+    explicit TLvR(QWidget *Owner = nullptr); // of the messages
+    ~TLvR();                                 // ends a runtime in step mode
+    TLvR(const TLvR &) = delete;
+
+    // False when the runtime couldn't be started, or ended before it took over its command or step file. Names without
+    // a folder are completed in the properties.
+    bool Execute();
+
+    Ttipocmd LVTipoCmd = cpreview;
+    QString LVProjeto;
+    bool LVCnfFile = false;      // the project's own command file, beside it, counts and not these properties
+    QString LVDatafile;          // a file, an address, or "%DEFAULT%" for the project's sample data
+    QString LVPrinter;           // "DEFAULT" is the system's
+    QString LVFilePrint;         // print into this file
+    bool LVTrocaArquivo = false; // the user may choose another data file in the preview
+    Ttipoobj LVTipoObj = ctodos;
+    int LVBandejaBin1 = -1, LVBandejaBin2 = -1;
+    TIntercala LVBandejaIntercala = cDefault;
+    int LVBandejaQtdIntercala = -1;
+    QString LVBandejaBoneca; // trays by page and copy: "PAGE.1=7,..."
+    quint16 LVCopias = 0;    // 0 here and below: not given
+    bool LVPares = true, LVImpares = true;
+    quint16 LVpgSplit = 0, LVpgInicial = 0, LVpgFinal = 0;
+    quint16 LVoffsetX = 0, LVoffsetY = 0; // 1/10 mm
+    Ttipoexport LVTipoExportacao = Datafile;
+    QString LVArquivoExportacao;
+    Tresolution LVResolucao = p96;
+    Tpaletacor LVPaletaCor = colorida;
+    bool LVQuiet = false;    // no windows: what goes wrong is in the runtime's log
+    bool LVModal = false;    // wait until the runtime ends
+    bool LVValidate = false; // check every value of the data file
+    QString LVLogFile;
+    bool LVKillFile = false; // delete the data file when all went well
+    QString LVParScript;     // "NAME=value,NAME=value"
+    QString LVSQLUser, LVSQLPassword, LVSQLDataBase;
+    TDuplex LVDuplex = d0Projeto;
+
+    // ---- Step mode
+
+    bool Step();                            // writes the next step and waits until the runtime has done it
+    bool SendStep(const QString &FileName); // only writes it
+    bool SendClose();                       // ends the runtime; false when it had ended before
+    QString StepFile() const;               // where the runtime looks for steps
+
+    bool StepMode = false;   // asks Execute for it
+    bool StepActive = false; // a runtime waits for steps; the next Execute ends it first
+    QString StepRuntime;     // its program
+    qint64 ProcessId = 0;    // of the runtime that was started last
+
+private:
+    bool fail(const QString &text) const;
+    bool findRuntime(QString &runtime) const;
+    bool completeNames();
+    bool writeCommandFile(const QString &file) const;
+    bool isTaken(const QString &file) const;
+    void resetStep();
+
+    QWidget *owner;
+    QString watchedFile;
+    LockFile watched; // a runtime in step mode ends when its launcher is gone
+};
