@@ -7,11 +7,11 @@
 #include <QDir>
 #include <QFile>
 #include <QFileInfo>
+#include <QRegularExpression>
 
 namespace {
 
-const QString Fresh = QStringLiteral(".salvando"), Whole = QStringLiteral(".salvo"), Old = QStringLiteral(".anterior"),
-              LockEnd = QStringLiteral(".lock");
+const QString Fresh = QStringLiteral(".salvando"), Whole = QStringLiteral(".salvo"), Old = QStringLiteral(".anterior");
 
 // "X.lvd" gives "X.lvr": the extension alone counts, wherever the file lies.
 QString beside(const QString &project, const char *extension)
@@ -32,7 +32,24 @@ Result<> takePlace(const QString &fresh, const QString &target)
 
 } // namespace
 
-ArchiveSet::ArchiveSet(const QString &project, LockFile &&taken) : lock(std::move(taken))
+Result<ArchiveLock> ArchiveLock::take(const QString &archive)
+{
+    static const QRegularExpression kind(QStringLiteral("\\.lv[df]$"), QRegularExpression::CaseInsensitiveOption);
+    const QString file = QString(archive).remove(kind) + QStringLiteral(".lock");
+    auto lock = LockFile::take(file, 10000);
+    if (!lock)
+        return Error{
+            QString(lock.error().text).replace(QDir::toNativeSeparators(file), QDir::toNativeSeparators(archive))};
+    return ArchiveLock(file, std::move(*lock));
+}
+
+ArchiveLock::~ArchiveLock()
+{
+    if (lock.held())
+        QFile::remove(file);
+}
+
+ArchiveSet::ArchiveSet(const QString &project, ArchiveLock &&taken) : lock(std::move(taken))
 {
     const QFileInfo file(project);
     targets = {beside(project, ".lvr"), beside(project, ".lvf"),
@@ -41,10 +58,8 @@ ArchiveSet::ArchiveSet(const QString &project, LockFile &&taken) : lock(std::mov
 
 ArchiveSet::~ArchiveSet()
 {
-    if (!lock.held())
-        return;
-    removeUnfinished();
-    QFile::remove(project() + LockEnd);
+    if (lock.held())
+        removeUnfinished();
 }
 
 void ArchiveSet::removeUnfinished() const
@@ -65,9 +80,9 @@ QString ArchiveSet::fresh(const QString &target)
 
 Result<ArchiveSet> ArchiveSet::begin(const QString &project)
 {
-    auto lock = LockFile::take(project + LockEnd, 10000);
+    auto lock = ArchiveLock::take(project);
     if (!lock)
-        return Error{QString(lock.error().text).replace(LockEnd, QString())};
+        return lock.error();
     ArchiveSet set(project, std::move(*lock));
     set.takePlaces();
     set.removeUnfinished();

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "platform/lockfile.h"
+#include "store/archivelock.h"
 
 #include <array>
 
@@ -28,10 +28,10 @@ public:
     ~ArchiveSet(); // what has not taken its place goes
 
 private:
-    ArchiveSet(const QString &project, LockFile &&taken);
+    ArchiveSet(const QString &project, ArchiveLock &&taken);
     void takePlaces();
     void removeUnfinished() const;
 
     std::array<QString, 4> targets; // in the order of replacing
-    LockFile lock;
+    ArchiveLock lock;
 };

@@ -43,7 +43,8 @@ QByteArray sampleDataFile(const ProjectContent &project)
     QByteArray lines;
     for (const PageContent &content : project.pages) {
         const PageRecord &page = content.page;
-        if (page.onlyFirst == 'S')
+        // Without markers only counting tells the pages apart, and the first document has those that are printed once.
+        if (page.onlyFirst == 'S' && formatted)
             continue;
         if (formatted)
             DataFile::appendBeginPage(lines, toAnsi(page.description));

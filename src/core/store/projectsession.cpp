@@ -208,6 +208,8 @@ Result<> ProjectSession::UnpackProject(const QString &fileName, ArchiveKind kind
                              : fileName;
     if (kind == ArchiveKind::Design)
         ArchiveSet::finish(file);
+    if (kind == ArchiveKind::Filler) // or what is typed into it now would be replaced when the design is opened next
+        ArchiveSet::finish(file.chopped(4) + QStringLiteral(".lvd"));
     const auto archive = Archive::open(file, archivePassword(kind));
     if (!archive)
         return archive.error();

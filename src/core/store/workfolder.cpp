@@ -2,6 +2,7 @@
 
 #include "platform/files.h"
 #include "platform/paths.h"
+#include "store/unsaveddata.h"
 
 #include <QDir>
 #include <QFileInfo>
@@ -20,11 +21,17 @@ std::optional<LockFile> lockOf(const QString &folder, int patienceMs = 0)
     return lock ? std::optional(std::move(*lock)) : std::nullopt;
 }
 
-// By the one who holds its lock.
+// By the one who holds its lock. What somebody typed and never saved goes aside first, or the folder stays.
+Result<> clear(const QString &folder)
+{
+    auto safe = UnsavedData::putAside(folder);
+    return safe ? emptyFolder(folder) : safe;
+}
+
 void removeFolder(const QString &folder)
 {
-    (void)emptyFolder(folder);
-    QDir().rmdir(folder);
+    if (clear(folder))
+        QDir().rmdir(folder);
     QFile::remove(folder + LockEnd);
 }
 
@@ -64,7 +71,7 @@ Result<WorkFolder> WorkFolder::take(const QString &suffix)
     const int patienceMs = suffix.isEmpty() ? 0 : 2000; // there is no other one
     for (const QString &path : candidates) {
         auto lock = lockOf(path, patienceMs);
-        if (!lock || !QDir().mkpath(path) || !emptyFolder(path))
+        if (!lock || !QDir().mkpath(path) || !clear(path))
             continue;
         WorkFolder taken;
         taken.folder = path;

@@ -1,4 +1,6 @@
+#include "platform/files.h"
 #include "platform/paths.h"
+#include "store/unsaveddata.h"
 #include "store/workfolder.h"
 
 #include <QProcess>
@@ -39,6 +41,7 @@ private slots:
     void killedProgramBlocksNobody();
     void twentyAtMost();
     void sweepLeavesWhatIsHeld();
+    void typedDataOutliveAKill();
     void ownFolderStaysInside();
 
 private:
@@ -93,6 +96,44 @@ void WorkFolderTest::sweepLeavesWhatIsHeld()
     WorkFolder::sweep();
     QVERIFY(QFileInfo::exists(mine->path()));
     QVERIFY(!QFileInfo::exists(home->filePath("TEMP/DIRTEMP07")));
+}
+
+void WorkFolderTest::typedDataOutliveAKill()
+{
+    const QString archive = home->filePath("a.lvf");
+    QVERIFY(replaceFile(archive, "x"));
+    const auto type = [&](const QString &folder, const QByteArray &text) {
+        return replaceFile(folder + "/default.txt", text) &&
+               UnsavedData::announce(folder, {.archive = archive, .origin = "ftp://ana:s3nha@servidor:21/dados.txt"});
+    };
+    Neighbour first, second;
+    QVERIFY(type(first.folder(), "um") && type(second.folder(), "dois"));
+    QVERIFY(UnsavedData::of(archive).isEmpty()); // they are still at it
+    first.end();
+    const auto taken = WorkFolder::take(); // by the way of one who needs the folder
+    QVERIFY(QDir(taken->path()).isEmpty());
+    second.end();
+    WorkFolder::sweep(); // and by the other way
+
+    const auto found = UnsavedData::of(archive);
+    QCOMPARE(found.size(), 2);
+    QSet<QByteArray> texts;
+    for (const UnsavedData &data : found) {
+        texts += *readFile(data.file);
+        QCOMPARE(QFile::permissions(data.note) & (QFile::ReadGroup | QFile::ReadOther), QFile::Permissions());
+        QVERIFY(!readFile(data.note)->contains("s3nha"));
+        QCOMPARE(data.origin, "ftp://ana:***@servidor:21/dados.txt");
+    }
+    QCOMPARE(texts, QSet<QByteArray>({"um", "dois"}));
+    QVERIFY(UnsavedData::of(home->filePath("b.lvf")).isEmpty());
+    found[0].remove();
+    QCOMPARE(UnsavedData::of(archive).size(), 1);
+
+    // What was saved, or given up, is in nobody's way.
+    QVERIFY(type(taken->path(), "tres"));
+    UnsavedData::forget(taken->path());
+    WorkFolder::sweep();
+    QCOMPARE(UnsavedData::of(archive).size(), 1);
 }
 
 void WorkFolderTest::ownFolderStaysInside()

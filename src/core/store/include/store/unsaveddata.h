@@ -1,0 +1,33 @@
+#pragma once
+
+#include "platform/result.h"
+
+#include <QDateTime>
+#include <QFile>
+#include <QList>
+
+// What an operator has typed and not saved yet outlives a killed program. While a note stands beside the work folder,
+// whoever empties that folder first puts its data file aside, and the next one who opens the archive is asked.
+struct UnsavedData
+{
+    QString archive{}; // that they are typed into
+    QString origin{};  // the file or address that saving writes them to as well; without its password
+    QByteArray archiveSeen{}, originSeen{}; // fingerprints of what the operator had before them
+
+    // Of data that were put aside:
+    QString file{}, note{};
+    QDateTime typed{};
+
+    // Beside the work folder, for its owner alone.
+    static Result<> announce(const QString &workFolder, const UnsavedData &data);
+    static void forget(const QString &workFolder);
+    // By the one who holds the folder's lock. Without a note there is nothing to do; on an error all is still there.
+    static Result<> putAside(const QString &workFolder);
+
+    static QList<UnsavedData> of(const QString &archive); // the newest first
+    void remove() const;                                  // the data are in good hands, or nobody wants them
+    void leaveFile() const { QFile::remove(note); }       // nobody is asked again, but the file stays
+};
+
+// What a file holds, in a few bytes; empty when it isn't there or can't be read.
+QByteArray fingerprintOf(const QString &file);

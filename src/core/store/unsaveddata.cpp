@@ -1,0 +1,101 @@
+#include "store/unsaveddata.h"
+
+#include "platform/files.h"
+#include "platform/log.h"
+#include "platform/paths.h"
+
+#include <QCryptographicHash>
+#include <QFileInfo>
+#include <QJsonDocument>
+#include <QJsonObject>
+
+#include <algorithm>
+#include <optional>
+
+namespace {
+
+// In TEMP itself: a folder made by one user would be closed to the others of an installation.
+const QString Start = QStringLiteral("DIGITADO_"), NoteEnd = QStringLiteral(".nota"), DataEnd = QStringLiteral(".txt");
+
+QString noteOf(const QString &workFolder)
+{
+    const QFileInfo folder(workFolder);
+    return folder.path() + u'/' + Start + folder.fileName() + NoteEnd;
+}
+
+std::optional<UnsavedData> readNote(const QString &note)
+{
+    const auto content = readFile(note);
+    const QJsonObject parts = content ? QJsonDocument::fromJson(*content).object() : QJsonObject();
+    if (parts.isEmpty())
+        return std::nullopt;
+    const auto text = [&parts](const char *name) { return parts[QLatin1String(name)].toString(); };
+    UnsavedData data;
+    data.archive = text("archive");
+    data.origin = text("origin");
+    data.archiveSeen = text("archiveSeen").toLatin1();
+    data.originSeen = text("originSeen").toLatin1();
+    data.note = note;
+    data.file = note.chopped(NoteEnd.size()) + DataEnd;
+    data.typed = QFileInfo(data.file).lastModified();
+    return data;
+}
+
+} // namespace
+
+Result<> UnsavedData::announce(const QString &workFolder, const UnsavedData &data)
+{
+    const QJsonObject parts{{QStringLiteral("archive"), data.archive},
+                            {QStringLiteral("origin"), maskSecrets(data.origin)},
+                            {QStringLiteral("archiveSeen"), QString::fromLatin1(data.archiveSeen)},
+                            {QStringLiteral("originSeen"), QString::fromLatin1(data.originSeen)}};
+    return replaceFile(noteOf(workFolder), QJsonDocument(parts).toJson(), Readable::ByOwner);
+}
+
+void UnsavedData::forget(const QString &workFolder)
+{
+    QFile::remove(noteOf(workFolder));
+}
+
+Result<> UnsavedData::putAside(const QString &workFolder)
+{
+    const QString note = noteOf(workFolder), data = storedPath(workFolder, QStringLiteral("default.txt"));
+    if (!QFileInfo::exists(note))
+        return {};
+    if (!QFileInfo::exists(data)) {
+        QFile::remove(note);
+        return {};
+    }
+    // The same names when a program is killed in here and the next one begins anew. The note goes last: until then the
+    // folder keeps its data.
+    const QString aside =
+        note.chopped(NoteEnd.size()) + QFileInfo(note).lastModified().toString(QStringLiteral("_yyyyMMdd_HHmmsszzz"));
+    if (auto kept = keepAs(data, aside + DataEnd); !kept)
+        return kept;
+    return moveOver(note, aside + NoteEnd);
+}
+
+QList<UnsavedData> UnsavedData::of(const QString &archive)
+{
+    const QString temp = inProgramFolder(QStringLiteral("TEMP"));
+    QList<UnsavedData> found;
+    for (const QString &name : filesIn(temp, Start + u'*' + NoteEnd))
+        if (const auto data = readNote(temp + u'/' + name);
+            data && QFileInfo::exists(data->file) && sameFile(data->archive, archive))
+            found += *data;
+    std::ranges::sort(found, std::greater(), &UnsavedData::typed);
+    return found;
+}
+
+void UnsavedData::remove() const
+{
+    QFile::remove(note);
+    QFile::remove(file);
+}
+
+QByteArray fingerprintOf(const QString &name)
+{
+    QFile file(name);
+    QCryptographicHash hash(QCryptographicHash::Sha1);
+    return file.open(QIODevice::ReadOnly) && hash.addData(&file) ? hash.result().toHex() : QByteArray();
+}
