@@ -1,11 +1,11 @@
 #include "store/unsaveddata.h"
 
 #include "platform/files.h"
-#include "platform/log.h"
 #include "platform/paths.h"
 
 #include <QCryptographicHash>
 #include <QFileInfo>
+#include <QJsonArray>
 #include <QJsonDocument>
 #include <QJsonObject>
 
@@ -32,7 +32,8 @@ std::optional<UnsavedData> readNote(const QString &note)
     const auto text = [&parts](const char *name) { return parts[QLatin1String(name)].toString(); };
     UnsavedData data;
     data.archive = text("archive");
-    data.origin = text("origin");
+    for (const QJsonValue &part : parts[QLatin1String("origin")].toArray())
+        data.origin += part.toString();
     data.archiveSeen = text("archiveSeen").toLatin1();
     data.originSeen = text("originSeen").toLatin1();
     data.note = note;
@@ -46,7 +47,7 @@ std::optional<UnsavedData> readNote(const QString &note)
 Result<> UnsavedData::announce(const QString &workFolder, const UnsavedData &data)
 {
     const QJsonObject parts{{QStringLiteral("archive"), data.archive},
-                            {QStringLiteral("origin"), maskSecrets(data.origin)},
+                            {QStringLiteral("origin"), QJsonArray::fromStringList(data.origin)},
                             {QStringLiteral("archiveSeen"), QString::fromLatin1(data.archiveSeen)},
                             {QStringLiteral("originSeen"), QString::fromLatin1(data.originSeen)}};
     return replaceFile(noteOf(workFolder), QJsonDocument(parts).toJson(), Readable::ByOwner);

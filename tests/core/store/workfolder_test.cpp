@@ -104,7 +104,7 @@ void WorkFolderTest::typedDataOutliveAKill()
     QVERIFY(replaceFile(archive, "x"));
     const auto type = [&](const QString &folder, const QByteArray &text) {
         return replaceFile(folder + "/default.txt", text) &&
-               UnsavedData::announce(folder, {.archive = archive, .origin = "ftp://ana:s3nha@servidor:21/dados.txt"});
+               UnsavedData::announce(folder, {.archive = archive, .origin = {"servidor", "dados.txt"}});
     };
     Neighbour first, second;
     QVERIFY(type(first.folder(), "um") && type(second.folder(), "dois"));
@@ -121,8 +121,7 @@ void WorkFolderTest::typedDataOutliveAKill()
     for (const UnsavedData &data : found) {
         texts += *readFile(data.file);
         QCOMPARE(QFile::permissions(data.note) & (QFile::ReadGroup | QFile::ReadOther), QFile::Permissions());
-        QVERIFY(!readFile(data.note)->contains("s3nha"));
-        QCOMPARE(data.origin, "ftp://ana:***@servidor:21/dados.txt");
+        QCOMPARE(data.origin, QStringList({"servidor", "dados.txt"}));
     }
     QCOMPARE(texts, QSet<QByteArray>({"um", "dois"}));
     QVERIFY(UnsavedData::of(home->filePath("b.lvf")).isEmpty());

@@ -4,14 +4,14 @@
 
 #include <QDateTime>
 #include <QFile>
-#include <QList>
+#include <QStringList>
 
 // What an operator has typed and not saved yet outlives a killed program. While a note stands beside the work folder,
 // whoever empties that folder first puts its data file aside, and the next one who opens the archive is asked.
 struct UnsavedData
 {
-    QString archive{}; // that they are typed into
-    QString origin{};  // the file or address that saving writes them to as well; without its password
+    QString archive{};                      // that they are typed into
+    QStringList origin{};                   // where saving writes them as well, as its owner puts it; no passwords
     QByteArray archiveSeen{}, originSeen{}; // fingerprints of what the operator had before them
 
     // Of data that were put aside:

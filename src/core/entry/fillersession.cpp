@@ -1,0 +1,335 @@
+#include "entry/fillersession.h"
+
+#include "engine/pagedata.h"
+#include "formats/datafile_lines.h"
+#include "platform/files.h"
+#include "platform/log.h"
+#include "platform/paths.h"
+#include "platform/text.h"
+#include "store/archivelock.h"
+#include "store/unsaveddata.h"
+
+#include <QDir>
+#include <QFile>
+#include <QFileInfo>
+#include <QScopeGuard>
+
+namespace {
+
+QString shown(const QString &file)
+{
+    return QDir::toNativeSeparators(file);
+}
+
+QString nameOf(const DataOrigin &origin)
+{
+    if (!origin.server)
+        return shown(origin.file);
+    const FtpTransfer &at = origin.server->transfer;
+    return QStringLiteral("ftp://%1/%2").arg(at.host, at.remotePath);
+}
+
+// In a note that outlives the program.
+QStringList partsOf(const DataOrigin &origin)
+{
+    if (!origin.server)
+        return origin.file.isEmpty() ? QStringList() : QStringList(origin.file);
+    const FtpTransfer &at = origin.server->transfer;
+    return {at.host, QString::number(at.port), at.remotePath, at.user,
+            at.binary ? QStringLiteral("I") : QStringLiteral("A")};
+}
+
+DataOrigin originFrom(const QStringList &parts)
+{
+    if (parts.size() < 5)
+        return {.file = parts.value(0)};
+    FtpCommand command;
+    command.transfer.host = parts[0];
+    command.transfer.port = intOr(parts[1], 21);
+    command.transfer.remotePath = parts[2];
+    command.transfer.user = parts[3];
+    command.transfer.binary = parts[4] == u'I';
+    return {.server = command};
+}
+
+bool sameContent(const QString &a, const QString &b)
+{
+    return QFileInfo(a).size() == QFileInfo(b).size() && fingerprintOf(a) == fingerprintOf(b);
+}
+
+// Whether every label of a page has the lines of its fields. Commands stand between them.
+bool hasAllLines(const PageLayout &page, QByteArrayView block)
+{
+    const auto is = [](QByteArrayView line, const char *marker) {
+        return line.size() >= qsizetype(qstrlen(marker)) && qstrnicmp(line.data(), marker, qstrlen(marker)) == 0;
+    };
+    int lines = 0;
+    while (!block.isEmpty()) {
+        const qsizetype end = block.indexOf('\n');
+        const QByteArrayView line = block.first(end < 0 ? block.size() : end), word = line.trimmed();
+        block = block.sliced(end < 0 ? block.size() : end + 1);
+        if (line.startsWith("@@"))
+            continue;
+        if (is(word, DataFile::BeginPage) || is(word, DataFile::BeginRecord))
+            lines = 0;
+        else if (!is(word, DataFile::EndRecord) && !is(word, DataFile::EndPage))
+            ++lines;
+        else if (is(word, DataFile::EndRecord) || page.page.cells() == 1)
+            if (lines != page.recordLines)
+                return false;
+    }
+    return true;
+}
+
+} // namespace
+
+FillerSession::FillerSession(ProjectSession &session, DataServer transfers)
+    : host(session.host), project(session), server(std::move(transfers))
+{
+}
+
+ArchiveKind FillerSession::archiveKind(const QString &fileName)
+{
+    const QString start = QString::fromLatin1(archivePassword(ArchiveKind::Run)) + u'_';
+    return QFileInfo(fileName).fileName().startsWith(start, Qt::CaseInsensitive) ? ArchiveKind::Run
+                                                                                 : ArchiveKind::Filler;
+}
+
+QString FillerSession::DataFile() const
+{
+    return isOpen() ? storedPath(project.workFolder(), QStringLiteral("default.txt")) : QString();
+}
+
+Result<bool> FillerSession::OpenProject(const QString &fileName)
+{
+    CloseProject();
+    if (!QFileInfo(fileName).isFile())
+        return Error{QStringLiteral("Arquivo de Projeto Inexistente\n%1").arg(shown(fileName))};
+    if (!sameText(QFileInfo(fileName).suffix(), u"lvf"))
+        return Error{QStringLiteral("Arquivo de Projeto Inválido\n%1").arg(shown(fileName))};
+    WorkFolder::sweep(); // brings to light what other programs have left since this one began
+    auto opened = open(fileName);
+    Result<bool> goesOn = opened ? takeUnsavedData() : Result<bool>(opened.error());
+    if (!goesOn)
+        CloseProject();
+    return goesOn;
+}
+
+Result<> FillerSession::open(const QString &fileName)
+{
+    archiveSeen = fingerprintOf(fileName);
+    if (auto unpacked = project.UnpackProject(fileName, archiveKind(fileName)); !unpacked)
+        return Error{QStringLiteral("Arquivo de Projeto Inconsistente\n%1").arg(unpacked.error().text)};
+    ProjectArchive = fileName;
+    if (auto tables = project.OpenProjectTables(); !tables)
+        return Error{QStringLiteral("Inconsistências na abertura do Projeto\n%1").arg(tables.error().text)};
+    return MakeDefaultDataFile();
+}
+
+// An archive that was filled before brings its data along.
+Result<> FillerSession::MakeDefaultDataFile()
+{
+    return QFileInfo::exists(DataFile()) ? Result<>() : project.WriteSampleDataFile(project.workFolder());
+}
+
+void FillerSession::CloseProject()
+{
+    if (isOpen())
+        UnsavedData::forget(project.workFolder());
+    project.CloseWorkFolder();
+    ProjectArchive.clear();
+    origin = {};
+    originSeen.clear();
+    modified = false;
+}
+
+Result<bool> FillerSession::takeUnsavedData()
+{
+    for (const UnsavedData &data : UnsavedData::of(ProjectArchive)) {
+        const DataOrigin from = originFrom(data.origin);
+        const bool isBackThere = !from.server && (from.file.isEmpty() || sameContent(data.file, from.file));
+        if (isBackThere && sameContent(data.file, DataFile())) { // killed when all was saved
+            data.remove();
+            continue;
+        }
+        const QString when = data.typed.toString(QStringLiteral("dd/MM/yyyy 'às' HH:mm"));
+        if (!CheckDataFileLines(data.file)) {
+            host.report(MessageKind::Warning,
+                        QStringLiteral("Há dados digitados em %1 que não foram salvos, mas eles não correspondem mais "
+                                       "às páginas do projeto.\n\nEles foram guardados em %2")
+                            .arg(when, shown(data.file)));
+            data.leaveFile();
+            continue;
+        }
+        QString text = QStringLiteral("O programa foi interrompido em %1 com dados que não foram salvos.").arg(when);
+        if (from.isOutside())
+            text += QStringLiteral("\nEles vieram de %1").arg(nameOf(from));
+        if (data.archiveSeen != archiveSeen)
+            text += QStringLiteral("\nDepois disso o projeto foi salvo com outros dados.");
+        const Answer answer = host.ask(
+            {.text = text + QStringLiteral("\n\nDeseja continuar com esses dados? Com \"Não\" eles serão apagados."),
+             .answers = {Answer::Yes, Answer::No, Answer::Cancel},
+             .safe = Answer::Cancel});
+        if (answer == Answer::Cancel)
+            return Error::givenUp();
+        if (answer == Answer::Yes) {
+            origin = from;
+            originSeen = data.originSeen;
+            archiveSeen = data.archiveSeen;
+            setDataModified(true);
+            if (auto copied = copyOver(data.file, DataFile()); !copied)
+                return copied.error();
+            data.remove();
+            return true;
+        }
+        data.remove();
+    }
+    return false;
+}
+
+Result<> FillerSession::CheckDataFileLines(const QString &fileName) const
+{
+    ProjectContent content = project.content();
+    for (PageContent &page : content.pages)
+        page.objects.clear();
+    const ProjectLayout layout(std::move(content));
+    Host reader; // what it says goes into the log, and from there to the operator
+    reader.run.ShowMessages = 0;
+    reader.run.ProjectFile = ProjectArchive;
+    const auto index = indexDataFile(SourceFile::open(fileName), layout, reader, false);
+    if (!index)
+        return Error{LastErrorMessage()};
+    if (index->count() == 0)
+        return Error{QStringLiteral("O arquivo está vazio")};
+    PageBlocks blocks(index->data);
+    for (int page = 0; page < index->count(); ++page) {
+        const TFileIndex &entry = (*index)[page];
+        const auto block = blocks.read(entry);
+        if (!block)
+            return block.error();
+        if (layout.isFormatted() && !hasAllLines(layout.pages[entry.Page], *block))
+            return Error{QStringLiteral("Quantidade de linhas incorreta na página %1").arg(page + 1)};
+    }
+    return {};
+}
+
+Result<> FillerSession::useFile(const QString &fileName)
+{
+    if (!QFileInfo(fileName).isFile())
+        return Error{QStringLiteral("Arquivo de Dados %1 não foi localizado").arg(shown(fileName))};
+    const QString copy = MakeTempFileName(QStringLiteral(".txt"));
+    const auto removed = qScopeGuard([&copy] { QFile::remove(copy); });
+    if (auto copied = copyOver(fileName, copy); !copied)
+        return copied;
+    return take(copy, {.file = fileName});
+}
+
+Result<> FillerSession::useServer(const FtpCommand &command)
+{
+    FtpCommand fetching = command;
+    fetching.transfer.upload = false;
+    fetching.transfer.localFile = MakeTempFileName(QStringLiteral(".txt"));
+    const auto removed = qScopeGuard([&fetching] { QFile::remove(fetching.transfer.localFile); });
+    if (auto fetched = server.transfer(fetching); !fetched)
+        return Error{QStringLiteral("FTP Error: %1").arg(maskSecrets(fetched.error().text)), fetched.error().silent};
+    return take(fetching.transfer.localFile, {.server = command});
+}
+
+Result<> FillerSession::take(const QString &fetched, const DataOrigin &from)
+{
+    if (auto fits = CheckDataFileLines(fetched); !fits)
+        return Error{QStringLiteral("Arquivo de Dados %1 inconsistente\n%2").arg(nameOf(from), fits.error().text)};
+    origin = from;
+    originSeen = fingerprintOf(fetched);
+    setDataModified(true);
+    return moveOver(fetched, DataFile());
+}
+
+void FillerSession::setDataModified(bool isModified)
+{
+    if (!isOpen() || isModified == modified)
+        return;
+    modified = isModified;
+    if (!modified) {
+        UnsavedData::forget(project.workFolder());
+        return;
+    }
+    const auto announced = UnsavedData::announce(
+        project.workFolder(),
+        {.archive = ProjectArchive, .origin = partsOf(origin), .archiveSeen = archiveSeen, .originSeen = originSeen});
+    if (!announced)
+        host.report(MessageKind::Warning, QStringLiteral("Salve com frequência: se o programa for interrompido, o que "
+                                                         "foi digitado não poderá ser recuperado.\n%1")
+                                              .arg(announced.error().text));
+}
+
+bool FillerSession::mayReplace(const QString &fileName)
+{
+    return host.ask(
+               {.text = QStringLiteral("O arquivo %1 foi alterado por outro programa desde que foi aberto aqui.\n\n"
+                                       "Deseja substituí-lo?")
+                            .arg(shown(fileName))}) == Answer::Yes;
+}
+
+Result<> FillerSession::SaveProject(const QString &fileName)
+{
+    if (!isOpen())
+        return Error{QStringLiteral("Nenhum projeto aberto")};
+    const QString archive = fileName.isEmpty() ? ProjectArchive : fileName;
+    if (auto written = writeArchive(archive); !written)
+        return written;
+    ProjectArchive = archive;
+    const auto backThere = writeBack();
+    setDataModified(false);
+    if (!backThere && !backThere.error().silent)
+        host.report(MessageKind::Warning,
+                    QStringLiteral("%1\n\nOs dados estão salvos em %2, mas não em %3")
+                        .arg(maskSecrets(backThere.error().text), shown(archive), nameOf(origin)));
+    return {};
+}
+
+// Nobody else writes between the look at the archive and its replacement.
+Result<> FillerSession::writeArchive(const QString &fileName)
+{
+    const bool isOpenOne = sameFile(fileName, ProjectArchive);
+    for (;;) {
+        QByteArray now;
+        {
+            const auto lock = ArchiveLock::take(fileName);
+            if (!lock)
+                return lock.error();
+            now = fingerprintOf(fileName);
+            if (!isOpenOne || now.isEmpty() || now == archiveSeen) {
+                auto packed = project.packWorkFolder(fileName, archiveKind(fileName));
+                if (packed)
+                    archiveSeen = fingerprintOf(fileName);
+                return packed;
+            }
+        }
+        if (!mayReplace(fileName))
+            return Error::givenUp();
+        archiveSeen = now;
+    }
+}
+
+Result<> FillerSession::writeBack()
+{
+    if (!origin.isOutside())
+        return {};
+    if (!origin.server) {
+        const QByteArray now = fingerprintOf(origin.file);
+        if (!now.isEmpty() && now != originSeen && !mayReplace(origin.file))
+            return Error::givenUp();
+        auto written = copyOver(DataFile(), origin.file);
+        if (written)
+            originSeen = fingerprintOf(origin.file);
+        return written;
+    }
+    if (origin.server->transfer.password.isEmpty() && !(server.askPassword && server.askPassword(*origin.server)))
+        return Error{QStringLiteral("FTP Error: senha não informada")};
+    FtpCommand sending = *origin.server;
+    sending.transfer.upload = true;
+    sending.transfer.localFile = DataFile();
+    const auto sent = server.transfer(sending);
+    return sent ? Result<>() : Error{QStringLiteral("FTP Error: %1").arg(sent.error().text)};
+}
