@@ -1,0 +1,100 @@
+#include "store/entrysettings.h"
+
+#include "formats/fieldtype.h"
+#include "platform/text.h"
+
+#include <algorithm>
+
+namespace {
+
+bool isOneOf(const FieldRecord &field, std::initializer_list<FieldType> types)
+{
+    return std::ranges::find(types, fieldTypeOf(field.type)) != types.end();
+}
+
+QStringList filledLines(const QString &text)
+{
+    QStringList lines;
+    for (const QString &line : linesOf(text))
+        if (const QString value = line.trimmed(); !value.isEmpty())
+            lines += value;
+    return lines;
+}
+
+} // namespace
+
+bool hasTypedCase(const FieldRecord &field)
+{
+    return isOneOf(field, {FieldType::String, FieldType::Numeric, FieldType::Float, FieldType::Date, FieldType::Time,
+                           FieldType::DateTime, FieldType::BarCode});
+}
+
+QString inTypedCase(const FieldRecord &field, const QString &text)
+{
+    if (!hasTypedCase(field))
+        return text;
+    switch (TypedCase(field.aux1)) {
+    case TypedCase::Lower:
+        return lower(text);
+    case TypedCase::Upper:
+        return upper(text);
+    default:
+        return text;
+    }
+}
+
+bool isMandatory(const FieldRecord &field)
+{
+    return field.aux3 == 1 && isOneOf(field, {FieldType::String});
+}
+
+bool isProtected(const FieldRecord &field)
+{
+    return field.aux3 == 1 && isOneOf(field, {FieldType::Memo, FieldType::Graphic});
+}
+
+QStringList allowedValues(const FieldRecord &field)
+{
+    return isOneOf(field, {FieldType::String}) ? filledLines(field.combo) : QStringList();
+}
+
+QStringList relatedCheckBoxes(const FieldRecord &field)
+{
+    return isOneOf(field, {FieldType::CheckBox}) ? filledLines(upper(field.combo)) : QStringList();
+}
+
+bool hasRules(const FieldRecord &field)
+{
+    return isOneOf(field, {FieldType::Numeric, FieldType::Float, FieldType::Date});
+}
+
+QList<RuleText> validationRules(const FieldRecord &field)
+{
+    QList<RuleText> rules;
+    if (hasRules(field))
+        for (const QString &line : filledLines(field.combo))
+            rules += RuleText::parse(line);
+    return rules;
+}
+
+bool mayBeKey(const FieldRecord &field)
+{
+    return isOneOf(field, {FieldType::String, FieldType::Numeric, FieldType::Date});
+}
+
+bool hasRange(const FieldRecord &field)
+{
+    return isOneOf(field, {FieldType::Numeric, FieldType::Float});
+}
+
+Result<> finishEntrySettings(FieldRecord &field)
+{
+    if (isOneOf(field, {FieldType::String}))
+        field.combo = inTypedCase(field, field.combo);
+    if (isOneOf(field, {FieldType::CheckBox}))
+        field.combo = upper(field.combo);
+    if (field.isEntry == 'S' && hasRange(field) && field.rangeMin && field.rangeMax &&
+        *field.rangeMax < *field.rangeMin)
+        return Error{QStringLiteral("Intervalo incorreto")};
+    return {};
+}
