@@ -2,7 +2,6 @@
 
 #include "formats/datafile_lines.h"
 
-#include <algorithm>
 #include <cstring>
 
 bool DataFileReader::fill()
@@ -61,18 +60,4 @@ void DataFileReader::skipCommandLine(Lines kind)
     from = 0;
     consumed = 0;
     number = 0;
-}
-
-QByteArrayView cleaned(QByteArrayView line, QByteArray &spare)
-{
-    if (line.endsWith('\r'))
-        line.chop(1);
-    const auto dropped = [](char c) { return c == '\0' || c == '\f' || c == '\r'; };
-    if (std::none_of(line.begin(), line.end(), dropped))
-        return line;
-    spare.clear();
-    for (const char c : line)
-        if (!dropped(c))
-            spare += c;
-    return spare;
 }

@@ -35,6 +35,3 @@ private:
     bool atFormFeed = false;
     bool ended = false, hasFailed = false;
 };
-
-// A line without the bytes that readers drop: 0, 12 and 13. The spare is used when there are any.
-QByteArrayView cleaned(QByteArrayView line, QByteArray &spare);

@@ -266,12 +266,12 @@ void ObjectDrawing::drawBox(const ObjectLayout &object, const QRect &box, const 
         DrawBox(render, shape, canvas);
         return;
     }
-    GroupOptions options;
-    options.captions = object.lines;
-    options.marks = content.text;
-    options.singleChoice = object.singleChoice;
-    options.columns = record.lineDirection == 0 ? 1 : record.lineDirection;
-    DrawGroupBox(render, shape, options, canvas);
+    GroupOptions group;
+    group.captions = object.lines;
+    group.marks = content.text;
+    group.singleChoice = object.singleChoice;
+    group.columns = record.lineDirection == 0 ? 1 : record.lineDirection;
+    DrawGroupBox(render, shape, group, canvas, options);
 }
 
 void ObjectDrawing::drawLine(const ObjectLayout &object, const QRect &box)

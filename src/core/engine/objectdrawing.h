@@ -3,6 +3,7 @@
 #include "engine/layout.h"
 #include "pagegeometry.h"
 #include "render/barcode.h"
+#include "render/renderers.h"
 
 #include <array>
 
@@ -29,6 +30,7 @@ public:
     const PageScale &scale;
     RenderState &render;
     Canvas &canvas;
+    QList<GroupOption> *options = nullptr; // for who wants to know where those of a group box are
 
 private:
     TobLabel labelOf(const ObjectLayout &object, const QRect &box, const ObjectContent &content) const;

@@ -9,9 +9,14 @@ void ObjectPainter::DrawObject(const ObjectLayout &object, int record, QPoint ce
     if (object.isFixed ? pass == PageView::OnlyData : pass == PageView::OnlyFixed)
         return;
     ObjectContent content;
-    if (!contentOf(object, record, content))
-        return;
+    const bool isShown = contentOf(object, record, content);
     ObjectDrawing drawing{scale, render, canvas};
+    if (scale.view.withPlaces && object.slot >= 0 && object.record.visible != 'N') {
+        outcome.fieldPlaces.push_back({record, object.slot, drawing.placeOf(object, cell), {}});
+        drawing.options = &outcome.fieldPlaces.back().options;
+    }
+    if (!isShown)
+        return;
     const QRect box = drawing.draw(object, content, cell);
     if (object.record.visible == 'T')
         mark(object, isBubbleText(object.record) ? drawing.placeOf(object, cell) : box);

@@ -8,6 +8,8 @@
 #include <algorithm>
 #include <array>
 
+using DataFile::cleaned;
+
 namespace {
 
 constexpr int LongestValue = 255;

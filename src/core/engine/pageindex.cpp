@@ -9,6 +9,8 @@
 
 #include <algorithm>
 
+using DataFile::cleaned;
+
 namespace {
 
 // The numbers are those that users and support know; 0 stands for every other fault.

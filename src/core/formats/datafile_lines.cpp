@@ -5,6 +5,7 @@
 #include "platform/text.h"
 
 #include <algorithm>
+#include <array>
 #include <charconv>
 #include <cmath>
 
@@ -14,6 +15,30 @@ static qsizetype lineLength(QByteArrayView text)
 {
     const auto end = std::find_if(text.begin(), text.end(), [](char c) { return c == '\r' || c == '\n' || c == 0; });
     return end - text.begin();
+}
+
+QByteArrayView cleaned(QByteArrayView line, QByteArray &spare)
+{
+    if (line.endsWith('\r'))
+        line.chop(1);
+    const auto dropped = [](char c) { return c == '\0' || c == '\f' || c == '\r'; };
+    if (std::none_of(line.begin(), line.end(), dropped))
+        return line;
+    spare.clear();
+    for (const char c : line)
+        if (!dropped(c))
+            spare += c;
+    return spare;
+}
+
+bool isCommand(QByteArrayView line)
+{
+    if (line.startsWith("@@"))
+        return true;
+    const QByteArrayView text = line.trimmed();
+    return std::ranges::any_of(std::array{BeginPage, EndPage, BeginRecord, EndRecord}, [&text](const char *marker) {
+        return size_t(text.size()) >= qstrlen(marker) && qstrnicmp(text.data(), marker, qstrlen(marker)) == 0;
+    });
 }
 
 void appendLine(QByteArray &lines, QByteArrayView text)

@@ -2,6 +2,7 @@
 
 #include "engine/pagedata.h"
 #include "render/drawingrecords.h"
+#include "render/renderers.h"
 
 #include <QDateTime>
 
@@ -16,7 +17,17 @@ struct PageView
     bool toPrinter = false; // objects marked 'P' stay away
     enum Pass { Everything, OnlyData, OnlyFixed } pass = Everything;
     bool upsideDown = false;                           // a sheet that the printer takes the other way round
+    bool withPlaces = false;                           // for data entry: where the fields are on the page
     QDateTime runStart = QDateTime::currentDateTime(); // the date and time that documents show
+};
+
+// An object that shows a field, in dots of the canvas.
+struct FieldPlace
+{
+    int record = 1; // from 1
+    int slot = 0;   // position in PageLayout::fields
+    QRect box;
+    QList<GroupOption> options; // of a GroupBox
 };
 
 // What drawing a page gives back.
@@ -27,6 +38,7 @@ struct PageOutcome
     // In dots of the canvas, from top to bottom and from left to right.
     QList<QRect> markedRegions; // of the texts that a preview steps through
     QList<QRect> searchHits;
+    std::vector<FieldPlace> fieldPlaces; // from bottom to top, when they were asked for; hidden objects have none
 };
 
 // Pictures that data files name. They are shared by all pages being drawn, so that a logo goes into a file once; those

@@ -17,6 +17,11 @@ inline constexpr char BeginPage[] = "@BEGIN_PAGE", EndPage[] = "@END_PAGE";
 inline constexpr char BeginRecord[] = "@BEGIN_RECORD", EndRecord[] = "@END_RECORD";
 inline constexpr char Command[] = "@COMMAND@"; // in a first line that holds a command line and no data
 
+// A line without the bytes that readers drop: 0, 12 and 13. The spare is used when there are any.
+QByteArrayView cleaned(QByteArrayView line, QByteArray &spare);
+// Whether the reader of a formatted project takes a line for a marker or a drawing command, and not for a value.
+bool isCommand(QByteArrayView line);
+
 void appendLine(QByteArray &lines, QByteArrayView text);
 void appendBeginPage(QByteArray &lines, QByteArrayView page);
 void appendEndPage(QByteArray &lines);

@@ -1,0 +1,337 @@
+#include "entry/typeddocument.h"
+
+#include "formats/datafile_lines.h"
+#include "pagelines.h"
+#include "platform/files.h"
+#include "platform/text.h"
+#include "store/layoutindex.h"
+
+#include <QFileInfo>
+
+#include <algorithm>
+
+namespace {
+
+// Indexes without progress: pending keys must not arrive while a value is being stored.
+class QuietHost : public Host
+{
+public:
+    explicit QuietHost(Host &host) : owner(host.window()) { run.ShowMessages = host.run.ShowMessages; }
+    QWidget *window() override { return owner; }
+
+private:
+    QWidget *const owner;
+};
+
+// A value's line as it is written. What a reader would take for something else is refused.
+Result<QByteArray> valueLine(const QString &text, bool formatted)
+{
+    if (const QString letter = outsideAnsi(text); !letter.isEmpty())
+        return Error{QStringLiteral("O caractere %1 não pode ser gravado no Arquivo de Dados").arg(letter)};
+    QByteArray line = toAnsi(text);
+    line.replace('\0', "").replace('\f', "");
+    if (formatted ? DataFile::isCommand(line) : line.toUpper().contains(DataFile::Command))
+        return Error{
+            QStringLiteral("\"%1\" é um comando do Arquivo de Dados e não pode ser o conteúdo de um campo").arg(text)};
+    return line;
+}
+
+// A plain page that others may follow: a form feed stands for the lines that it lacks.
+QByteArray closed(QByteArray block, const PageLayout &page)
+{
+    if (block.endsWith('\f'))
+        return block;
+    if (!block.isEmpty() && !block.endsWith('\n'))
+        block += "\r\n";
+    if (block.count('\n') < qsizetype(page.recordLines) * page.page.cells())
+        block += '\f';
+    return block;
+}
+
+} // namespace
+
+TypedDocument::TypedDocument(const ProjectContent &content, const QString &workFolder, Host &program)
+    : host(program), samples(content), project(std::make_unique<ProjectLayout>(content, workFolder))
+{
+    samples.imageLists.clear();
+    for (PageContent &page : samples.pages) {
+        page.objects.clear();
+        page.page.onlyFirst = 'N';
+    }
+}
+
+TypedDocument::~TypedDocument() = default;
+
+Result<> TypedDocument::open(const QString &dataFile)
+{
+    fileName = dataFile;
+    pictures.forget();
+    return load(host);
+}
+
+Result<> TypedDocument::load(Host &reader)
+{
+    lines.reset();
+    painter.reset();
+    pages.clear();
+    index = {};
+    auto found = indexDataFile(SourceFile::open(fileName), *project, reader, false);
+    if (!found)
+        return found.error();
+    index = std::move(*found);
+    for (int i = 0; i < index.count(); ++i)
+        if (index[i].Via == 1)
+            pages.push_back(i);
+    painter.emplace(*project, index, pictures);
+    return {};
+}
+
+int TypedDocument::firstPage(int codPage) const
+{
+    for (int page = 0; page < pageCount(); ++page)
+        if (pageLayout(page).page.code == codPage)
+            return page;
+    return 0;
+}
+
+Result<QByteArray> TypedDocument::blockOf(int page) const
+{
+    const TFileIndex &entry = index[pages[size_t(page)]];
+    PageBlocks blocks(index.data);
+    const auto block = blocks.read(entry);
+    return block ? Result<QByteArray>(block->toByteArray()) : Result<QByteArray>(block.error());
+}
+
+const PageLines *TypedDocument::pageLines(int page) const
+{
+    if (!lines || linesPage != page) {
+        lines.reset();
+        if (const auto block = blockOf(page))
+            lines = std::make_unique<PageLines>(pageLayout(page), project->isFormatted(), *block);
+        linesPage = page;
+    }
+    return lines.get();
+}
+
+QString TypedDocument::value(const FieldPosition &at) const
+{
+    const PageLines *page = pageLines(at.page);
+    return page ? page->value(at.record, at.slot) : QString();
+}
+
+bool TypedDocument::hasRecord(int page, int record) const
+{
+    const PageLines *of = pageLines(page);
+    return of && of->hasRecord(record);
+}
+
+QByteArray TypedDocument::samplePage(int kind) const
+{
+    return sampleDataFile({samples.project, {samples.pages[size_t(kind)]}, {}});
+}
+
+QString TypedDocument::defaultValue(const FieldPosition &at) const
+{
+    const int kind = layoutPage(at.page);
+    return PageLines(project->pages[size_t(kind)], project->isFormatted(), samplePage(kind)).value(at.record, at.slot);
+}
+
+Result<> TypedDocument::setValues(int page, int record, const std::vector<TypedValue> &values)
+{
+    const auto before = blockOf(page);
+    if (!before)
+        return before.error();
+    PageLines changed(pageLayout(page), project->isFormatted(), *before);
+    for (const TypedValue &value : values) {
+        if (changed.value(record, value.slot) == value.text)
+            continue;
+        const FieldLayout &field = pageLayout(page).fields[size_t(value.slot)];
+        QByteArrayList bytes;
+        for (const QString &text : linesOf(value.text)) {
+            auto line = valueLine(text, project->isFormatted());
+            if (!line)
+                return line.error();
+            bytes += *line;
+        }
+        if (bytes.size() > field.lines)
+            return Error{QStringLiteral("O campo %1 tem no máximo %2 linhas").arg(field.record.description).arg(field.lines)};
+        changed.setValue(record, value.slot, bytes);
+    }
+    const QByteArray block = changed.block();
+    if (block == *before)
+        return {};
+    if (block.size() > qsizetype(PageBlocks::Longest))
+        return Error{QStringLiteral("Não cabem mais dados nesta página")};
+    return replaceRange(startOf(page), before->size(), block);
+}
+
+// The file is written whole, and whoever reads it sees the old or the new one.
+Result<> TypedDocument::replaceRange(qint64 from, qint64 length, const QByteArray &text)
+{
+    auto data = index.data;
+    if (data->hasChanged() || (QFileInfo::exists(fileName) && !data->isAt(fileName)))
+        return Error{QStringLiteral("O Arquivo de Dados foi alterado por outro programa")};
+    const auto copy = [&data](QIODevice &to, qint64 at, qint64 end) -> Result<> {
+        QByteArray block(1 << 20, Qt::Uninitialized);
+        while (at < end) {
+            const qint64 got = data->read(at, block.data(), qMin<qint64>(block.size(), end - at));
+            if (got <= 0)
+                return Error{QStringLiteral("Erro de leitura do Arquivo de Dados")};
+            if (to.write(block.constData(), got) != got)
+                return Error{to.errorString()};
+            at += got;
+        }
+        return {};
+    };
+    const auto written = replaceFile(fileName, [&](QIODevice &file) -> Result<> {
+        if (auto done = copy(file, 0, from); !done)
+            return done;
+        if (file.write(text) != text.size())
+            return Error{file.errorString()};
+        if (auto done = copy(file, from + length, data->size()); !done)
+            return done;
+        // Some systems replace no file that somebody reads.
+        painter.reset();
+        index.data.reset();
+        data.reset();
+        return {};
+    });
+    if (!written && index.data)
+        return written;
+    QuietHost quiet(host);
+    const auto loaded = load(quiet);
+    return written ? loaded : written;
+}
+
+TypedDocument::Document TypedDocument::documentOf(int page) const
+{
+    Document document{page, page};
+    while (document.first > 0 && layoutPage(document.first - 1) < layoutPage(document.first))
+        --document.first;
+    while (document.last + 1 < pageCount() && layoutPage(document.last + 1) > layoutPage(document.last))
+        ++document.last;
+    return document;
+}
+
+Result<int> TypedDocument::insertPage(int before, int kind)
+{
+    if (hasWholeDocuments())
+        return insertDocument(before);
+    const bool atEnd = before >= pageCount();
+    const qint64 at = !atEnd ? startOf(before) : pages.empty() ? index.data->size() : endOf(pageCount() - 1);
+    QByteArray text = samplePage(kind);
+    char last = '\n';
+    if (at > 0 && index.data->read(at - 1, &last, 1) == 1 && last != '\n')
+        text.prepend("\r\n");
+    const int inserted = qMin(before, pageCount());
+    if (auto done = replaceRange(at, 0, text); !done)
+        return done.error();
+    return inserted;
+}
+
+Result<> TypedDocument::deletePage(int page)
+{
+    if (hasWholeDocuments())
+        return deleteDocument(page);
+    if (pageCount() == 1)
+        return Error{QStringLiteral("A única página não pode ser excluída")};
+    return replaceRange(startOf(page), endOf(page) - startOf(page), {});
+}
+
+int TypedDocument::pageOf(const Document &document, int kind) const
+{
+    for (int page = document.first; page <= document.last; ++page)
+        if (layoutPage(page) == kind)
+            return page;
+    return -1;
+}
+
+// Pages in the order in which they will stand; each is one of the file, or a new one.
+Result<QByteArray> TypedDocument::joined(const std::vector<PlainPage> &parts) const
+{
+    QByteArray text;
+    for (const PlainPage &part : parts) {
+        const auto block = part.page < 0 ? samplePage(part.kind) : blockOf(part.page);
+        if (!block)
+            return block.error();
+        text += closed(*block, project->pages[size_t(part.kind)]);
+    }
+    return text;
+}
+
+Result<int> TypedDocument::insertDocument(int before)
+{
+    const int kinds = int(project->pages.size());
+    int firstRepeated = 0;
+    while (firstRepeated < kinds && isPrintedOnce(firstRepeated))
+        ++firstRepeated;
+    if (firstRepeated == kinds && !pages.empty())
+        return Error{QStringLiteral("Todas as páginas deste projeto são impressas uma única vez")};
+
+    const bool atEnd = before >= pageCount();
+    const Document beside = pages.empty() ? Document() : documentOf(qMin(before, pageCount() - 1));
+    const bool isFirst = pages.empty() || (!atEnd && beside.first == 0);
+    std::vector<PlainPage> parts;
+    if (atEnd && !pages.empty())
+        parts.push_back({layoutPage(beside.last), beside.last});
+    QByteArray missing; // pages that the last document lacks
+    for (int kind = 0; kind < kinds && atEnd && !pages.empty(); ++kind)
+        if (kind > layoutPage(beside.last) && (beside.first == 0 || !isPrintedOnce(kind)) &&
+            project->pages[size_t(kind)].recordLines > 0)
+            missing += '\f';
+    const auto head = joined(parts);
+    if (!head)
+        return head.error();
+
+    parts.clear();
+    for (int kind = 0; kind < kinds; ++kind)
+        if (!isPrintedOnce(kind) || pages.empty())
+            parts.push_back({kind, -1});
+        else if (const int page = isFirst ? pageOf(beside, kind) : -1; page >= 0)
+            parts.push_back({kind, page});
+    if (isFirst && !pages.empty())
+        for (int page = beside.first; page <= beside.last; ++page)
+            if (!isPrintedOnce(layoutPage(page)))
+                parts.push_back({layoutPage(page), page});
+    const auto text = joined(parts);
+    if (!text)
+        return text.error();
+
+    const int count = pageCount();
+    qint64 from = index.data->size(), to = from;
+    if (!pages.empty()) {
+        from = startOf(atEnd ? beside.last : beside.first);
+        to = atEnd || isFirst ? endOf(beside.last) : from;
+    }
+    if (auto done = replaceRange(from, to - from, *head + missing + *text); !done)
+        return done.error();
+    return atEnd ? count : isFirst ? firstRepeated : beside.first;
+}
+
+Result<> TypedDocument::deleteDocument(int page)
+{
+    const Document gone = documentOf(page);
+    if (gone.first > 0)
+        return replaceRange(startOf(gone.first), endOf(gone.last) - startOf(gone.first), {});
+    if (gone.last + 1 == pageCount())
+        return Error{QStringLiteral("O único documento não pode ser excluído")};
+    const Document next = documentOf(gone.last + 1);
+    std::vector<PlainPage> parts;
+    for (int kind = 0; kind < int(project->pages.size()); ++kind)
+        if (const int kept = pageOf(isPrintedOnce(kind) ? gone : next, kind); kept >= 0)
+            parts.push_back({kind, kept});
+    const auto text = joined(parts);
+    if (!text)
+        return text.error();
+    return replaceRange(startOf(gone.first), endOf(next.last) - startOf(gone.first), *text);
+}
+
+Result<PageOutcome> TypedDocument::DrawPage(int page, const PageView &view, Canvas &canvas)
+{
+    return painter->DrawPage(pages[size_t(page)], view, canvas);
+}
+
+Result<const PageData *> TypedDocument::ParsePage(int page)
+{
+    return painter->ParsePage(pages[size_t(page)]);
+}
