@@ -1,8 +1,8 @@
 #pragma once
 
 #include "engine/pagepainter.h"
+#include "engine/recordvalues.h"
 #include "objectdrawing.h"
-#include "recordvalues.h"
 
 // Draws the objects of one page: works out what each shows of its record.
 class ObjectPainter

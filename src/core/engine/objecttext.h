@@ -1,6 +1,6 @@
 #pragma once
 
-#include "recordvalues.h"
+#include "engine/recordvalues.h"
 
 // The text that an object shows of a record. One that can't be worked out shows "<???>" and is told of.
 QString objectText(const ObjectLayout &object, const FieldValue *value, const RecordValues &values,

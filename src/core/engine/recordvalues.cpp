@@ -1,4 +1,4 @@
-#include "recordvalues.h"
+#include "engine/recordvalues.h"
 
 #include "platform/dates.h"
 

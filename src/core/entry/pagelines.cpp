@@ -73,8 +73,9 @@ void PageLines::readFormatted()
             break;
         }
         if (isMarker(line, DataFile::BeginRecord)) {
-            const QString number =
-                fromAnsi(line.trimmed().sliced(qsizetype(qstrlen(DataFile::BeginRecord)))).trimmed().section(u' ', 0, 0);
+            const QString number = fromAnsi(line.trimmed().sliced(qsizetype(qstrlen(DataFile::BeginRecord))))
+                                       .trimmed()
+                                       .section(u' ', 0, 0);
             record.number = intOr(number, 1);
             record.begin = i;
         } else if (isMarker(line, DataFile::EndRecord)) {

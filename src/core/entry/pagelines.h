@@ -33,7 +33,7 @@ private:
 
     const PageLayout &layout;
     const bool formatted;
-    QByteArrayList lines; // with their ends
+    QByteArrayList lines;  // with their ends
     bool formFeed = false; // ends a plain page early
     qsizetype pageEnd = 0; // the line that ends the page
     std::vector<Record> records;

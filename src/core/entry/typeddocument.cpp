@@ -133,7 +133,11 @@ QByteArray TypedDocument::samplePage(int kind) const
 QString TypedDocument::defaultValue(const FieldPosition &at) const
 {
     const int kind = layoutPage(at.page);
-    return PageLines(project->pages[size_t(kind)], project->isFormatted(), samplePage(kind)).value(at.record, at.slot);
+    defaults.resize(project->pages.size());
+    std::unique_ptr<PageLines> &sample = defaults[size_t(kind)];
+    if (!sample)
+        sample = std::make_unique<PageLines>(pageLayout(at.page), project->isFormatted(), samplePage(kind));
+    return sample->value(at.record, at.slot);
 }
 
 Result<> TypedDocument::setValues(int page, int record, const std::vector<TypedValue> &values)
@@ -154,7 +158,8 @@ Result<> TypedDocument::setValues(int page, int record, const std::vector<TypedV
             bytes += *line;
         }
         if (bytes.size() > field.lines)
-            return Error{QStringLiteral("O campo %1 tem no máximo %2 linhas").arg(field.record.description).arg(field.lines)};
+            return Error{
+                QStringLiteral("O campo %1 tem no máximo %2 linhas").arg(field.record.description).arg(field.lines)};
         changed.setValue(record, value.slot, bytes);
     }
     const QByteArray block = changed.block();

@@ -23,6 +23,19 @@ QStringList filledLines(const QString &text)
 
 } // namespace
 
+QString fillingHint(QStringView fieldType)
+{
+    static const std::pair<const char16_t *, const char16_t *> hints[] = {
+        {u"String", u"Caracteres Alfa-Numéricos"}, {u"Date", u"DDMMAAAA"},   {u"Time", u"HHMMSS"},
+        {u"DateTime", u"DDMMAAAAHHMMSS"},          {u"CheckBox", u"S ou N"}, {u"GroupBox", u"0,1,2 ..."},
+        {u"Numeric", u"Caracteres Numéricos"},     {u"Float", u"9999.99"},   {u"BarCode", u"Conforme Tipo de Código"},
+    };
+    for (const auto &[type, hint] : hints)
+        if (fieldType == type)
+            return QString::fromUtf16(hint);
+    return {};
+}
+
 bool hasTypedCase(const FieldRecord &field)
 {
     return isOneOf(field, {FieldType::String, FieldType::Numeric, FieldType::Float, FieldType::Date, FieldType::Time,

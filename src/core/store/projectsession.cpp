@@ -8,6 +8,7 @@
 #include "platform/tablefile.h"
 #include "recordcolumns.h"
 #include "store/columns.h"
+#include "store/entrysettings.h"
 #include "store/layoutindex.h"
 #include "store/projectvalues.h"
 
@@ -127,22 +128,8 @@ void ProjectSession::calculateColumns()
     Fields.calculate(QLatin1String(FIELDS::QDXKEY.name),
                      [](const Row &row) -> QVariant { return row.text(FIELDS::CONSISTFUNC).left(3); });
     Fields.calculate(QLatin1String(FIELDS::formatopreenche.name), [](const Row &row) -> QVariant {
-        static const std::pair<const char *, QString> hints[] = {
-            {"String", QStringLiteral("Caracteres Alfa-Numéricos")},
-            {"Date", QStringLiteral("DDMMAAAA")},
-            {"Time", QStringLiteral("HHMMSS")},
-            {"DateTime", QStringLiteral("DDMMAAAAHHMMSS")},
-            {"CheckBox", QStringLiteral("S ou N")},
-            {"GroupBox", QStringLiteral("0,1,2 ...")},
-            {"Numeric", QStringLiteral("Caracteres Numéricos")},
-            {"Float", QStringLiteral("9999.99")},
-            {"BarCode", QStringLiteral("Conforme Tipo de Código")},
-        };
-        const QString type = row.text(FIELDS::TYPEFIELD);
-        for (const auto &[name, hint] : hints)
-            if (type == QLatin1String(name))
-                return hint;
-        return QVariant();
+        const QString hint = fillingHint(row.text(FIELDS::TYPEFIELD));
+        return hint.isEmpty() ? QVariant() : hint;
     });
     ObjectsNames.calculate(QLatin1String(OBJECTSNAMES::orderdesc.name), [](const Row &row) -> QVariant {
         const QString name = row.text(OBJECTS::DESCRIPTION).trimmed();

@@ -55,7 +55,8 @@ private:
     ScriptedMessages *told = nullptr;
 };
 
-static const QByteArray Letter = "project Carta\n    XCOLLATE = 0\npage CARTA\nfield NOME String 40\n    sample = Ana\n";
+static const QByteArray Letter =
+    "project Carta\n    XCOLLATE = 0\npage CARTA\nfield NOME String 40\n    sample = Ana\n";
 
 void FillerSessionTest::makeProject(const QByteArray &text, const QString &name)
 {

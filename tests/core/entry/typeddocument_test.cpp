@@ -59,10 +59,7 @@ private:
             qFatal("The data file is wrong");
         return *document;
     }
-    QByteArray data() const
-    {
-        return readFile(document->dataFile())->replace("\r\n", "|").replace('\f', '^');
-    }
+    QByteArray data() const { return readFile(document->dataFile())->replace("\r\n", "|").replace('\f', '^'); }
 
     QTemporaryDir own;
     Host host;

@@ -92,4 +92,5 @@ private:
     std::optional<PagePainter> painter;
     mutable std::unique_ptr<PageLines> lines; // of the page asked for last
     mutable int linesPage = -1;
+    mutable std::vector<std::unique_ptr<PageLines>> defaults; // of each kind of page
 };

@@ -6,6 +6,8 @@
 // What data entry asks of a field, out of its row: there a column means one thing for this type and another for that.
 // The label (SUMARY), the instructions, the default and the range mean the same for all.
 
+QString fillingHint(QStringView fieldType); // what a line of the data file holds; empty for types that need no word
+
 enum class TypedCase { Lower, Normal, Upper }; // AUX1
 
 bool hasTypedCase(const FieldRecord &field);

@@ -1,0 +1,284 @@
+#include "entry/fieldinput.h"
+
+#include "formats/chartrows.h"
+#include "formats/fieldvalues.h"
+#include "platform/numberformat.h"
+#include "platform/text.h"
+#include "store/entrysettings.h"
+
+#include <QRegularExpression>
+
+#include <algorithm>
+
+namespace {
+
+const QString LineEnd = QStringLiteral("\r\n");
+
+// Digits that a field of this type has before its decimals; a sign takes the place of one.
+int wholeDigits(const FieldRecord &field)
+{
+    return field.decimals > 0 ? field.size - field.decimals - 1 : field.size;
+}
+
+// "1.234,5" and "1234.5" become "1234.5".
+QString withPoint(QString typed)
+{
+    if (typed.contains(u','))
+        typed.remove(u'.').replace(u',', u'.');
+    return typed;
+}
+
+// Digits of a date or time: parts of one digit are completed, a year has all four of its own.
+QString joinedParts(const QString &typed, QChar separator, int parts)
+{
+    if (!typed.contains(separator))
+        return typed;
+    QStringList texts = typed.split(separator);
+    while (texts.size() < parts)
+        texts += QStringLiteral("00");
+    for (QString &text : texts)
+        text = text.trimmed().rightJustified(2, u'0');
+    return texts.join(QString());
+}
+
+QString dateDigits(const QString &typed)
+{
+    return joinedParts(typed, u'/', 3);
+}
+
+QString timeDigits(const QString &typed)
+{
+    const QString digits = joinedParts(typed, u':', 3);
+    return digits.size() == 4 ? digits + QStringLiteral("00") : digits;
+}
+
+QString shownDate(QStringView digits)
+{
+    return QStringLiteral("%1/%2/%3").arg(digits.first(2), digits.sliced(2, 2), digits.sliced(4, 4));
+}
+
+QString shownTime(QStringView digits)
+{
+    return QStringLiteral("%1:%2:%3").arg(digits.first(2), digits.sliced(2, 2), digits.sliced(4, 2));
+}
+
+Error tooLong(const FieldRecord &field)
+{
+    return {QStringLiteral("O campo %1 tem no máximo %2 caracteres").arg(fieldLabel(field)).arg(field.size)};
+}
+
+// A line that is too wide goes on in the next one.
+QStringList brokenLines(const QString &typed, int width)
+{
+    QStringList lines;
+    for (QString line : linesOf(typed)) {
+        while (width > 0 && line.size() > width) {
+            const qsizetype blank = line.lastIndexOf(u' ', width);
+            lines += line.first(blank > 0 ? blank : width);
+            line = line.sliced(blank > 0 ? blank + 1 : width);
+        }
+        lines += line;
+    }
+    while (!lines.isEmpty() && lines.last().isEmpty())
+        lines.removeLast();
+    return lines;
+}
+
+Result<QString> storedNumber(const FieldLayout &layout, const QString &typed)
+{
+    static const QRegularExpression number(QStringLiteral("^-?(\\d+\\.?\\d*|\\.\\d+)$"));
+    const FieldRecord &field = layout.record;
+    QString text = withPoint(typed.trimmed());
+    if (!number.match(text).hasMatch())
+        return Error{ValidateFieldValue(layout.type, {}, QStringLiteral("x"))};
+    const qsizetype point = text.indexOf(u'.');
+    const QString whole = point < 0 ? text : text.first(point);
+    if ((point < 0 ? 0 : text.size() - point - 1) > field.decimals)
+        return Error{QStringLiteral("O campo %1 tem %2 casas decimais").arg(fieldLabel(field)).arg(field.decimals)};
+    if (whole.size() > wholeDigits(field))
+        return tooLong(field);
+    text = field.decimals > 0 ? NormaliseFloatText(text, field.size, field.decimals)
+                              : NormaliseNumericText(whole, field.size);
+    const double value = text.toDouble();
+    if ((field.rangeMin && value < *field.rangeMin) || (field.rangeMax && value > *field.rangeMax)) {
+        const auto limit = [&field](const std::optional<double> &bound) {
+            return fixedNumber(*bound, field.decimals, NumberFormat::brazilian(), true);
+        };
+        const QString least = field.rangeMin ? QStringLiteral(" a partir de ") + limit(field.rangeMin) : QString();
+        const QString most = field.rangeMax ? QStringLiteral(" até ") + limit(field.rangeMax) : QString();
+        return Error{QStringLiteral("O campo %1 aceita valores").arg(fieldLabel(field)) + least + most};
+    }
+    return text;
+}
+
+} // namespace
+
+QString fieldLabel(const FieldRecord &field)
+{
+    return field.summary.trimmed().isEmpty() ? field.description : field.summary.trimmed();
+}
+
+QString inputHint(const FieldLayout &field)
+{
+    const FieldRecord &record = field.record;
+    const QString hint = fillingHint(record.type);
+    switch (field.type) {
+    case FieldType::String:
+        return allowedValues(record).isEmpty() ? QStringLiteral("%1 (até %2)").arg(hint).arg(record.size)
+                                               : QStringLiteral("Um dos valores da lista");
+    case FieldType::Numeric:
+        return QStringLiteral("%1 (até %2)").arg(hint).arg(record.size);
+    case FieldType::Float:
+        return QString(qMax(1, wholeDigits(record)), u'9') +
+               (record.decimals > 0 ? u',' + QString(record.decimals, u'9') : QString());
+    case FieldType::Memo:
+        return QStringLiteral("Até %1 linhas de %2 caracteres").arg(field.lines).arg(record.size);
+    case FieldType::Graphic:
+        return QStringLiteral("Até %1 linhas de valores").arg(field.lines);
+    case FieldType::Image:
+        return QStringLiteral("Uma das imagens da lista");
+    case FieldType::FileImage:
+        return QStringLiteral("Nome do arquivo da imagem");
+    default:
+        return hint;
+    }
+}
+
+QString typedText(const FieldLayout &field, const QString &value)
+{
+    switch (field.type) {
+    case FieldType::Float:
+        return value.contains(u',') ? value : QString(value).replace(u'.', u',');
+    case FieldType::Date:
+        return value.size() == 8 && isDate(value) ? shownDate(value) : value;
+    case FieldType::Time:
+        return value.size() == 6 && isTime(value) ? shownTime(value) : value;
+    case FieldType::DateTime:
+        return value.size() == 14 && isDate(value) && isTime(QStringView(value).sliced(8))
+                   ? shownDate(value) + u' ' + shownTime(QStringView(value).sliced(8))
+                   : value;
+    default:
+        return value;
+    }
+}
+
+bool mayBeTyped(const FieldLayout &field, QStringView typed)
+{
+    const auto consistsOf = [typed](QStringView others) {
+        return std::ranges::all_of(typed, [&](QChar c) { return (c >= u'0' && c <= u'9') || others.contains(c); });
+    };
+    const int size = field.record.size;
+    switch (field.type) {
+    case FieldType::Numeric:
+        return consistsOf(u"-") && typed.lastIndexOf(u'-') <= 0 && typed.size() <= size;
+    case FieldType::Float: {
+        const qsizetype comma = typed.indexOf(u',');
+        const qsizetype whole = comma < 0 ? typed.size() : comma;
+        return consistsOf(u"-,") && typed.lastIndexOf(u'-') <= 0 && typed.count(u',') <= (field.record.decimals > 0) &&
+               whole <= wholeDigits(field.record) && typed.size() - whole - 1 <= field.record.decimals;
+    }
+    case FieldType::Date:
+        return consistsOf(u"/") && typed.size() <= 10;
+    case FieldType::Time:
+        return consistsOf(u":") && typed.size() <= 8;
+    case FieldType::DateTime:
+        return consistsOf(u"/: ") && typed.size() <= 19;
+    case FieldType::GroupBox:
+        return consistsOf(u",") && typed.size() <= size;
+    case FieldType::Memo:
+    case FieldType::Graphic:
+        return true;
+    default:
+        return field.wholeLine || typed.size() <= size || typed.contains(u"{/");
+    }
+}
+
+Result<QString> storedValue(const FieldLayout &field, const QString &typed)
+{
+    const FieldRecord &record = field.record;
+    if (typed.trimmed().isEmpty())
+        return QString();
+    if (field.type == FieldType::Memo || field.type == FieldType::Graphic) {
+        const QStringList lines =
+            field.type == FieldType::Memo ? brokenLines(typed, record.size) : linesOf(typed.trimmed());
+        if (lines.size() > field.lines)
+            return Error{
+                QStringLiteral("O campo %1 tem no máximo %2 linhas").arg(fieldLabel(record)).arg(field.lines)};
+        if (field.type == FieldType::Graphic)
+            return NormaliseGraphRows(typed, record.value, record.size, field.lines, false, QDate::currentDate())
+                .trimmed();
+        return lines.join(LineEnd);
+    }
+
+    QString text = inTypedCase(record, typed);
+    QStringList images;
+    switch (field.type) {
+    case FieldType::Date:
+        text = dateDigits(text.trimmed());
+        break;
+    case FieldType::Time:
+        text = timeDigits(text.trimmed());
+        break;
+    case FieldType::DateTime: {
+        text = text.trimmed();
+        const qsizetype blank = text.indexOf(u' ');
+        if (blank > 0)
+            text = dateDigits(text.first(blank)) + timeDigits(text.sliced(blank + 1).trimmed());
+        break;
+    }
+    case FieldType::CheckBox:
+        text = upper(text.trimmed());
+        break;
+    case FieldType::Image:
+        text = upper(text.trimmed());
+        if (field.images)
+            for (const ImageItemRecord &item : field.images->items)
+                images += item.description;
+        break;
+    case FieldType::Numeric:
+    case FieldType::Float:
+        return storedNumber(field, text);
+    default:
+        break;
+    }
+    if (const QString wrong = ValidateFieldValue(field.type, record.barcodeType, text, images); !wrong.isEmpty())
+        return Error{wrong};
+    if (!field.wholeLine && text.size() > record.size && !text.contains(QLatin1String("{/")))
+        return tooLong(record);
+    const QStringList allowed = allowedValues(record);
+    if (allowed.isEmpty())
+        return text;
+    const auto found = std::ranges::find_if(allowed, [&](const QString &item) { return sameText(item, text.trimmed()); });
+    if (found == allowed.end())
+        return Error{QStringLiteral("O campo %1 aceita somente os valores da sua lista").arg(fieldLabel(record))};
+    return *found;
+}
+
+static QList<int> optionsOf(const QString &value)
+{
+    QList<int> options;
+    for (const QString &part : value.split(u','))
+        if (const int option = intOr(part, -1); option >= 0 && !options.contains(option))
+            options += option;
+    return options;
+}
+
+bool hasOption(const QString &value, int option)
+{
+    return optionsOf(value).contains(option);
+}
+
+QString withOption(const FieldLayout &field, const QString &value, int option)
+{
+    QList<int> options = optionsOf(value);
+    if (!options.removeOne(option)) {
+        if (field.record.aux2 != 0)
+            options.clear();
+        options += option;
+    }
+    std::ranges::sort(options);
+    QStringList texts;
+    for (const int each : options)
+        texts += QString::number(each);
+    return texts.join(u',');
+}

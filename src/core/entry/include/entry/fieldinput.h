@@ -1,0 +1,20 @@
+#pragma once
+
+#include "engine/layout.h"
+
+// How an operator types the value of a field, and what the data file gets of it: "1234,50" becomes "1234.50" and
+// "01/02/2024" becomes "01022024".
+
+QString typedText(const FieldLayout &field, const QString &value);
+bool mayBeTyped(const FieldLayout &field, QStringView typed); // its characters and its length; it may be unfinished
+
+// The value, after type, list and range were checked; the error is for the operator. An empty text fits every type.
+Result<QString> storedValue(const FieldLayout &field, const QString &typed);
+
+// What the panel says about filling in a field.
+QString fieldLabel(const FieldRecord &field);
+QString inputHint(const FieldLayout &field);
+
+// Of a GroupBox value ("0,2"): the option marked or unmarked. With a single choice the others go.
+QString withOption(const FieldLayout &field, const QString &value, int option);
+bool hasOption(const QString &value, int option);

@@ -1,0 +1,150 @@
+#include "entry/pagechecks.h"
+
+#include "engine/recordvalues.h"
+#include "entry/fieldinput.h"
+#include "formats/fieldvalues.h"
+#include "platform/numberformat.h"
+#include "platform/text.h"
+#include "script/extenso.h"
+#include "store/entrysettings.h"
+
+#include <algorithm>
+
+namespace {
+
+QString magnitude(const QString &number)
+{
+    return number.startsWith(u'-') ? number.sliced(1) : number;
+}
+
+bool isNumber(const QString &text)
+{
+    const QString digits = magnitude(text);
+    return !digits.isEmpty() &&
+           std::ranges::all_of(digits, [](QChar c) { return (c >= u'0' && c <= u'9') || c == u'.'; });
+}
+
+class RecordChecks
+{
+public:
+    RecordChecks(const PageLayout &page, const RecordValues &values) : layout(page), values(values) {}
+
+    QString faultOf(int slot) const
+    {
+        const FieldLayout &field = layout.fields[size_t(slot)];
+        if (isBlank(slot))
+            return isMandatory(field.record) && field.record.isEntry == 'S'
+                       ? QStringLiteral("O campo %1 é obrigatório").arg(fieldLabel(field.record))
+                       : QString();
+        for (const RuleText &rule : validationRules(field.record))
+            if (const QString fault = faultBy(rule, field); !fault.isEmpty())
+                return fault;
+        return {};
+    }
+
+private:
+    bool isBlank(int slot) const
+    {
+        QStringView value;
+        return !values.fieldValue(slot, value) || value.trimmed().isEmpty();
+    }
+
+    QString faultBy(const RuleText &rule, const FieldLayout &field) const
+    {
+        if (isBlankField(rule.left) || isBlankField(rule.right))
+            return {};
+        const bool isDate = field.type == FieldType::Date;
+        const auto left = valueOf(rule.left, isDate), right = valueOf(rule.right, isDate);
+        if (!left || !right)
+            return QStringLiteral("A regra do campo %1 não pode ser avaliada: %2 %3 %4")
+                .arg(fieldLabel(field.record), rule.left, rule.comparison, rule.right);
+        if (ruleHolds(left.text, rule.comparison, right.text))
+            return {};
+        return rule.message.isEmpty() ? QStringLiteral("Valor incorreto no campo ") + fieldLabel(field.record)
+                                      : rule.message;
+    }
+
+    // "[TOTAL]" of a field that has not been filled in yet.
+    bool isBlankField(const QString &side) const
+    {
+        if (!side.startsWith(u'[') || side.indexOf(u']') != side.size() - 1)
+            return false;
+        const int slot = layout.slotOf(QStringView(side).sliced(1).chopped(1));
+        return slot >= 0 && isBlank(slot);
+    }
+
+    Evaluated valueOf(const QString &side, bool isDate) const
+    {
+        if (side.isEmpty()) // of CGC and CPF
+            return {};
+        // A date that stands there is written like those of the data file, and compared as a day.
+        const QString date = QString(side).remove(u'\'').trimmed();
+        if (const auto day = isDate ? DateTextToSerial(FieldType::Date, date) : std::nullopt)
+            return {FloatToStrPoint(*day)};
+        return TextExpression(side, layout.fieldSlots).ResolveText(values);
+    }
+
+    const PageLayout &layout;
+    const RecordValues &values;
+};
+
+bool holdsDefaults(const TypedDocument &document, int page, int record)
+{
+    for (int slot = 0; slot < int(document.pageLayout(page).fields.size()); ++slot)
+        if (const FieldPosition at{page, record, slot}; document.value(at) != document.defaultValue(at))
+            return false;
+    return true;
+}
+
+} // namespace
+
+bool ruleHolds(QString left, const QString &comparison, QString right)
+{
+    const auto digits = [&left](int count) { return left.section(u'.', 0, 0).rightJustified(count, u'0'); };
+    if (comparison == QLatin1String("CPF"))
+        return IsValidCPF(digits(11));
+    if (comparison == QLatin1String("CGC"))
+        return IsValidCGC(digits(14));
+    left = left.trimmed();
+    right = right.trimmed();
+    if (!isNumber(left) || !isNumber(right))
+        return CompareValues(left, right, comparison);
+    // The smaller of two debts is the larger number.
+    const QString a = magnitude(left), b = magnitude(right), zero = QStringLiteral("0");
+    const bool aBelow = left != a && !CompareValues(a, zero, u"="), bBelow = right != b && !CompareValues(b, zero, u"=");
+    if (aBelow && bBelow)
+        return CompareValues(b, a, comparison);
+    if (aBelow != bBelow)
+        return CompareValues(aBelow ? u"0" : u"1", aBelow ? u"1" : u"0", comparison);
+    return CompareValues(a, b, comparison);
+}
+
+std::optional<EntryFault> faultOnPage(TypedDocument &document, int page)
+{
+    const auto data = document.ParsePage(page);
+    if (!data)
+        return EntryFault{{page, 1, 0}, data.error().text};
+    const PageLayout &layout = (*data)->layout();
+    const QDateTime now = QDateTime::currentDateTime();
+    RecordValues values(**data, now, page + 1, document.pageCount(), 1);
+    for (values.record = 1; values.record <= layout.page.cells(); ++values.record) {
+        if (!(*data)->hasRecord(values.record))
+            continue;
+        const RecordChecks checks(layout, values);
+        for (int slot = 0; slot < int(layout.fields.size()); ++slot)
+            if (const QString fault = checks.faultOf(slot); !fault.isEmpty()) {
+                if (holdsDefaults(document, page, values.record))
+                    break;
+                return EntryFault{{page, values.record, slot}, fault};
+            }
+    }
+    return {};
+}
+
+std::optional<EntryFault> faultInDocument(TypedDocument &document, const std::function<bool(int)> &goOn)
+{
+    for (int page = 0; page < document.pageCount() && goOn(page); ++page)
+        if (auto fault = faultOnPage(document, page))
+            return fault;
+    return {};
+}
