@@ -27,6 +27,7 @@ TFrmEntry::~TFrmEntry() = default;
 bool TFrmEntry::OpenDataFile()
 {
     CurrentPage = 0;
+    modified = files && files->DataModified;
     document = std::make_unique<TypedDocument>(session.content(), session.workFolder(), host);
     page->setPage({}, {});
     const auto opened = document->open(files ? files->DataFile : DataFile);

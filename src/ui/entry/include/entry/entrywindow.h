@@ -29,7 +29,9 @@ public:
     // program leaves is worth keeping in between.
     virtual void setDataModified(bool) {}
 
-    QString DataFile;      // of the open project
+    QString DataFile; // of the open project
+    bool DataModified =
+        false;             // there is something to save from the start: data of another file, or of a killed program
     bool readOnly = false; // the data are shown, printed and exported, not typed
 };
 
