@@ -1,6 +1,7 @@
 #include "host/lvr.h"
 
 #include "platform/files.h"
+#include "platform/lockfile.h"
 #include "platform/messages.h"
 #include "platform/paths.h"
 #include "platform/processes.h"
@@ -38,6 +39,13 @@ QByteArray bytesOf(const QStringList &lines)
 }
 
 } // namespace
+
+struct TLvR::Watch
+{
+    QString file;
+    LockFile lock;
+    ~Watch() { QFile::remove(file); }
+};
 
 TLvR::TLvR(QWidget *Owner) : owner(Owner) {}
 
@@ -195,9 +203,9 @@ bool TLvR::Execute()
             QFile::remove(StepFile());
         StepRuntime = runtime;
         if (!commandFile.isEmpty()) {
-            watchedFile = commandFile + QLatin1String(".lock");
-            if (auto taken = LockFile::take(watchedFile))
-                watched = std::move(*taken);
+            const QString file = commandFile + QLatin1String(".launcher");
+            if (auto taken = LockFile::take(file))
+                watch.reset(new Watch{file, std::move(*taken)});
         }
     }
 
@@ -297,7 +305,5 @@ void TLvR::resetStep()
     StepActive = false;
     StepRuntime.clear();
     ProcessId = 0;
-    if (watched.held())
-        QFile::remove(watchedFile);
-    watched.release();
+    watch.reset();
 }

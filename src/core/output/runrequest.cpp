@@ -220,7 +220,7 @@ void RunRequest::readArguments(const QStringList &arguments)
         if (argument.startsWith(QLatin1String("-C"), Qt::CaseInsensitive)) {
             ParamFile.clear();
             ParamFileMode = value == QLatin1String("S") ? 1 : value == QLatin1String("T") ? 2 : 0;
-            if (ParamFileMode == 0 && !value.isEmpty()) {
+            if (ParamFileMode == 0 && !value.isEmpty() && value != QLatin1String("N")) { // N says that there is none
                 ParamFileMode = 3;
                 ParamFile = absoluteName(value);
             }
@@ -304,7 +304,7 @@ QStringList wordsOf(const QString &line)
 
 } // namespace
 
-Result<QStringList> withDataFileCommand(QStringList arguments)
+Result<CommandLine> withDataFileCommand(QStringList arguments)
 {
     QString path;
     for (qsizetype i = 0; i < arguments.size() && path.isEmpty(); ++i) {
@@ -313,7 +313,7 @@ Result<QStringList> withDataFileCommand(QStringList arguments)
             arguments.removeAt(i);
     }
     if (path.isEmpty())
-        return arguments;
+        return CommandLine{arguments};
     QFile file(path);
     if (!file.open(QIODevice::ReadOnly))
         return Error{QStringLiteral("Arquivo de Dados %1: %2").arg(path, file.errorString())};
@@ -321,11 +321,12 @@ Result<QStringList> withDataFileCommand(QStringList arguments)
     const QString line = fromAnsi(start.first(qMax<qsizetype>(0, start.indexOf('\n')))).remove(u'\r').remove(QChar(0));
     const qsizetype command = line.indexOf(QLatin1String("@COMMAND@"), 0, Qt::CaseInsensitive);
     if (command < 0)
-        return arguments;
+        return CommandLine{arguments};
     const QStringList words = wordsOf(line.mid(command + 9)) + arguments;
     const bool namesData = std::ranges::any_of(
         words, [](const QString &word) { return word.startsWith(QLatin1String("-D"), Qt::CaseInsensitive); });
-    return namesData ? words : words + QStringList{QLatin1String("-d") + path};
+    return CommandLine{namesData ? words : words + QStringList{QLatin1String("-d") + path}, path,
+                       start.indexOf('\n') + 1};
 }
 
 QString commandLineHelp()

@@ -2,13 +2,17 @@
 
 #include "layoutdescription.h"
 #include "output/exportrun.h"
+#include "output/passthrough.h"
 #include "output/printjob.h"
 #include "output/runrequest.h"
 #include "platform/files.h"
 #include "platform/log.h"
 #include "platform/paths.h"
+#include "platform/processes.h"
 #include "platform/stop.h"
 #include "platform/text.h"
+#include "previewqueue.h"
+#include "stepmode.h"
 #include "store/printerturn.h"
 #include "store/runlog.h"
 
@@ -33,8 +37,10 @@ public:
 
 private:
     bool prepare(const QStringList &arguments);
-    bool isPossible(const QStringList &words);
-    bool readCommandFile(const QStringList &words);
+    bool isPossible();
+    void choosePreview();
+    bool passesThrough(const CommandLine &line);
+    bool readCommandFile();
     bool keepsFilesApart();
     bool hasProject();
     bool openProject();
@@ -44,16 +50,18 @@ private:
     void logRequest() const;
     RunResult describe();
     RunResult work();
+    RunResult runDocument();
+    RunResult inQueue(const std::function<RunResult()> &makePreview);
     void failureOutput();
     bool isInteractive() const { return windows && request.ShowMessages != 0; }
-    QString notYet(const QStringList &words) const;
+    QString notYet() const;
     RunResult fail(const QString &text, const QString &logText = {});
     bool refuse(const QString &text, const QString &logText = {});
 
     Host &host;
     const RunWindows *windows; // null: the run has none
     RunRequest request;
-    bool wasChosen = false; // what there was to do, people have done in a window
+    std::optional<RunResult> done; // there was no project to run, or people have chosen it in a window
     std::unique_ptr<ProjectSession> session;
     std::shared_ptr<const SourceFile> data; // that was printed or exported
 };
@@ -75,17 +83,9 @@ bool Runtime::refuse(const QString &text, const QString &logText)
     return false;
 }
 
-// What only windows and companions can do.
-QString Runtime::notYet(const QStringList &words) const
+// What only companions can do.
+QString Runtime::notYet() const
 {
-    for (const char *word : {"BYPASS", "WINDOWS"})
-        if (words.value(0).startsWith(QLatin1String(word), Qt::CaseInsensitive))
-            return QStringLiteral("%1: impressão direta de arquivos").arg(QLatin1String(word));
-    if (request.RunMode == 0 && !isInteractive())
-        return request.hasCommand ? QStringLiteral("PREVIEW: visualização sem tela ou com -YS")
-                                  : QStringLiteral("PRINT, EXPORT ou CONFIG não informado: visualização sem tela");
-    if (request.StepModeRequested && request.RunMode != 3)
-        return QStringLiteral("manual = S: execução passo a passo");
     if (request.RunMode != 2)
         return {};
     static const char16_t *const types[] = {u"", u"", u"", u"", u"documento QDX", u"dados QDX"};
@@ -100,10 +100,53 @@ QString Runtime::notYet(const QStringList &words) const
 }
 
 // What can't be done is refused before any file is touched.
-bool Runtime::isPossible(const QStringList &words)
+bool Runtime::isPossible()
 {
-    const QString refused = notYet(words);
+    if (request.RunMode == 0 && !isInteractive() && !request.StepModeRequested) // each step has a command of its own
+        return refuse(
+            request.hasCommand
+                ? QStringLiteral("PREVIEW: a visualização precisa de uma tela, e não vale com -YS")
+                : QStringLiteral("PRINT, EXPORT ou CONFIG não informado: a visualização precisa de uma tela"));
+    const QString refused = notYet();
     return refused.isEmpty() || refuse(refused + QStringLiteral(" não está disponível"));
+}
+
+// Installations can have their previews made as PDF files.
+void Runtime::choosePreview()
+{
+    const bool asPdf = request.RunMode == 0 && QFileInfo::exists(inProgramFolder(QStringLiteral("pdffiles.inc")));
+    request.PreviewKind = asPdf ? 2 : 0;
+    if (asPdf) {
+        request.RunMode = 2;
+        request.ExportType = 3;
+    }
+}
+
+// A data file can ask to be printed as it is; then there is no project, and nothing else is done.
+bool Runtime::passesThrough(const CommandLine &line)
+{
+    const QString word = line.file.isEmpty() ? QString() : upper(line.words.value(0));
+    const bool isText = word.startsWith(QLatin1String("WINDOWS"));
+    if (!isText && !word.startsWith(QLatin1String("BYPASS")))
+        return false;
+    const PassThrough what{line.file, line.start, isText, request.KeepDataFile == 0};
+    done = RunResult::Incomplete;
+    if (!isText && !request.PrinterName.isEmpty()) {
+        const std::vector<PrinterDescription> printers = printersFor(what);
+        const PrinterDescription *printer = printerNamed(printers, request.PrinterName);
+        if (!printer) // nobody waits for an answer: the log has it, also where there is a display
+            WriteErrorLog(what.file, QStringLiteral("A impressora %1 nao esta instalada").arg(request.PrinterName));
+        else if (auto printed = printPassThrough(what, {.printer = *printer}); printed)
+            done = RunResult::Complete;
+        else if (!printed.error().silent)
+            fail(printed.error().text);
+    } else if (!isInteractive()) {
+        fail(isText ? QStringLiteral("WINDOWS: a escolha da impressora precisa de uma tela")
+                    : QStringLiteral("BYPASS sem tela precisa da impressora: -WImpressora"));
+    } else if (windows->passThrough(what)) {
+        done = RunResult::Complete;
+    }
+    return true;
 }
 
 bool Runtime::hasProject()
@@ -123,7 +166,7 @@ bool Runtime::hasProject()
     return true;
 }
 
-bool Runtime::readCommandFile(const QStringList &words)
+bool Runtime::readCommandFile()
 {
     const QString file = request.commandFile();
     if (request.ParamFileMode == 0 || !QFileInfo(file).isFile()) {
@@ -137,7 +180,7 @@ bool Runtime::readCommandFile(const QStringList &words)
     // Some editors write UTF-8 and say so at the start.
     const QByteArray mark("\xEF\xBB\xBF");
     request.readCommandFile(text->startsWith(mark) ? QString::fromUtf8(text->sliced(mark.size())) : fromAnsi(*text));
-    return isPossible(words);
+    return true;
 }
 
 // What a run deletes or adds lines to is nothing that it reads or makes.
@@ -176,21 +219,26 @@ bool Runtime::prepare(const QStringList &arguments)
     logStep(host.steps, u"P1E TRUE", u"P1E  - ABERTURA DE TABELAS BÁSICAS - OK");
     logStep(host.steps, u"P1F TRUE", u"P1F  - VALIDAÇÃO DE IMPRESSORAS - OK");
 
-    const auto words = withDataFileCommand(arguments);
-    if (!words)
-        return refuse(words.error().text);
+    const auto asked = withDataFileCommand(arguments);
+    if (!asked)
+        return refuse(asked.error().text);
     logStep(host.steps, u"P1G TRUE", u"P1G  - INICIO MONTAGEM DE PARÂMETROS - OK");
     logStep(host.steps, u"P1G1 TRUE", u"P1G1 - INICIO DA MONTAGEM DE PARÂMETROS - OK");
-    request.readArguments(*words);
+    request.readArguments(asked->words);
     logStep(host.steps, u"P1G2 TRUE", u"P1G2 - PARAMETROS DA LINHA DE COMANDO - OK");
-    if (!isPossible(*words))
+    if (passesThrough(*asked))
         return false;
-    if (request.ProjectFile.isEmpty() && request.RunMode == 0) {
+    const bool hasNoProject = request.ProjectFile.isEmpty();
+    if (!hasNoProject)
+        choosePreview();
+    if ((hasNoProject || request.ParamFileMode == 0) && !isPossible())
+        return false;
+    if (hasNoProject && request.RunMode == 0) {
         windows->chooseProject();
-        wasChosen = true;
+        done = RunResult::Complete;
         return false;
     }
-    if (!hasProject() || !readCommandFile(*words) || !keepsFilesApart())
+    if (!hasProject() || !readCommandFile() || !isPossible() || !keepsFilesApart())
         return false;
     // Whoever wrote the command file for this run waits until it has been read.
     if (request.ParamFileMode > 1)
@@ -233,6 +281,8 @@ bool Runtime::openProject()
         return failed(opened.error().text);
     logStep(host.steps, u"P1G5.2 TRUE", u"");
     run.OpenProjectFile = request.ProjectFile;
+    if (windows && windows->opened)
+        windows->opened(*session);
     return true;
 }
 
@@ -373,6 +423,21 @@ RunResult Runtime::work()
         return RunResult::Incomplete;
     if (request.RunMode == 3)
         return describe();
+    if (!request.StepModeRequested)
+        return runDocument();
+    return serveSteps(request, [this, asked = request.ShowMessages] {
+        choosePreview();
+        request.ShowMessages = request.RunMode == 0 && windows ? 1 : asked; // whoever looks at a preview can be asked
+        host.run = request;
+        const auto released = qScopeGuard([this] { data.reset(); });
+        if (request.RunMode == 0 && !windows)
+            return fail(QStringLiteral("PREVIEW: a visualização precisa de uma tela"));
+        return inQueue([this] { return runDocument(); });
+    });
+}
+
+RunResult Runtime::runDocument()
+{
     if (!findDataFile())
         return RunResult::Incomplete;
     markNameKeys();
@@ -403,12 +468,51 @@ RunResult Runtime::work()
     return result;
 }
 
+// Previews that are made as PDF files wait for each other, and are shown by the program for such files.
+RunResult Runtime::inQueue(const std::function<RunResult()> &makePreview)
+{
+    if (request.PreviewKind != 2)
+        return makePreview();
+    PreviewQueue queue;
+    const bool isOwnName = !request.ExportLocation.isEmpty();
+    request.QueueTmpFile = queue.waiting;
+    request.QueueRunFile = queue.running;
+    if (!isOwnName)
+        request.ExportLocation = queue.pdfFile;
+    host.run = request;
+    host.run.ShowMessages = windows != nullptr; // for the progress of the wait
+    if (!queue.waitForTurn(host, QFileInfo(request.ExportLocation).fileName(), windows))
+        return RunResult::Incomplete;
+    host.run.ShowMessages = request.ShowMessages = 0;
+    const RunResult result = makePreview();
+    queue.leave();
+
+    const QString place = request.ExportLocation, pdf = withExtension(place, u"pdf");
+    if (!isOwnName)
+        request.ExportLocation.clear();
+    if (!windows || place.startsWith(u"FTP:", Qt::CaseInsensitive) ||
+        place.startsWith(u"MAILTO:", Qt::CaseInsensitive)) // no file is left here
+        return result;
+    if (!QFileInfo(pdf).isFile()) {
+        if (result == RunResult::Incomplete)
+            messages().fail(
+                host.window(),
+                QStringLiteral("Erro de execução do formulário, para maiores informações verifique o arquivo ") +
+                    QDir::toNativeSeparators(inProgramFolder(QStringLiteral("lvrun.log"))));
+    } else if (auto shown = openWithItsProgram(pdf); !shown) {
+        messages().fail(host.window(), shown.error().text);
+    }
+    return result;
+}
+
 RunResult Runtime::run(const QStringList &arguments)
 {
     host.steps.TimeRunStart = QDateTime::currentDateTime();
     const bool ready = prepare(arguments);
     host.run = request;
-    const RunResult result = ready ? work() : wasChosen ? RunResult::Complete : RunResult::Incomplete;
+    const RunResult result = !ready                      ? done.value_or(RunResult::Incomplete)
+                             : request.StepModeRequested ? work()
+                                                         : inQueue([this] { return work(); });
     if (stopRequested() && result == RunResult::Incomplete)
         fail(QStringLiteral("Processamento interrompido pelo operador"));
     session.reset();

@@ -338,7 +338,7 @@ QByteArray SpoolerPrinters::queueOf(int job) const
     return {};
 }
 
-Result<> SpoolerPrinters::send(int job, const char *format, const std::function<QByteArray()> &nextBlock)
+Result<> SpoolerPrinters::send(int job, const char *format, const NextBlock &nextBlock)
 {
     const Connection connection;
     const QByteArray queue = queueOf(job);
@@ -375,6 +375,11 @@ Result<> SpoolerPrinters::sendRaw(int job, const QByteArray &data)
         done += block.size();
         return block;
     });
+}
+
+Result<> SpoolerPrinters::sendBlocks(int job, const NextBlock &next)
+{
+    return send(job, CUPS_FORMAT_RAW, next);
 }
 
 Result<> SpoolerPrinters::release(int job)
@@ -467,6 +472,10 @@ Result<> SpoolerPrinters::sendDocument(int, const QString &)
     return {};
 }
 Result<> SpoolerPrinters::sendRaw(int, const QByteArray &)
+{
+    return {};
+}
+Result<> SpoolerPrinters::sendBlocks(int, const NextBlock &)
 {
     return {};
 }

@@ -12,6 +12,7 @@ public:
     Result<int> createJob(const PrintTicket &ticket) override;
     Result<> sendDocument(int job, const QString &pdfFile) override;
     Result<> sendRaw(int job, const QByteArray &data) override;
+    Result<> sendBlocks(int job, const NextBlock &next) override;
     Result<> release(int job) override;
     void cancel(int job) override;
     bool cancelRun(const QString &printer, const QString &run, bool onlyHeld) override;
@@ -22,7 +23,7 @@ private:
         int number;
         QByteArray queue;
     };
-    Result<> send(int job, const char *format, const std::function<QByteArray()> &nextBlock);
+    Result<> send(int job, const char *format, const NextBlock &nextBlock);
     QByteArray queueOf(int job) const;
     std::vector<Queued> queued;
     std::vector<PrinterDescription> known; // as last asked for

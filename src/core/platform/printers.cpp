@@ -89,6 +89,11 @@ public:
         return job < FirstPdfJob ? spooler.sendRaw(job, data) : replaceFile(fileOf(job), data);
     }
 
+    Result<> sendBlocks(int job, const NextBlock &next) override
+    {
+        return job < FirstPdfJob ? spooler.sendBlocks(job, next) : PrintSystem::sendBlocks(job, next);
+    }
+
     Result<> release(int job) override { return job < FirstPdfJob ? spooler.release(job) : Result<>(); }
 
     void cancel(int job) override
@@ -133,6 +138,14 @@ std::unique_ptr<PrintSystem> &current()
 } // namespace
 
 PrintSystem::~PrintSystem() = default;
+
+Result<> PrintSystem::sendBlocks(int job, const NextBlock &next)
+{
+    QByteArray all;
+    for (QByteArray block = next(); !block.isEmpty(); block = next())
+        all += block;
+    return sendRaw(job, all);
+}
 
 const PaperDescription *PrinterDescription::paper(int code) const
 {

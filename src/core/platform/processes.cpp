@@ -18,6 +18,7 @@
 #include <cerrno>
 #include <csignal>
 #include <dlfcn.h>
+#include <unistd.h>
 #endif
 
 QString fileOfCode(const void *code)
@@ -98,6 +99,22 @@ bool isRunning(qint64 processId)
     const QByteArray line = state.readAll();
     return !line.sliced(line.lastIndexOf(')') + 1).startsWith(" Z");
 #endif
+}
+
+QDateTime processStart()
+{
+    // Loading its libraries may take a busy machine seconds.
+    static const QDateTime loaded = QDateTime::currentDateTime();
+#ifdef Q_OS_LINUX
+    QFile state(QStringLiteral("/proc/self/stat")), clock(QStringLiteral("/proc/uptime"));
+    if (state.open(QIODevice::ReadOnly) && clock.open(QIODevice::ReadOnly)) {
+        const QByteArray line = state.readAll();
+        const double ticks = line.sliced(line.lastIndexOf(')') + 2).split(' ').value(19).toDouble();
+        const double running = clock.readAll().split(' ').value(0).toDouble() - ticks / double(sysconf(_SC_CLK_TCK));
+        return QDateTime::currentDateTime().addMSecs(-qint64(running * 1000));
+    }
+#endif
+    return loaded;
 }
 
 Result<> openWithItsProgram(const QString &path)

@@ -1,6 +1,7 @@
 #include "lvrun/mainwindow.h"
 #include "output/previewwindow.h"
 #include "output/runrequest.h"
+#include "output/runtimeforms.h"
 #include "platform/log.h"
 #include "platform/paths.h"
 #include "platform/stop.h"
@@ -56,24 +57,27 @@ RunResult runForPeople(QApplication &application, const QStringList &words)
             QApplication::closeAllWindows();
     });
     signals_.start(200);
-    return runWithWindows(words,
-                          {.host = host,
-                           .preview = [&host](DocumentRun &document,
-                                              ProjectSession &session) { return showPreview(host, document, session); },
-                           .chooseProject =
-                               [&] {
-                                   QStringList always;
-                                   std::ranges::copy_if(words, std::back_inserter(always), [](const QString &word) {
-                                       return word.startsWith(QLatin1String("-C"), Qt::CaseInsensitive);
-                                   });
-                                   lvrun::TFrmMain window(host, always);
-                                   host.setWindow(&window);
-                                   QEventLoop open;
-                                   QObject::connect(&window, &lvrun::TFrmMain::closed, &open, &QEventLoop::quit);
-                                   window.showMaximized();
-                                   open.exec();
-                                   host.setWindow(nullptr);
-                               }});
+    return runWithWindows(
+        words,
+        {.host = host,
+         .preview = [&host](DocumentRun &document,
+                            ProjectSession &session) { return showPreview(host, document, session); },
+         .chooseProject =
+             [&] {
+                 QStringList always;
+                 std::ranges::copy_if(words, std::back_inserter(always), [](const QString &word) {
+                     return word.startsWith(QLatin1String("-C"), Qt::CaseInsensitive);
+                 });
+                 lvrun::TFrmMain window(host, always);
+                 host.setWindow(&window);
+                 QEventLoop open;
+                 QObject::connect(&window, &lvrun::TFrmMain::closed, &open, &QEventLoop::quit);
+                 window.showMaximized();
+                 open.exec();
+                 host.setWindow(nullptr);
+             },
+         .passThrough =
+             [&host](const PassThrough &what) { return TFrmByPass(what, host.window()).exec() == QDialog::Accepted; }});
 }
 
 } // namespace

@@ -2,6 +2,7 @@
 
 #include "editor/recentprojects.h"
 #include "output/previewwindow.h"
+#include "output/runtimeforms.h"
 #include "platform/stop.h"
 #include "window/about.h"
 #include "window/help.h"
@@ -51,8 +52,15 @@ TFrmMain::TFrmMain(WindowHost &programHost, const QStringList &always)
                               .enabled = open,
                               .run = [this] { return Preview(); }},
                              {},
-                             {.name = "Item1_5", .text = "Configurar Projeto"},
-                             {.name = "ConfigurarPreview1", .text = "Configurar Preview"},
+                             {.name = "Item1_5",
+                              .text = "&Configurar Projeto",
+                              .icon = "document-properties",
+                              .enabled = none,
+                              .run = [this] { return configureProject(); }},
+                             {.name = "ConfigurarPreview1",
+                              .text = "Con&figurar Preview",
+                              .icon = "configure",
+                              .run = [this]() -> Result<> { return TFrmConfigurarPreview(this).exec(), Result<>(); }},
                              {},
                              {.name = "Item1_4",
                               .text = "Sai&r",
@@ -108,12 +116,17 @@ void TFrmMain::fillRecentProjects()
     }
 }
 
+QString TFrmMain::askProject()
+{
+    return messages().askFile(this, {.title = QStringLiteral("Abrir Projeto"),
+                                     .filter = QStringLiteral("Projetos (*.lvr)|*.lvr"),
+                                     .folder = QFileInfo(recentProjects(Recent).value(0)).path()});
+}
+
 Result<> TFrmMain::OpenProject(QString fileName)
 {
     if (fileName.isEmpty())
-        fileName = messages().askFile(this, {.title = QStringLiteral("Abrir Projeto"),
-                                             .filter = QStringLiteral("Projetos (*.lvr)|*.lvr"),
-                                             .folder = QFileInfo(recentProjects(Recent).value(0)).path()});
+        fileName = askProject();
     if (fileName.isEmpty())
         return Error::givenUp();
     projectFile = fileName;
@@ -121,17 +134,51 @@ Result<> TFrmMain::OpenProject(QString fileName)
     return Preview();
 }
 
+// How a compiled project is printed here is part of its archive.
+Result<> TFrmMain::configureProject()
+{
+    const QString file = askProject();
+    if (file.isEmpty())
+        return Error::givenUp();
+    if (archiveKindOf(file) != ArchiveKind::Run)
+        return Error{QStringLiteral("Arquivo de Projeto Inválido")};
+    ProjectSession session(host);
+    if (auto unpacked = session.UnpackProject(file, ArchiveKind::Run); !unpacked)
+        return Error{QStringLiteral("Arquivo de Projeto Inconsistente: ") + unpacked.error().text};
+    if (auto opened = session.OpenProjectTables(); !opened)
+        return opened;
+
+    const ProjectContent content = session.content();
+    ProjectRecord project = content.project;
+    std::vector<PageRecord> pages;
+    for (const PageContent &page : content.pages)
+        pages.push_back(page.page);
+    if (TFrmConfigForm(project, pages, this).exec() != QDialog::Accepted)
+        return Error::givenUp();
+    setRow(session.Project, project);
+    if (auto posted = session.Project.post(); !posted)
+        return posted;
+    if (auto written = session.packWorkFolder(file, ArchiveKind::Run); !written)
+        return Error{QStringLiteral("Não é possível regravar o arquivo ") + file + QStringLiteral("\n\n") +
+                     written.error().text};
+    messages().inform(this, QStringLiteral("Alterações realizadas com sucesso"));
+    return {};
+}
+
 // The project is opened anew for each preview; it counts as open when that worked.
 Result<> TFrmMain::Preview()
 {
     bool opened = false;
-    const RunWindows windows{.host = host, .preview = [&](DocumentRun &document, ProjectSession &session) {
-                                 opened = true;
-                                 description = session.content().project.description;
-                                 noteRecentProject(projectFile, Recent);
-                                 UpdateMenus();
-                                 return showPreview(host, document, session);
-                             }};
+    const RunWindows windows{
+        .host = host,
+        .preview = [&](DocumentRun &document, ProjectSession &session) { return showPreview(host, document, session); },
+        .opened =
+            [&](const ProjectSession &session) {
+                opened = true;
+                description = session.content().project.description;
+                noteRecentProject(projectFile, Recent);
+                UpdateMenus();
+            }};
     (void)runWithWindows(QStringList{QStringLiteral("PREVIEW"), QLatin1String("-P") + projectFile} + arguments,
                          windows);
     if (!opened)

@@ -29,6 +29,7 @@ public:
     Result<> OpenProject(QString fileName = {}); // without a name it is asked for
     Result<> CloseProject();
     Result<> Preview();
+    Result<> configureProject();
     bool isOpen() const { return !projectFile.isEmpty(); }
 
     CommandTable *commands;
@@ -40,6 +41,7 @@ protected:
     void closeEvent(QCloseEvent *event) override;
 
 private:
+    QString askProject();
     void UpdateMenus();
     void fillRecentProjects();
 

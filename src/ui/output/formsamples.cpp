@@ -1,6 +1,7 @@
 #include "output/formsamples.h"
 
 #include "output/exportform.h"
+#include "output/runtimeforms.h"
 #include "output/searchforms.h"
 
 QList<FormSample> outputForms()
@@ -9,6 +10,21 @@ QList<FormSample> outputForms()
     static Host host;
     host.job.DocPageCount = 12;
     host.job.DocCurrentPage = 3;
+    static RecordingPrintSystem system([] {
+        PrinterDescription printer;
+        printer.name = QStringLiteral("Laser do Faturamento, segundo andar");
+        printer.driver = QStringLiteral("Laser PCL 6");
+        printer.isDefault = printer.duplex = true;
+        printer.papers = standardPapers();
+        printer.trays = {{7, QStringLiteral("Automática"), {}}, {1, QStringLiteral("Superior"), {}}};
+        return std::vector{printer};
+    }());
+    static ProjectRecord project;
+    project.printerDriver = QStringLiteral("Laser PCL 6");
+    static const PassThrough file{.file = QStringLiteral("relatorio.txt"), .isText = true};
     return {{QStringLiteral("TFrmLocTelef1"), [] { return new TFrmLocTelef1(query); }},
-            {QStringLiteral("TFrmExportacao"), [] { return new TFrmExportacao(host); }}};
+            {QStringLiteral("TFrmExportacao"), [] { return new TFrmExportacao(host); }},
+            {QStringLiteral("TFrmConfigForm"), [] { return new TFrmConfigForm(project, {}, nullptr, system); }},
+            {QStringLiteral("TFrmConfigurarPreview"), [] { return new TFrmConfigurarPreview; }},
+            {QStringLiteral("TFrmByPass"), [] { return new TFrmByPass(file, nullptr, system); }}};
 }

@@ -21,7 +21,8 @@ bool WindowHost::cancelRequested()
 
 std::optional<QStringList> WindowHost::askParameters(const ParameterRequest &request)
 {
-    if (!run.isInteractive())
+    // A preview that is made as a PDF file is silent, but its operator is there.
+    if (!run.isInteractive() && run.PreviewKind != 2)
         return Host::askParameters(request);
     Tfrmgetpar form(request, owner);
     if (form.exec() != QDialog::Accepted)

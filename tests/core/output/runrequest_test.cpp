@@ -187,7 +187,7 @@ void RunRequestTest::dataFileCommand()
     QVERIFY(replaceFile(path, data));
     const auto words = withDataFileCommand(arguments.replaceInStrings("~", path));
     QVERIFY(words);
-    QCOMPARE(*words, expected.replaceInStrings("~", path));
+    QCOMPARE(words->words, expected.replaceInStrings("~", path));
 }
 
 void RunRequestTest::secretsStayOutOfLogs()

@@ -1,8 +1,8 @@
 #pragma once
 
-#include "platform/lockfile.h"
-
 #include <QString>
+
+#include <memory>
 
 class QWidget;
 
@@ -91,6 +91,7 @@ private:
     void resetStep();
 
     QWidget *owner;
-    QString watchedFile;
-    LockFile watched; // a runtime in step mode ends when its launcher is gone
+    // A runtime in step mode ends when the program that has started it is gone.
+    struct Watch;
+    std::unique_ptr<Watch> watch;
 };

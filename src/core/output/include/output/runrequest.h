@@ -29,7 +29,13 @@ struct RunRequest : RunParameters
 
 // The first argument that names a data file, here or by FTP, may bring a command line: the words of its first line,
 // behind "@COMMAND@", come before the other arguments, which win.
-Result<QStringList> withDataFileCommand(QStringList arguments);
+struct CommandLine
+{
+    QStringList words;
+    QString file{}; // that brought some of them
+    qint64 start{}; // of its second line
+};
+Result<CommandLine> withDataFileCommand(QStringList arguments);
 
 // What can be asked for on a command line, and the same in a command file.
 QString commandLineHelp();

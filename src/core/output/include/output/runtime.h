@@ -4,6 +4,8 @@
 
 #include <functional>
 
+struct PassThrough;
+
 // One run of the runtime without a window, from its arguments to its end: opens the run archive, converts or reads the
 // data file, and prints or exports the documents. What went wrong is in the log; the done file goes in every case.
 // A requested stop ends it behind the page being drawn.
@@ -17,6 +19,9 @@ struct RunWindows
     // Loads the document and shows it until its user has seen enough; false when there was nothing to show.
     std::function<bool(DocumentRun &document, ProjectSession &session)> preview;
     std::function<void()> chooseProject{}; // no project was named
+    // Asks for the printer and prints; false when it was given up or failed, which has been told.
+    std::function<bool(const PassThrough &what)> passThrough{};
+    std::function<void(const ProjectSession &session)> opened{}; // before anything is shown or exported
 };
 RunResult runWithWindows(const QStringList &arguments, const RunWindows &windows);
 

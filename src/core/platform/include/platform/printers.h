@@ -8,6 +8,7 @@
 #include <QString>
 #include <QStringList>
 
+#include <functional>
 #include <memory>
 #include <vector>
 
@@ -74,6 +75,9 @@ public:
     virtual Result<int> createJob(const PrintTicket &ticket) = 0;
     virtual Result<> sendDocument(int job, const QString &pdfFile) = 0;
     virtual Result<> sendRaw(int job, const QByteArray &data) = 0;
+    // The same for what may be large, block by block; an empty one is the end.
+    using NextBlock = std::function<QByteArray()>;
+    virtual Result<> sendBlocks(int job, const NextBlock &next);
     virtual Result<> release(int job) = 0;
     virtual void cancel(int job) = 0;
     // Cancels what a run has on hold, or all that isn't printed yet, also when its program ended long ago. False: the

@@ -2,6 +2,7 @@
 
 #include "platform/result.h"
 
+#include <QDateTime>
 #include <QString>
 #include <QStringList>
 
@@ -20,6 +21,7 @@ Result<ProcessEnd> runProgram(const QString &program, const QStringList &argumen
                               int patienceMs = -1);
 Result<qint64> startProgram(const QString &program, const QStringList &arguments, const QString &folder = {});
 bool isRunning(qint64 processId);
+QDateTime processStart(); // of this one
 Result<> openWithItsProgram(const QString &path);
 
 // The program or library that holds a function.

@@ -1,0 +1,6 @@
+#pragma once
+
+#include <QString>
+
+// How long a program waits that drives the runtime in steps. False when that failed.
+bool stepFigures(const QString &home);

@@ -1,0 +1,183 @@
+#include "stepmode.h"
+
+#include "platform/files.h"
+#include "platform/lockfile.h"
+#include "platform/log.h"
+#include "platform/paths.h"
+#include "platform/processes.h"
+#include "platform/stop.h"
+#include "platform/text.h"
+
+#include <QCoreApplication>
+#include <QElapsedTimer>
+#include <QFileInfo>
+
+namespace {
+
+constexpr int LookEvery = 5, LauncherEvery = 1000, Patience = 500; // ms
+constexpr qint64 LargestStep = 1 << 16;
+
+// A file as it is at one look.
+struct Look
+{
+    QString path;
+    qint64 size = 0;
+    QDateTime time;
+    bool operator==(const Look &) const = default;
+};
+
+Look lookAt(const QString &path)
+{
+    const QFileInfo file(path);
+    return file.isFile() ? Look{path, file.size(), file.lastModified()} : Look();
+}
+
+bool isStepSize(qsizetype lines)
+{
+    return lines == 19 || lines == 21;
+}
+
+class StepFiles
+{
+public:
+    explicit StepFiles(const QString &project)
+    {
+        const QString name = u'/' + QString::number(QCoreApplication::applicationPid()) + QLatin1String(".res");
+        for (const QString &folder :
+             {QFileInfo(project).path(), QCoreApplication::applicationDirPath(), programFolder()})
+            if (!paths.contains(folder + name))
+                paths += folder + name;
+    }
+
+    // The lines of the next file; nothing while there is none.
+    std::optional<QStringList> next()
+    {
+        Look now;
+        for (qsizetype i = 0; i < paths.size() && now.path.isEmpty(); ++i)
+            now = lookAt(paths[i]);
+        if (now.path.isEmpty() || now != seen) {
+            seen = now;
+            unchanged.start();
+            return {};
+        }
+        // Left by another process that had this number.
+        if (now.time < started.addSecs(-2)) {
+            QFile::remove(now.path);
+            return {};
+        }
+        if (now.size > LargestStep)
+            return QStringList();
+        const auto text = readFile(now.path);
+        if (!text) // whoever writes it holds it still
+            return {};
+        const QByteArray mark("\xEF\xBB\xBF");
+        const QStringList lines =
+            linesOf(text->startsWith(mark) ? QString::fromUtf8(text->sliced(mark.size())) : fromAnsi(*text));
+        // What is no step ends this program, so a file that only lacks its rest gets some time.
+        const bool isWhole =
+            text->endsWith('\n') && (isStepSize(lines.size()) || lines.value(0) != QLatin1String("step"));
+        if (!isWhole && !unchanged.hasExpired(Patience))
+            return {};
+        return lines;
+    }
+
+    // The file that was read. The other program may have put its next one there.
+    void finish()
+    {
+        if (lookAt(seen.path) == seen)
+            QFile::remove(seen.path);
+        seen = {};
+    }
+
+private:
+    QStringList paths;
+    Look seen;
+    QElapsedTimer unchanged;
+    const QDateTime started = processStart();
+};
+
+} // namespace
+
+Result<> readStep(RunRequest &request, const QStringList &lines, bool isFirst)
+{
+    for (const int number : {6, 9, 10, 11, 14, 19, 20}) {
+        if (number > lines.size())
+            continue;
+        bool isNumber = false;
+        (void)lines[number - 1].trimmed().toInt(&isNumber);
+        if (!isNumber)
+            return Error{QStringLiteral("Passo recusado, linha %1: %2").arg(number).arg(lines[number - 1])};
+    }
+    const auto line = [&lines](int number) { return lines.value(number - 1); };
+    const auto flag = [&line](int number) { return QLatin1String(line(number) == QLatin1String("TRUE") ? "S" : "N"); };
+
+    // The same rules as on a command line.
+    QStringList arguments{line(2) == QLatin1String("preview") ? QStringLiteral("PREVIEW")
+                          : line(2) == QLatin1String("print") ? QStringLiteral("PRINT")
+                                                              : QStringLiteral("EXPORT"),
+                          QLatin1String("-D") + line(3),
+                          QLatin1String("-W") + line(4),
+                          QLatin1String("-F") + line(5),
+                          QLatin1String("-E") + flag(7),
+                          QLatin1String("-O") + flag(8),
+                          QLatin1String("-X") + line(11).trimmed(),
+                          QLatin1String("-T") + line(12),
+                          QLatin1String("-R") + line(13),
+                          QLatin1String("-L") + line(14)};
+    const struct
+    {
+        const char *option;
+        int number;
+    } kept[] = {{"-N", 6}, {"-I", 9}, {"-J", 10}, {"-ZX", 19}, {"-ZY", 20}};
+    for (const auto &each : kept) // 0 leaves what the steps before it asked for
+        if (line(each.number).toInt() != 0)
+            arguments += QLatin1String(each.option) + line(each.number);
+    request.readArguments(arguments);
+    if (isFirst) { // these hold for all steps
+        request.AllowDataFileChoice = line(17) == QLatin1String("TRUE");
+        request.ValidateData = line(18) == QLatin1String("TRUE");
+    }
+    request.ExportResolution = qMax(0, request.ExportResolution);
+    request.SplitPages = 0;
+    request.KeepDataFile = 1;
+    return {};
+}
+
+RunResult serveSteps(RunRequest &request, const std::function<RunResult()> &run)
+{
+    StepFiles files(request.ProjectFile);
+    // TLvR holds a lock beside its command file for as long as it lives.
+    const QString launcher = request.ParamFile + QLatin1String(".launcher");
+    const bool isWatched = request.ParamFileMode == 3 && QFileInfo::exists(launcher);
+    QElapsedTimer watch;
+    watch.start();
+
+    RunResult result = RunResult::Complete;
+    for (bool isFirst = true; !stopRequested();) {
+        const auto lines = files.next();
+        if (!lines) {
+            if (isWatched && watch.hasExpired(LauncherEvery)) {
+                if (!LockFile::isHeld(launcher))
+                    break;
+                watch.start();
+            }
+            (void)waitFor(LookEvery, stopRequested);
+            continue;
+        }
+        if (lines->value(0) != QLatin1String("step") || !isStepSize(lines->size())) {
+            files.finish();
+            break;
+        }
+        if (const auto read = readStep(request, *lines, isFirst); read) {
+            result = worse(result, run());
+            isFirst = false;
+        } else {
+            WriteErrorLog(request.ProjectFile, read.error().text);
+            result = worse(result, RunResult::Incomplete);
+        }
+        if (!request.DoneFile.isEmpty())
+            QFile::remove(request.DoneFile);
+        files.finish();
+    }
+    return result;
+}
