@@ -3,14 +3,22 @@
 # caller's folder, and answers its exit status:
 #     run.sh EXPORT -Pbuild/samples/letter.lvr -Dsamples/letter/data.txt -X3 -Tletter.pdf -YS
 #     run.sh PREVIEW -Pbuild/samples/letter.lvr -Dsamples/letter/data.txt
-# "run.sh design [project]" starts the designer, with the sample invoice when no project is named.
+# "run.sh design [project]" starts the designer, with the sample invoice when no project is named, and
+# "run.sh fill [archive [data file]]" the data entry, with the sample registration.
 set -euo pipefail
 here=$(cd "$(dirname "$0")" && pwd)
 "$here/tools/setup.sh"
-program=lvrun; [ "${1:-}" != design ] || program=lvdesign
-"$here/tools/build.sh" release $program samples
+case ${1:-} in
+  design) program=lvdesign ;;
+  fill) program=lvfiller ;;
+  *) program=lvrun ;;
+esac
+"$here/tools/build.sh" release $program lv_ftp samples
 ln -sfn release/samples "$here/build/samples"
-[ $program = lvrun ] || exec "$here/build/release/bin/lvdesign" "${2:-$here/build/samples/invoice.lvd}"
+case $program in
+  lvdesign) exec "$here/build/release/bin/lvdesign" "${2:-$here/build/samples/invoice.lvd}" ;;
+  lvfiller) shift; exec "$here/build/release/bin/lvfiller" "${@:-$here/build/samples/registration.lvf}" ;;
+esac
 lvrun=$here/build/release/bin/lvrun
 [ $# = 0 ] || exec "$lvrun" "$@"
 

@@ -6,6 +6,7 @@
 #include "drivers/formsamples.h"
 #include "folders.h"
 #include "lvdesign/formsamples.h"
+#include "lvfiller/datasource.h"
 #include "platform/paths.h"
 #include "previewsample.h"
 #include "scripted/formsamples.h"
@@ -28,11 +29,17 @@ inline lvdesign::TFrmMain *designerWith(const QString &sample)
     return window;
 }
 
+inline QList<FormSample> fillerForms()
+{
+    static auto source = lvfiller::DataSource::Archive;
+    return {{QStringLiteral("TFrmtipodatafile"), [] { return new lvfiller::TFrmtipodatafile(source); }}};
+}
+
 // Every window of the programs with its sample data: each part of src/ui adds its list here.
 inline QList<FormSample> allForms()
 {
     const auto labels = [] { return designerWith(QStringLiteral("labels")); };
     return controlsForms() + dialogsForms() + scriptedForms() + configForms() + driversForms() + windowForms() +
-           previewForms() + lvdesign::designerForms(labels) +
+           previewForms() + fillerForms() + lvdesign::designerForms(labels) +
            QList<FormSample>{{QStringLiteral("lvdesign"), [] { return designerWith(QStringLiteral("invoice")); }}};
 }

@@ -4,6 +4,7 @@
 #include "lvfiller/datasource.h"
 #include "platform/files.h"
 #include "platform/paths.h"
+#include "platform/text.h"
 #include "store/columns.h"
 
 #include <QDir>
@@ -84,6 +85,7 @@ void TFrmMain::opened()
                QFileInfo::exists(storedPath(project.workFolder(), QStringLiteral("readonly.ic")));
     if (EntryMode == Arguments::Changed)
         files.setDataModified(true);
+    DataModified = files.DataModified();
     project.Page.first();
     run.ProjectFile = files.ProjectArchive;
     run.CurrentPageCode = project.Page.integer(PAGE::CODPAGE);
@@ -122,7 +124,7 @@ Result<> TFrmMain::chooseData()
                                                            .folder = QFileInfo(files.ProjectArchive).path()});
         return file.isEmpty() ? Result<>(Error::givenUp()) : files.useFile(file);
     }
-    return Error{QStringLiteral("FTP")};
+    return Error{QStringLiteral("Arquivo Remoto (FTP) ainda não está disponível")};
 }
 
 Result<> TFrmMain::SaveProject()
