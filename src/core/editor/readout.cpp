@@ -6,11 +6,11 @@ QString readoutText(int unit, int a, int b)
         return QStringLiteral("%1/%2 %3").arg(a / dots, 0, 'f', 3).arg(b / dots, 0, 'f', 3).arg(QLatin1String(name));
     };
     switch (unit) {
+    case 1:
+        return QStringLiteral("%1 / %2 pel").arg(a).arg(b);
     case 96:
         return text(96, "inc");
-    case 377952:
+    default: // as in the boxes for lengths
         return text(37.7952, "cm");
-    default:
-        return QStringLiteral("%1 / %2 pel").arg(a).arg(b);
     }
 }

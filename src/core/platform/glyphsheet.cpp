@@ -40,13 +40,30 @@ const GlyphSheet::Glyph &GlyphSheet::glyph(uchar byte) const
 
 namespace {
 
-QRgb mixed(QRgb ground, QRgb ink, uint coverage)
+// The four parts of a colour, each with room for its product with a share of 256.
+quint64 spread(QRgb color)
 {
-    // Red and blue at once, then green; 255 counts as 256.
-    const uint share = coverage + (coverage >> 7), rest = 256 - share;
-    const uint outer = ((ink & 0xFF00FF) * share + (ground & 0xFF00FF) * rest) >> 8 & 0xFF00FF;
-    const uint green = ((ink & 0xFF00) * share + (ground & 0xFF00) * rest) >> 8 & 0xFF00;
-    return 0xFF000000 | outer | green;
+    return (color | quint64(color) << 24) & 0x00FF00FF00FF00FF;
+}
+
+void stampBits(uchar *row, const uchar *coverage, int from, int to, bool bit)
+{
+    for (int x = from; x <= to; ++x) {
+        if (coverage[x] == 0)
+            continue;
+        const uchar mask = uchar(0x80 >> (x & 7));
+        row[x >> 3] = bit ? row[x >> 3] | mask : row[x >> 3] & ~mask;
+    }
+}
+
+// Without a branch: no processor guesses the edges of letters.
+void stampShades(QRgb *row, const uchar *coverage, int from, int to, quint64 ink)
+{
+    for (int x = from; x <= to; ++x) {
+        const quint64 share = coverage[x] + (coverage[x] >> 7); // 255 counts as 256
+        const quint64 dot = (ink * share + spread(row[x]) * (256 - share)) >> 8 & 0x00FF00FF00FF00FF;
+        row[x] = QRgb(dot | dot >> 24) | 0xFF000000;
+    }
 }
 
 } // namespace
@@ -59,20 +76,14 @@ void stamp(QImage &target, const GlyphSheet::Glyph &glyph, QPoint at, const QRec
     const bool isOneBit = target.depth() == 1;
     // Which of the two bits is nearer to the colour.
     const bool bit = isOneBit && (qGray(target.color(1)) > qGray(target.color(0))) == (qGray(color) >= 128);
+    const quint64 ink = spread(color);
     const qsizetype stride = target.bytesPerLine();
     uchar *row = target.bits() + visible.top() * stride;
     for (int y = visible.top(); y <= visible.bottom(); ++y, row += stride) {
         const uchar *coverage = glyph.coverage.data() + size_t(y - box.top()) * size_t(box.width()) - box.left();
-        for (int x = visible.left(); x <= visible.right(); ++x) {
-            if (coverage[x] == 0)
-                continue;
-            if (isOneBit) {
-                const uchar mask = uchar(0x80 >> (x & 7));
-                row[x >> 3] = bit ? row[x >> 3] | mask : row[x >> 3] & ~mask;
-            } else {
-                QRgb &dot = reinterpret_cast<QRgb *>(row)[x];
-                dot = mixed(dot, color, coverage[x]);
-            }
-        }
+        if (isOneBit)
+            stampBits(row, coverage, visible.left(), visible.right(), bit);
+        else
+            stampShades(reinterpret_cast<QRgb *>(row), coverage, visible.left(), visible.right(), ink);
     }
 }

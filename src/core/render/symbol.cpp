@@ -12,9 +12,11 @@ struct Options
 {
     int symbology;
     int first = -1, second = 0, third = 0; // their meaning depends on the symbology
+
+    bool operator==(const Options &) const = default;
 };
 
-Result<Symbol> make(QByteArrayView data, const Options &options)
+Result<Symbol> encode(QByteArrayView data, const Options &options)
 {
     if (data.isEmpty())
         return Error{QStringLiteral("o valor está vazio")};
@@ -53,6 +55,28 @@ Result<Symbol> make(QByteArrayView data, const Options &options)
         }
     }
     return symbol;
+}
+
+// A page is drawn again after each edit and for each copy, and the search for the best pattern takes longest.
+Result<Symbol> make(QByteArrayView data, const Options &options)
+{
+    struct Known
+    {
+        QByteArray data;
+        Options options;
+        Result<Symbol> symbol;
+    };
+    constexpr size_t Kept = 16;
+    thread_local std::vector<Known> known;
+    thread_local size_t oldest = 0;
+    for (const Known &one : known)
+        if (one.options == options && one.data == data)
+            return one.symbol;
+    Known made{data.toByteArray(), options, encode(data, options)};
+    if (known.size() < Kept)
+        return known.emplace_back(std::move(made)).symbol;
+    oldest = (oldest + 1) % Kept;
+    return (known[oldest] = std::move(made)).symbol;
 }
 
 } // namespace

@@ -64,7 +64,7 @@ Result<> TFrmMain::NewProject()
     ProjectRecord record;
     record.scale = settings.MeasureUnit;
     record.grid = settings.GridVisible ? 'S' : 'N';
-    if (TFrmOpenProjectnew(record, {}, this).exec() != QDialog::Accepted)
+    if (TFrmOpenProjectnew(record, this).exec() != QDialog::Accepted)
         return Error::givenUp();
     if (auto created = project.CreateProjectTables(); !created)
         return created;

@@ -57,7 +57,9 @@ QList<FormSample> configForms()
     known.description = QStringLiteral("ETIQUETAS DE CLIENTE");
     return {{QStringLiteral("TFrmOpenProjectnew"), [] { return new TFrmOpenProjectnew(fresh); }},
             {QStringLiteral("TFrmOpenProjectnew-configure"),
-             [] { return new TFrmOpenProjectnew(known, QDir::tempPath()); }},
+             [] {
+                 return new TFrmOpenProjectnew(known, nullptr, {QDir::tempPath(), {PageRecord()}});
+             }},
             {QStringLiteral("TFrmPage"), [] { return new PageSample; }},
             {QStringLiteral("TFrmPage-DataRecord"), fieldsSample},
             {QStringLiteral("TFrmconfigAjuste"), [] { return new TFrmconfigAjuste(columns, lines); }}};

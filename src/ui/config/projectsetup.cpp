@@ -1,24 +1,26 @@
 #include "config/projectsetup.h"
 
 #include "controls/listitems.h"
+#include "drivers/traydialogs.h"
 #include "engine/documentrun.h"
 #include "platform/messages.h"
 #include "platform/paths.h"
 #include "platform/text.h"
 #include "store/columns.h"
 
+#include <QApplication>
 #include <QFile>
 #include <QRegularExpressionValidator>
 #include <QTabWidget>
+#include <QTimer>
 
 static constexpr int LongestTrayList = 255; // the column's width
 
-TFrmOpenProjectnew::TFrmOpenProjectnew(ProjectRecord &project, const QString &workFolder, QWidget *owner,
-                                       const ScriptEditing &scriptEditing)
-    : Form(workFolder.isEmpty() ? QStringLiteral("Novo Projeto") : QStringLiteral("Configurar Projeto"), owner),
-      project(project), edited(project),
-      script(workFolder.isEmpty() ? QString() : storedPath(workFolder, QStringLiteral("script.sct"))),
-      editing(scriptEditing), catalogue(this), offset(ParseOffset(project.printOffset)),
+TFrmOpenProjectnew::TFrmOpenProjectnew(ProjectRecord &project, QWidget *owner, const OpenedProject &opened)
+    : Form(opened.workFolder.isEmpty() ? QStringLiteral("Novo Projeto") : QStringLiteral("Configurar Projeto"), owner),
+      project(project), edited(project), opened(opened),
+      script(opened.workFolder.isEmpty() ? QString() : storedPath(opened.workFolder, QStringLiteral("script.sct"))),
+      editing(opened.editing), catalogue(this), offset(ParseOffset(project.printOffset)),
       options(ParsePdfOptions(project.pdfOptions))
 {
     const std::vector<PrinterDescription> printers = printSystem().printers();
@@ -46,6 +48,11 @@ TFrmOpenProjectnew::TFrmOpenProjectnew(ProjectRecord &project, const QString &wo
     tabs = findChild<QTabWidget *>();
     buttons();
     description->setFocus();
+    if (editing.saveEveryMinutes > 0) {
+        auto *Timer1 = new QTimer(this);
+        connect(Timer1, &QTimer::timeout, this, [this] { attempt([this] { return ApplyAndSaveProject(); }); });
+        Timer1->start(editing.saveEveryMinutes * 60'000);
+    }
 }
 
 // What was chosen before stays as far as the driver has it.
@@ -115,6 +122,9 @@ void TFrmOpenProjectnew::trays()
     tipobinaux = choice(QStringLiteral("tipobinaux"), QStringLiteral("com:"), {}, chosen.otherTray);
     qtdintercala = number(QStringLiteral("qtdintercala"), QStringLiteral("a cada"), chosen.every, 1, 9);
     unit(qtdintercala, QStringLiteral("pagina(s)"));
+    if (!opened.pages.empty())
+        btncustompage =
+            button(QStringLiteral("btncustompage"), QStringLiteral("Custom Page"), [this] { return changeTrays(); });
     endGroup();
 }
 
@@ -192,11 +202,10 @@ void TFrmOpenProjectnew::buttons()
 
 void TFrmOpenProjectnew::refresh()
 {
-    QStringList papers, trays;
+    QStringList papers;
+    const QStringList trays = trayNames(driver.trays);
     for (const DriverPaper &paper : driver.papers)
         papers += paper.name;
-    for (const TrayDescription &tray : driver.trays)
-        trays += QStringLiteral("%1 - %2").arg(tray.code).arg(tray.name);
     setItems(tipopapel, papers);
     setItems(tipobin, trays);
     setItems(tipobinaux, trays);
@@ -211,6 +220,8 @@ void TFrmOpenProjectnew::refresh()
     orientacao->setEnabled(driver.landscape != 0);
     tipobinaux->setEnabled(chosen.interleave);
     qtdintercala->setEnabled(chosen.interleave);
+    if (btncustompage)
+        btncustompage->setEnabled(!trays.isEmpty() && !chosen.interleave);
     duplex->setEnabled(driver.duplex);
     copias->setRange(1, qMax(1, driver.copies));
     if (btnlimpascript) {
@@ -220,6 +231,13 @@ void TFrmOpenProjectnew::refresh()
         btnlimpascript->setEnabled(exists);
     }
     btnconfirma->setEnabled(!driver.papers.empty() && !driver.resolutions.empty());
+}
+
+Result<> TFrmOpenProjectnew::changeTrays()
+{
+    return TFrmBandejas(edited.trayList, opened.pages, driver.trays, this).exec() == Accepted
+               ? Result<>()
+               : Result<>(Error::givenUp());
 }
 
 // Of the tab in front.
@@ -262,7 +280,7 @@ static ScriptEditing scriptOf(PageEditor &editor)
     editing.WorkDir = project.host.run.OpenProjectFile;
     editing.WrapText = &wrapText;
     editing.projectChanged = [&project] { project.Modified = true; };
-    if (editor.settings.AutoSaveEnabled && !editing.WorkDir.isEmpty()) {
+    if (editor.settings.AutoSaveEnabled && !editing.WorkDir.isEmpty()) { // a project without a name waits for one
         editing.saveProject = [&project] { return project.SaveProject(project.host.run.OpenProjectFile); };
         editing.saveEveryMinutes = editor.settings.AutoSaveMinutes;
         editing.saveAsks = editor.settings.AutoSaveConfirm;
@@ -280,6 +298,35 @@ static QString choicesOnly(const QString &trayList)
     return lines;
 }
 
+bool TFrmOpenProjectnew::complete()
+{
+    edited.trayList = choicesOnly(edited.trayList);
+    edited.printOffset = FormatOffset(offset);
+    edited.pdfOptions = FormatPdfOptions(options);
+    return setPrinter(edited, driver, chosen);
+}
+
+Result<> TFrmOpenProjectnew::ApplyAndSaveProject()
+{
+    const QWidget *front = QApplication::activeModalWidget();
+    edited.description = edited.description.trimmed();
+    if ((front && front != this) || edited.description.isEmpty() || !btnconfirma->isEnabled())
+        return {};
+    complete();
+    if (edited.trayList.size() > LongestTrayList) // Confirm says so
+        return {};
+    if (!opened.isModified() && cellsOf(edited) == cellsOf(project))
+        return {};
+    if (editing.saveAsks &&
+        !messages().confirm(this, QStringLiteral("Exitem alterações pendêntes no projeto ainda não salvas. Deseja "
+                                                 "salvar o projeto?")))
+        return {};
+    if (auto stored = opened.store(edited); !stored)
+        return stored;
+    project = edited;
+    return editing.saveProject();
+}
+
 Result<> TFrmOpenProjectnew::apply()
 {
     edited.description = edited.description.trimmed();
@@ -288,16 +335,14 @@ Result<> TFrmOpenProjectnew::apply()
         description->setFocus();
         return Error{QStringLiteral("Nome do Projeto é Obrigatório")};
     }
-    edited.trayList = choicesOnly(edited.trayList);
+    const bool knowsMargins = complete();
     if (edited.trayList.size() > LongestTrayList)
         return Error{QStringLiteral("As bandejas escolhidas para as vias das páginas não cabem no projeto. Deixe mais "
                                     "vias com a bandeja do projeto.")};
-    if (!setPrinter(edited, driver, chosen))
+    if (!knowsMargins)
         messages().inform(this, QStringLiteral("Nenhuma Impressora foi localizada neste equipamento para o Driver "
                                                "selecionado. As Margens mínimas do Formulário serão inicializadas com "
                                                "1/4 de polegada."));
-    edited.printOffset = FormatOffset(offset);
-    edited.pdfOptions = FormatPdfOptions(options);
     project = edited;
     return {};
 }
@@ -327,8 +372,21 @@ Result<> configureProject(PageEditor &editor, QWidget *owner)
     // The editors of scripts offer the fields as they are now.
     if (auto written = editor.project.WriteLayoutIndex(); !written)
         return written;
-    if (TFrmOpenProjectnew(now, editor.project.workFolder(), owner, scriptOf(editor)).exec() != QDialog::Accepted)
+    OpenedProject opened{.workFolder = editor.project.workFolder(), .editing = scriptOf(editor)};
+    for (const PageContent &page : editor.project.content().pages)
+        opened.pages.push_back(page.page);
+    bool wasSaved = false; // by itself, with what stood in the dialog
+    opened.isModified = [&] { return editor.project.Modified; };
+    opened.store = [&](const ProjectRecord &record) {
+        wasSaved = true;
+        return editor.project.changeProject(record);
+    };
+    if (TFrmOpenProjectnew(now, owner, opened).exec() != QDialog::Accepted) {
+        if (wasSaved)
+            if (auto restored = editor.project.changeProject(before); !restored)
+                return restored;
         return Error::givenUp();
+    }
     const QString question = reducedAreaQuestion(before, now);
     if (!question.isEmpty() && !messages().confirm(owner, question))
         return Error::givenUp();

@@ -57,7 +57,7 @@ void GuidesTest::readouts()
     QCOMPARE(readoutText(1, 120, 45), QStringLiteral("120 / 45 pel"));
     QCOMPARE(readoutText(96, 96, 48), QStringLiteral("1.000/0.500 inc"));
     QCOMPARE(readoutText(377952, 378, 0), QStringLiteral("10.001/0.000 cm"));
-    QCOMPARE(readoutText(0, 7, 8), QStringLiteral("7 / 8 pel")); // a project that never chose a unit
+    QCOMPARE(readoutText(0, 378, 0), QStringLiteral("10.001/0.000 cm")); // a project that never chose a unit
 }
 
 void GuidesTest::commands_data()

@@ -1,5 +1,6 @@
 #include "allforms.h"
 #include "lvdesign/selobjects.h"
+#include "platform/imagecanvas.h"
 #include "platform/messages.h"
 #include "platform/tablefile.h"
 #include "platform/tabletext.h"
@@ -9,6 +10,7 @@
 #include <QLineEdit>
 #include <QListWidget>
 #include <QPushButton>
+#include <QRandomGenerator>
 #include <QTemporaryDir>
 #include <QtTest>
 
@@ -32,6 +34,7 @@ private slots:
     void fieldsAreDropped();
     void undone();
     void chosenFromAList();
+    void anythingInARow();
 
 private:
     void open(const QByteArray &objects);
@@ -281,6 +284,74 @@ void GesturesTest::chosenFromAList()
     QCOMPARE(form.findChild<QListWidget *>("ListBox2")->count(), 2);
     press("BtnConfirma");
     QCOMPARE(window->editor.selection(), (QList<int>{1, 3}));
+}
+
+// Two hundred gestures, keys and commands as nobody would think them up: the canvas must show what a window opened on
+// the same page now would show, and only objects that exist are selected.
+void GesturesTest::anythingInARow()
+{
+    open("field NOME String 20\n    sample = Maria\nfield SEXO GroupBox 1\nfield ATIVO CheckBox 1\n"
+         "Box 60,60 100x50\nEdit 300,60 160x16 NOME\nLabel 60,200 100x16 Texto\n");
+    QRandomGenerator random(7);
+    const auto upTo = [&random](int end) { return int(random.bounded(end)); };
+    const auto anywhere = [&] {
+        const auto &objects = window->editor.objects();
+        if (objects.empty() || !upTo(4))
+            return QPoint(upTo(700), upTo(500));
+        const ObjectRecord &object = objects[size_t(upTo(int(objects.size())))];
+        return QPoint(object.left + upTo(qMax(1, object.width)), object.top + upTo(qMax(1, object.height)));
+    };
+    QTimer answer; // whatever is asked
+    connect(&answer, &QTimer::timeout, [&] {
+        auto *const dialog = qobject_cast<QDialog *>(QApplication::activeModalWidget());
+        if (!dialog)
+            return;
+        if (auto *edit = dialog->findChild<QLineEdit *>("Edit1"))
+            edit->setText("Total");
+        QTest::keyClick(dialog, upTo(4) ? Qt::Key_Return : Qt::Key_Escape);
+        if (dialog->isVisible())
+            dialog->reject();
+    });
+    answer.start(5);
+    static constexpr const char *Commands[] = {
+        "btnbox",    "btnline",       "btnlabel",     "btnimage",     "btnundo", "btnrecortar", "btncopiar", "btncolar",
+        "btnlimpar", "btnmovefrente", "btnmovertras", "btnaligngrid", "btnundo", "btnunselect", "Item2_6"};
+    static constexpr Qt::Key Keys[] = {Qt::Key_Left, Qt::Key_Right,  Qt::Key_Up,       Qt::Key_Down,
+                                       Qt::Key_Tab,  Qt::Key_Escape, Qt::Key_PageDown, Qt::Key_Delete};
+    static constexpr Qt::KeyboardModifiers Modifiers[] = {Qt::NoModifier, Qt::ControlModifier, Qt::ShiftModifier,
+                                                          Qt::ControlModifier | Qt::ShiftModifier};
+    for (int step = 0; step < 200; ++step) {
+        QByteArray where = "step " + QByteArray::number(step) + ": ";
+        const Qt::KeyboardModifiers modifiers = Modifiers[upTo(4)];
+        switch (upTo(4)) {
+        case 0:
+            where += "drag";
+            drag(anywhere(), anywhere(), modifiers);
+            break;
+        case 1:
+            where += "click";
+            QTest::mouseClick(window->canvas(), Qt::LeftButton, modifiers, at(anywhere()));
+            break;
+        case 2:
+            where += "key";
+            QTest::keyClick(window->canvas(), Keys[upTo(int(std::size(Keys)))], modifiers);
+            break;
+        default:
+            const char *const name = Commands[upTo(int(std::size(Commands)))];
+            where += name;
+            if (QAction *action = window->commands->action(name); action && window->editor.objects().size() < 60)
+                action->trigger();
+        }
+        QTest::qWait(1);
+        for (const int code : window->editor.selection())
+            QVERIFY2(window->editor.object(code), where.constData());
+        const QImage shown = window->canvas()->picture();
+        QImage afresh(shown.size(), shown.format());
+        afresh.fill(Qt::white);
+        ImageCanvas canvas(afresh, 96);
+        lvdesign::PagePicture(window->editor).compose(canvas);
+        QVERIFY2(shown == afresh, where.constData());
+    }
 }
 
 QTEST_MAIN(GesturesTest)

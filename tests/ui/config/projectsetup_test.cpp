@@ -22,6 +22,7 @@ private slots:
     void smallerPaper_data();
     void smallerPaper();
     void trayListThatDoesNotFit();
+    void savesItself();
 
 private:
     QTemporaryDir folder;
@@ -112,7 +113,7 @@ void ProjectSetupTest::changesThePrinter()
     project.scriptAllowed = QStringLiteral("x");
     const ProjectRecord before = project;
     {
-        TFrmOpenProjectnew dialog(project, folder.path());
+        TFrmOpenProjectnew dialog(project, nullptr, {folder.path()});
         dialog.show();
         QCOMPARE(dialog.findChild<QComboBox *>("tipobin")->currentText(), "2 - Inferior");
         choose(dialog, "DRIVERNAME", "Pequena");
@@ -122,7 +123,7 @@ void ProjectSetupTest::changesThePrinter()
         QCOMPARE(project.trayList, before.trayList);
         QCOMPARE(project.printerDriver, "Grande");
     }
-    TFrmOpenProjectnew dialog(project, folder.path());
+    TFrmOpenProjectnew dialog(project, nullptr, {folder.path()});
     dialog.show();
     choose(dialog, "DRIVERNAME", "Pequena");
     press(dialog, "orientacao1");
@@ -178,11 +179,47 @@ void ProjectSetupTest::trayListThatDoesNotFit()
     project.printerDriver = QStringLiteral("Grande");
     for (int copy = 1; copy <= 32; ++copy)
         project.trayList += QStringLiteral("%1=0001\r\n").arg(100 + copy, 4, 10, QChar(u'0'));
-    TFrmOpenProjectnew dialog(project, folder.path());
+    TFrmOpenProjectnew dialog(project, nullptr, {folder.path()});
     dialog.show();
     press(dialog, "btnconfirma");
     QVERIFY(dialog.isVisible());
     QCOMPARE(told->said.size(), 1);
+}
+
+// What stands in the dialog is saved, and a window over it puts that off.
+void ProjectSetupTest::savesItself()
+{
+    ProjectRecord project;
+    project.description = QStringLiteral("CARTAS");
+    project.printerDriver = QStringLiteral("Grande");
+    QStringList saved;
+    OpenedProject opened{folder.path(), {PageRecord()}};
+    opened.pages[0].code = 1;
+    opened.editing.saveAsks = false;
+    opened.editing.saveProject = [&] { return saved += "saved", Result<>(); };
+    opened.isModified = [] { return false; };
+    opened.store = [&](const ProjectRecord &record) { return saved += record.description, Result<>(); };
+    TFrmOpenProjectnew dialog(project, nullptr, opened);
+    dialog.setModal(true);
+    dialog.show();
+    QVERIFY(dialog.ApplyAndSaveProject());
+    saved.clear();
+    QVERIFY(dialog.ApplyAndSaveProject()); // nothing has changed since
+    QCOMPARE(saved, QStringList());
+
+    dialog.findChild<QLineEdit *>("description")->setText("contas");
+    QTimer::singleShot(0, [&] {
+        QWidget *trays = QApplication::activeModalWidget();
+        QVERIFY(trays != &dialog);
+        QVERIFY(dialog.ApplyAndSaveProject());
+        choose(*trays, "tipobin", "2 - Inferior");
+        press(*trays, "Button1");
+    });
+    press(dialog, "btncustompage");
+    QCOMPARE(saved, QStringList());
+    QVERIFY(dialog.ApplyAndSaveProject());
+    QCOMPARE(saved, QStringList({"CONTAS", "saved"}));
+    QCOMPARE(project.trayList, "0101=0002\r\n");
 }
 
 QTEST_MAIN(ProjectSetupTest)

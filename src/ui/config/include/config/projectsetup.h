@@ -7,13 +7,25 @@
 #include "scripted/scripteditor.h"
 #include "store/projectvalues.h"
 
-// A project as a whole: its name, what it is printed on, and what becomes of its data. Without a work folder it is a
-// new one, which begins with the system's printer.
+// What a project that is open already brings to its dialog.
+struct OpenedProject
+{
+    QString workFolder{};
+    std::vector<PageRecord> pages{};
+    ScriptEditing editing{}; // also when and how the project is saved by itself
+    std::function<bool()> isModified{};
+    std::function<Result<>(const ProjectRecord &)> store{};
+};
+
+// A project as a whole: its name, what it is printed on, and what becomes of its data. One that isn't open is new and
+// begins with the system's printer.
 class TFrmOpenProjectnew : public Form
 {
 public:
-    explicit TFrmOpenProjectnew(ProjectRecord &project, const QString &workFolder = {}, QWidget *owner = nullptr,
-                                const ScriptEditing &editing = {});
+    explicit TFrmOpenProjectnew(ProjectRecord &project, QWidget *owner = nullptr, const OpenedProject &opened = {});
+
+    // With what stands in the dialog now. Nothing happens while a window lies over it.
+    Result<> ApplyAndSaveProject();
 
 protected:
     void refresh() override;
@@ -29,12 +41,15 @@ private:
     void buttons();
 
     void takeDriver(int place);
+    Result<> changeTrays();
     Result<> setDefaults();
     Result<> clearScript();
     Result<> openScript(Result<bool> (*open)(const ScriptEditing &, QWidget *));
     Result<> apply();
+    bool complete(); // `edited`, from all that was chosen; false without a printer that knows its margins
 
     ProjectRecord &project, edited;
+    const OpenedProject opened;
     const QString script; // its file; empty in a new project
     ScriptEditing editing;
     DriverCatalogue catalogue;
@@ -49,6 +64,7 @@ private:
     QComboBox *tipopapel = nullptr, *tipobin = nullptr, *tipobinaux = nullptr, *resolucao = nullptr;
     QSpinBox *tamx = nullptr, *tamy = nullptr, *qtdintercala = nullptr, *copias = nullptr;
     QWidget *orientacao = nullptr, *duplex = nullptr;
+    QPushButton *btncustompage = nullptr;
     QPushButton *btncriarscript = nullptr, *btnscript = nullptr, *btnlimpascript = nullptr, *btnconfirma = nullptr;
 };
 
