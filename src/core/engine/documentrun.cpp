@@ -27,9 +27,8 @@ bool convertsData()
 // A document archive brings the index of its pages along, for the program of the family that shows such documents.
 QString indexBeside(const QString &dataFile)
 {
-    const QString viewer = Settings::text(QStringLiteral("Viewer/Program"));
     const qsizetype end = dataFile.indexOf(QLatin1String(".txt"), 0, Qt::CaseInsensitive);
-    if (viewer.isEmpty() || !sameText(viewer, programName()) || end < 0)
+    if (!isDocumentViewer() || end < 0)
         return {};
     const QString index = dataFile.first(end) + QLatin1String(".idx");
     return QFileInfo::exists(index) && QFileInfo::exists(dataFile) ? index : QString();
@@ -57,6 +56,12 @@ QString conversionFailure(const QString &result, const QString &scriptFile)
 }
 
 } // namespace
+
+bool isDocumentViewer()
+{
+    const QString viewer = Settings::text(QStringLiteral("Viewer/Program"));
+    return !viewer.isEmpty() && sameText(viewer, programName());
+}
 
 QString wrapText(const QString &text, int width, const QString &fontName, int fontSize, bool bold)
 {

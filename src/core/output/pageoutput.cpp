@@ -18,7 +18,11 @@ RunResult worse(RunResult a, RunResult b)
     return a == RunResult::Complete ? b : a;
 }
 
-PageOutput::PageOutput(DocumentRun &run, Host &program) : document(run), host(program) {}
+PageOutput::PageOutput(DocumentRun &run, Host &program) : PageOutput(run, run.index(), program) {}
+PageOutput::PageOutput(DocumentRun &run, const PageIndex &pages, Host &program)
+    : document(run), index(pages), host(program)
+{
+}
 PageOutput::~PageOutput() = default;
 
 // The painter that drew the nearest page: it has the data around it at hand.
@@ -26,7 +30,7 @@ std::unique_ptr<PagePainter> PageOutput::takePainter(int page)
 {
     const QMutexLocker lock(&guard);
     if (idle.empty())
-        return std::make_unique<PagePainter>(document.painter());
+        return std::make_unique<PagePainter>(document.painter(index));
     const auto nearest =
         std::ranges::min_element(idle, {}, [page](const Idle &each) { return qAbs(each.page - page); });
     std::unique_ptr<PagePainter> painter = std::move(nearest->painter);
@@ -56,12 +60,12 @@ PdfSource PageOutput::source(const std::vector<int> &pages, const std::vector<Sh
     source.sheet = [this, &pages, &sheets](int number, PdfPage &sheet) {
         if (size_t(number) >= pages.size())
             return false;
-        sheet = sheets[document.index()[pages[size_t(number)]].Page].sheet;
+        sheet = sheets[index[pages[size_t(number)]].Page].sheet;
         return true;
     };
     source.draw = [this, &pages, &sheets](int number, Canvas &canvas) -> Result<> {
         const int page = pages[size_t(number)];
-        draw(page, sheets[document.index()[page].Page], canvas);
+        draw(page, sheets[index[page].Page], canvas);
         return {};
     };
     source.progress = [&pages, progress = std::move(progress), told = 0](int finished) mutable {

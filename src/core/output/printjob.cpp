@@ -1,6 +1,7 @@
 #include "output/printjob.h"
 
-#include "output/jobstatistics.h"
+#include "blankforms.h"
+#include "jobqueue.h"
 #include "platform/log.h"
 #include "platform/paths.h"
 #include "platform/processes.h"
@@ -28,16 +29,18 @@ struct Part
 // that sheets with two sides stay whole. Sets of copies need all their pages in one job.
 constexpr size_t LongestJob = 10000;
 
-std::vector<Part> partsOf(const std::vector<int> &pages, const DocumentRun &document, const PrintSettings &settings,
-                          bool asOne)
+std::vector<Part> partsOf(const std::vector<int> &pages, const PageIndex &index, const ProjectLayout &project,
+                          const PrintSettings &settings, bool asOne)
 {
     std::vector<Part> parts;
     PrinterMode mode = settings.mode;
     int printed = 0;
     for (const int page : pages) {
-        const TFileIndex &entry = document.index()[page];
-        const PageRecord &layout = document.layout().pages[entry.Page].page;
-        if (settings.trays.Interleave) {
+        const TFileIndex &entry = index[page];
+        const PageRecord &layout = project.pages[entry.Page].page;
+        if (settings.masks) {
+            mode.tray = settings.mode.tray; // those of the copies hold forms that are finished
+        } else if (settings.trays.Interleave) {
             if (printed > 0 && printed % settings.trays.Every == 0)
                 mode.tray = mode.tray == settings.trays.Bin ? settings.trays.AuxBin : settings.trays.Bin;
         } else if (const int tray = settings.trayOf(layout.code, entry.Via); tray != 0) {
@@ -76,7 +79,9 @@ std::vector<SheetView> sheetsFor(const DocumentRun &document, const PrintSetting
         sheet.view.upsideDown = x.orientation > 2;
         sheet.view.runStart = document.runStart;
         // No printer here keeps overlays: without them a page is printed whole.
-        sheet.view.pass = settings.objects == 1 ? PageView::OnlyData : PageView::Everything;
+        sheet.view.pass = settings.masks          ? PageView::OnlyFixed
+                          : settings.objects == 1 ? PageView::OnlyData
+                                                  : PageView::Everything;
         sheets.push_back(sheet);
     }
     return sheets;
@@ -137,7 +142,7 @@ std::optional<PrintSettings> openPrinter(DocumentRun &document, ProjectSession &
 
 // The print system takes only so many jobs at a time. Those that are ready are let go then, and the next one waits
 // until some are printed: a printer may first need paper.
-Result<> beginJob(TPrinter &printer, Host &host, bool hasJobs)
+Result<> beginJob(TPrinter &printer, Host &host, JobQueue *jobs)
 {
     constexpr int PatienceMs = 60 * 60 * 1000;
     for (const QDeadlineTimer end(PatienceMs);;) {
@@ -147,8 +152,10 @@ Result<> beginJob(TPrinter &printer, Host &host, bool hasJobs)
         if (host.cancelRequested())
             return Error::givenUp();
         const QString refusal = printer.refusal;
-        if (!hasJobs || end.hasExpired() || !printer.ReleaseJobs())
+        if (!jobs || end.hasExpired())
             return Error{refusal};
+        if (auto released = jobs->letGo(); !released)
+            return released;
         if (waitFor(500, [&host] { return host.cancelRequested(); }))
             return Error::givenUp();
     }
@@ -200,7 +207,7 @@ PdfSource errorPage(const QStringList &lines)
 } // namespace
 
 RunResult printDocument(DocumentRun &document, ProjectSession &session, PrintSystem &system,
-                        const AskPrintSettings &ask)
+                        const AskPrintSettings &ask, PrintAccount *account)
 {
     Host &host = session.host;
     RunParameters &run = host.run;
@@ -216,7 +223,11 @@ RunResult printDocument(DocumentRun &document, ProjectSession &session, PrintSys
     if (!settings)
         return RunResult::Incomplete;
 
-    const std::vector<int> pages = chosenPages(settings->firstPage, settings->lastPage, settings->even, settings->odd);
+    const PageIndex forms = blankForms(document.layout(), *settings);
+    const PageIndex &index = settings->masks ? forms : document.index();
+    const std::vector<int> pages =
+        settings->masks ? chosenPages(1, forms.count(), true, true)
+                        : chosenPages(settings->firstPage, settings->lastPage, settings->even, settings->odd);
     const bool asOne = settings->printer.isPdf || !settings->printFile.isEmpty();
     const std::vector<SheetView> sheets = sheetsFor(document, *settings, asOne);
 
@@ -227,18 +238,27 @@ RunResult printDocument(DocumentRun &document, ProjectSession &session, PrintSys
     printer.Title = host.job.PrintJobTitle.isEmpty() ? project.description
                                                      : host.job.PrintJobTitle + u'/' + project.description.trimmed();
     const auto hidden = qScopeGuard([&host] { host.hideProgress(); });
-    PageOutput output(document, host);
+    PageOutput output(document, index, host);
+    JobQueue jobs(printer, job, account);
+    const auto showPage = [&](int page) {
+        const TFileIndex &entry = index[page];
+        const QString name = document.layout().pages[entry.Page].page.description;
+        host.showProgress(
+            {.caption = settings->masks ? QStringLiteral("Imprimindo Mascaras ...")
+                                        : QStringLiteral("Imprimindo Arquivo de Dados ..."),
+             .title = settings->masks ? QStringLiteral("Página: %1 Via %2").arg(name).arg(entry.Via, 2, 10, QChar(u'0'))
+                                      : QStringLiteral("Página: %1").arg(page + 1),
+             .minimum = pages.front() + 1,
+             .maximum = pages.back() + 1,
+             .position = page + 1,
+             .cancellable = true});
+    };
     bool cancelled = false;
     const auto progress = [&](std::span<const int> finished) {
         job.JobPagesDone += int(finished.size());
         logPages(host.steps, output, finished);
         if (run.isInteractive() && !finished.empty())
-            host.showProgress({.caption = QStringLiteral("Imprimindo Arquivo de Dados ..."),
-                               .title = QStringLiteral("Página: %1").arg(finished.back() + 1),
-                               .minimum = settings->firstPage,
-                               .maximum = settings->lastPage,
-                               .position = finished.back() + 1,
-                               .cancellable = true});
+            showPage(finished.back());
         cancelled = host.cancelRequested();
         return !cancelled;
     };
@@ -254,11 +274,11 @@ RunResult printDocument(DocumentRun &document, ProjectSession &session, PrintSys
         ready = turn.take(settings->printer.name, [&host] { return host.cancelRequested(); });
         printer.Run = turn.run();
     }
-    for (const Part &part : partsOf(pages, document, *settings, asOne)) {
+    for (const Part &part : partsOf(pages, index, document.layout(), *settings, asOne)) {
         if (auto chosen = printer.SetPrinter(settings->printer.name, part.mode); !chosen)
             return failed(chosen.error().text);
         printer.OutputFileName = settings->printFile;
-        Result<> printed = ready ? beginJob(printer, host, job.JobPagesDone > 0) : ready;
+        Result<> printed = ready ? beginJob(printer, host, job.JobPagesDone > 0 ? &jobs : nullptr) : ready;
         if (printed)
             printed = printer.PrintPages(output.source(part.pages, sheets, progress));
         if (printer.Printing) {
@@ -266,23 +286,45 @@ RunResult printDocument(DocumentRun &document, ProjectSession &session, PrintSys
             if (printed)
                 printed = ended;
         }
-        if (!printed) {
+        if (printed) {
+            jobs.add(part.pages);
+        } else {
             printer.CancelJobs();
             cancelled = printed.error().silent;
-            if (cancelled)
+            if (cancelled && !account) // what was noted as printed is printed
                 turn.takeBack();
             result = cancelled ? RunResult::Incomplete : failed(printed.error().text);
             break;
         }
     }
     if (result == RunResult::Complete)
-        if (auto released = printer.ReleaseJobs(); !released)
+        if (auto released = jobs.letGo(); !released)
             result = failed(released.error().text);
-    if (result == RunResult::Complete || cancelled) // else nothing came of it that could be accounted for
+    if (!settings->masks && (result == RunResult::Complete || cancelled)) // else nothing that could be accounted for
         WriteJobStatistics(host, project.description, job, cancelled);
     result = worse(result, output.report());
     logEnd(host.steps);
     return result;
+}
+
+Result<> printPages(const PdfSource &pages, const QString &title, const PrinterDescription &chosen, const QString &file,
+                    PrintSystem &system, const std::function<bool()> &givenUp)
+{
+    PrinterTurn turn(system); // outlives the printer, which cancels its open job
+    TPrinter printer(system);
+    if (!chosen.isPdf && file.isEmpty())
+        if (auto taken = turn.take(chosen.name, givenUp); !taken)
+            return taken;
+    printer.OutputFileName = file;
+    printer.Run = turn.run();
+    printer.Title = title;
+    if (auto ready = printer.SetPrinter(chosen.name, defaultMode(chosen)); !ready)
+        return ready;
+    if (auto begun = printer.BeginDoc(); !begun || printer.JobStatus == QLatin1String("erro"))
+        return begun ? Error{printer.refusal} : begun;
+    const auto printed = printer.PrintPages(pages);
+    const auto ended = printer.EndDoc();
+    return printed ? ended : printed;
 }
 
 Result<> WriteErrorPdf(const QString &path, const QStringList &reason)
@@ -300,17 +342,8 @@ void PrintErrorPage(ProjectSession &session, const QStringList &reason, PrintSys
         chosenPrinter(printers, run.PrinterName, session.content().project.printerDriver);
     if (!chosen)
         return;
-    PrinterTurn turn(system);
-    TPrinter printer(system);
-    printer.OutputFileName = printFileFor(*chosen, run);
-    if (!printer.OutputFileName.isEmpty() && !mayReplace(session.host, session.workFolder(), printer.OutputFileName))
-        return;
-    if (!chosen->isPdf && printer.OutputFileName.isEmpty() && !turn.take(chosen->name, stopRequested))
-        return;
-    printer.Run = turn.run();
-    printer.Title = QFileInfo(run.ProjectFile).fileName();
-    if (printer.SetPrinter(chosen->name, defaultMode(*chosen)) && printer.BeginDoc()) {
-        (void)printer.PrintPages(errorPage(reason));
-        (void)printer.EndDoc();
-    }
+    const QString file = printFileFor(*chosen, run);
+    if (file.isEmpty() || mayReplace(session.host, session.workFolder(), file))
+        (void)printPages(errorPage(reason), QFileInfo(run.ProjectFile).fileName(), *chosen, file, system,
+                         stopRequested);
 }

@@ -51,6 +51,12 @@ QString knownTrays(const PrinterDescription &printer, const QString &trayList)
 
 bool arePagesChosen(Host &host, const PrintSettings &settings)
 {
+    if (settings.masks) {
+        if (settings.MaskPages.empty())
+            tell(host, QStringLiteral("Nenhuma página foi selecionada para Impressão de Máscara"),
+                 QStringLiteral("Nenhuma pagina foi selecionada para Impressao de Máscara"));
+        return !settings.MaskPages.empty();
+    }
     const int first = settings.firstPage, last = settings.lastPage;
     const bool crossed = first > last, isSingle = first == last;
     const bool excluded = isSingle ? !(first % 2 == 0 ? settings.even : settings.odd) : !settings.even && !settings.odd;
@@ -218,9 +224,10 @@ PrintSettings proposedPrintSettings(const Host &host, const ProjectRecord &proje
     settings.even = run.PrintEven != 1;
     settings.odd = run.PrintOdd != 1;
     choosePages(settings, job, job.LotPrinting ? 2 : job.JobPages);
-    if (job.LotPrinting) {
+    if (job.LotPrinting) { // all of its pages, since its history knows ranges alone
         settings.firstPage = job.LotNextPage;
         settings.lastPage = job.LotLastPage;
+        settings.even = settings.odd = true;
     }
     return settings;
 }

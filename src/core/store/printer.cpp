@@ -276,11 +276,12 @@ Result<> TPrinter::EndDoc()
 
 Result<> TPrinter::ReleaseJobs()
 {
-    Result<> released;
-    for (const int held : std::exchange(heldJobs, {}))
-        if (auto one = system.release(held); !one)
-            released = one;
-    return released;
+    while (!heldJobs.empty()) {
+        if (auto released = system.release(heldJobs.front()); !released)
+            return released;
+        heldJobs.erase(heldJobs.begin());
+    }
+    return {};
 }
 
 void TPrinter::CancelJobs()

@@ -10,8 +10,8 @@ QListWidget *ListForm::lines(const QString &name, const QString &heading, const 
                              int &chosen)
 {
     auto *list = new QListWidget(this);
-    QLabel *label = note(heading);
-    label->setBuddy(list);
+    if (!heading.isEmpty())
+        note(heading)->setBuddy(list);
     bind<int>(list, chosen, [list, texts](int now) {
         setItems(list, texts());
         list->setCurrentRow(now);

@@ -3,6 +3,8 @@
 #include "controls/listitems.h"
 #include "drivers/traydialogs.h"
 
+#include <QTabWidget>
+
 #include <limits>
 
 static constexpr int MostOffset = 500;
@@ -29,6 +31,7 @@ TFrmPrinter::TFrmPrinter(Host &host, const ProjectLayout &document, PrintSystem 
     trayFields();
     nextColumn();
     pageFields();
+    maskFields();
     sheetFields();
     endColumns();
     buttons();
@@ -118,7 +121,7 @@ void TFrmPrinter::trayFields()
 
 void TFrmPrinter::pageFields()
 {
-    beginGroup(QStringLiteral("Impressão de Páginas"));
+    beginTab(QStringLiteral("tabPaginas"), QStringLiteral("Impressão de Páginas"));
     paginas = radio(
         QStringLiteral("paginas"), QStringLiteral("Páginas"),
         {QStringLiteral("T&odas as Páginas"), QStringLiteral("Página At&ual"), QStringLiteral("Intervalo de Página&s")},
@@ -132,14 +135,14 @@ void TFrmPrinter::pageFields()
         return {};
     });
     beginLine();
-    check(QStringLiteral("even"), QStringLiteral("Par&es"), settings.even);
-    check(QStringLiteral("odd"), QStringLiteral("I&mpares"), settings.odd);
+    parity = {check(QStringLiteral("even"), QStringLiteral("Par&es"), settings.even),
+              check(QStringLiteral("odd"), QStringLiteral("I&mpares"), settings.odd)};
     endLine();
     radio(QStringLiteral("vtobjetos"), QStringLiteral("Objetos a serem impressos"),
           {QStringLiteral("Todos os Objetos"), QStringLiteral("Somente Objetos Variáveis"),
            QStringLiteral("PCL5 Overlay")},
           settings.objects);
-    endGroup();
+    endTab();
 }
 
 void TFrmPrinter::sheetFields()
@@ -190,7 +193,12 @@ void TFrmPrinter::refresh()
     qtdintercala->setEnabled(hasTrays && byTurns);
     btncustompage->setEnabled(hasTrays && !byTurns);
     duplex->setEnabled(isHere && printer.duplex);
-    paginas->setEnabled(!host.job.LotPrinting);
+    const bool isLot = host.job.LotPrinting;
+    paginas->setEnabled(!isLot);
+    for (QWidget *each : parity)
+        each->setEnabled(!isLot);
+    tabs->setTabEnabled(1, !isLot);
+    refreshMasks();
     paginaini->setEnabled(settings.pages == 2);
     paginafim->setEnabled(settings.pages == 2);
 }
@@ -217,5 +225,8 @@ Result<> TFrmPrinter::apply()
     printers = system.printers(); // one can go away while the dialog is open
     if (printerPlace() < 0)
         return Error{QStringLiteral("Impressora %1 não foi localizada").arg(settings.printer.name)};
+    settings.masks = tabs->currentIndex() == 1;
+    settings.MaskPages = maskPages;
+    settings.allCopies = allCopies;
     return confirmPrintSettings(host, document.project, settings) ? Result<>() : Result<>(Error::givenUp());
 }

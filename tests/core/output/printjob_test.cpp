@@ -16,11 +16,12 @@ private slots:
     void initTestCase();
     void jobs_data();
     void jobs();
+    void blankForms();
     void refusedJobs();
 
 private:
     using Wishes = std::function<void(RunParameters &)>;
-    RunResult print(RecordingPrintSystem &system, const Wishes &wishes);
+    RunResult print(RecordingPrintSystem &system, const Wishes &wishes, const AskPrintSettings &ask = {});
     QTemporaryDir home;
 };
 
@@ -29,6 +30,7 @@ namespace {
 // Two notes and an annex for each customer, and a slip on smaller paper at the end.
 const char Project[] = "project NOTAS\n    paper = A4\n    DIRRET = 0201=0002\n"
                        "page NOTA\n    VIAS = 2\nfield NOME String 30\nEdit 10mm,10mm 80mmx6mm NOME\n"
+                       "Label 10mm,20mm 80mmx6mm Assinatura\n"
                        "page ANEXO\n    ROTATION = 90\nfield CONTA String 20\nEdit 10mm,10mm 80mmx6mm CONTA\n"
                        "page RECIBO\n    ROTATION = 11000\nfield TEXTO String 20\nEdit 10mm,10mm 80mmx6mm TEXTO\n";
 const char Data[] = "@BEGIN_PAGE NOTA\r\nAna\r\n@END_PAGE\r\n@BEGIN_PAGE ANEXO\r\n1\r\n@END_PAGE\r\n"
@@ -70,7 +72,7 @@ void PrintJobTest::initTestCase()
     QVERIFY(replaceFile(home.filePath("dados.txt"), Data));
 }
 
-RunResult PrintJobTest::print(RecordingPrintSystem &system, const Wishes &wishes)
+RunResult PrintJobTest::print(RecordingPrintSystem &system, const Wishes &wishes, const AskPrintSettings &ask)
 {
     Host host;
     host.run.ShowMessages = 0;
@@ -84,7 +86,7 @@ RunResult PrintJobTest::print(RecordingPrintSystem &system, const Wishes &wishes
         return RunResult::Incomplete;
     deriveJobSettings(host, session.content());
     DocumentRun document(session);
-    return document.StartRun() ? printDocument(document, session, system) : RunResult::Incomplete;
+    return document.StartRun() ? printDocument(document, session, system, ask) : RunResult::Incomplete;
 }
 
 void PrintJobTest::jobs_data()
@@ -146,6 +148,30 @@ void PrintJobTest::jobs()
         QCOMPARE(job.state, QString("released"));
     }
     QCOMPARE(found, expected);
+}
+
+// What the pages show without data, for each copy, from the tray of the job.
+void PrintJobTest::blankForms()
+{
+    RecordingPrintSystem system({laser()});
+    const auto ask = [](Host &host, const ProjectLayout &document, PrintSystem &on) {
+        auto settings = confirmedPrintSettings(host, document.project, on);
+        settings->masks = true;
+        settings->MaskPages = {0, 2};
+        settings->trays.Interleave = true;
+        return settings;
+    };
+    QCOMPARE(print(
+                 system, [](RunParameters &run) { run.BonecaBin = "NOTA.2=2"; }, ask),
+             RunResult::Complete);
+    QCOMPARE(int(system.jobs.size()), 2);
+    QCOMPARE(system.jobs[0].ticket.tray, 7);
+    QCOMPARE(uprightPagesOf(system.jobs[0].document, home.path()), 2);
+    const auto text = runProgram("pdftotext", {home.filePath("job.pdf"), "-"});
+    QVERIFY(text);
+    QCOMPARE(text->output.count("Assinatura"), 2);
+    QVERIFY2(!text->output.contains("Ana"), text->output.constData());
+    QCOMPARE(laser().paper(system.jobs[1].ticket.paper)->name, "A5");
 }
 
 void PrintJobTest::refusedJobs()

@@ -11,6 +11,7 @@
 
 #include <QListWidget>
 #include <QScopeGuard>
+#include <QTabWidget>
 #include <QTemporaryDir>
 #include <QtTest>
 
@@ -27,6 +28,7 @@ private slots:
     void noPrinter();
     void refusedResolution();
     void lots();
+    void masks();
     void traysOfCopies();
     void customSize();
     void arrivesAtThePrinter();
@@ -197,11 +199,34 @@ void PrintDialogTest::lots()
     job.LotLastPage = 8;
     shown.open();
     QCOMPARE(shown.dialog->windowTitle(), "Impressão do Lote 001");
-    QVERIFY(!shown.isEnabled("paginas"));
+    QVERIFY(!shown.isEnabled("paginas") && !shown.isEnabled("odd"));
     shown.type("paginaini", 1);
     shown.type("paginafim", 10);
     QCOMPARE(shown.dialog->settings.firstPage, 4);
     QCOMPARE(shown.dialog->settings.lastPage, 8);
+}
+
+void PrintDialogTest::masks()
+{
+    Shown shown;
+    shown.open();
+    auto *tabs = shown.dialog->findChild<QTabWidget *>("PageControl1");
+    auto *pages = shown.dialog->findChild<QListWidget *>("vtpagesel");
+    tabs->setCurrentIndex(1);
+    QCOMPARE(pages->count(), 2);
+    shown.press("btnexppage"); // the first one
+    QCOMPARE(pages->item(0)->text(), "P2");
+    shown.press("btnexppage");
+    shown.press("BtnConfirma");
+    QCOMPARE(told->said, QStringList("Nenhuma página foi selecionada para Impressão de Máscara"));
+    shown.press("btnallpage");
+    pages->setCurrentRow(0);
+    shown.press("btnexppage");
+    shown.press("vtvias");
+    shown.press("BtnConfirma");
+    QVERIFY(!shown.dialog->isVisible());
+    QVERIFY(shown.dialog->settings.masks && !shown.dialog->settings.allCopies);
+    QCOMPARE(shown.dialog->settings.MaskPages, std::vector<int>{1});
 }
 
 void PrintDialogTest::traysOfCopies()

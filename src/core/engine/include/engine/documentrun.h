@@ -26,7 +26,8 @@ public:
     // run was not printed as it is now.
     const std::shared_ptr<const SourceFile> &source() const { return given; }
 
-    PagePainter painter() { return PagePainter(*project, pages, pictures); }
+    PagePainter painter() { return painter(pages); }
+    PagePainter painter(const PageIndex &index) { return PagePainter(*project, index, pictures); }
 
     QDateTime runStart = QDateTime::currentDateTime();
 
@@ -43,6 +44,9 @@ private:
     PictureFiles pictures;
     QString sourceType;
 };
+
+// This program is the one of the family that shows document archives: a setting names it.
+bool isDocumentViewer();
 
 // Breaks a text into the lines that a label of this width prints; conversion scripts ask for it.
 QString wrapText(const QString &text, int width, const QString &fontName, int fontSize, bool bold);

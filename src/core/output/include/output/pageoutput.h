@@ -29,6 +29,8 @@ class PageOutput
 {
 public:
     explicit PageOutput(DocumentRun &document, Host &host);
+    // Other pages of the same project, such as its blank forms. The index stays until the last page is drawn.
+    PageOutput(DocumentRun &document, const PageIndex &pages, Host &host);
     ~PageOutput();
 
     // Gets the pages finished since the last call, in order; false gives up.
@@ -57,6 +59,7 @@ private:
     std::unique_ptr<PagePainter> takePainter(int page);
 
     DocumentRun &document;
+    const PageIndex &index;
     Host &host;
     QMutex guard;
     std::vector<Idle> idle;

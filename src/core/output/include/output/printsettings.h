@@ -25,6 +25,11 @@ struct PrintSettings
     bool intoFile = false;
     QString printFile;
 
+    // Blank forms: what pages show without data.
+    bool masks = false;
+    std::vector<int> MaskPages; // their places in the project
+    bool allCopies = true;      // one for each copy
+
     // The tray of a page and copy; 0 keeps the one in use.
     int trayOf(int pageCode, int copy) const;
 };

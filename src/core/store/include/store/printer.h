@@ -69,7 +69,8 @@ public:
     Result<> BeginDoc();                         // an error only when a job is open already
     Result<> PrintPages(const PdfSource &pages); // once for each job
     Result<> EndDoc();
-    Result<> ReleaseJobs(); // in the order in which they were begun
+    Result<> ReleaseJobs(); // in the order in which they were begun; behind one that fails all wait on
+    int waitingJobs() const { return int(heldJobs.size()); }
     void CancelJobs();
 
 private:

@@ -4,6 +4,9 @@
 #include "engine/layout.h"
 #include "output/printsettings.h"
 
+class QListWidget;
+class QTabWidget;
+
 // Asks a person how a document is printed; an unattended run answers for itself.
 std::optional<PrintSettings> askPrintSettings(Host &host, const ProjectLayout &document, PrintSystem &system);
 
@@ -22,6 +25,10 @@ private:
     void trayFields();
     void sheetFields();
     void pageFields();
+    void maskFields();
+    void refreshMasks();
+    Result<> excludePages();
+    Result<> includeAllPages();
     void buttons();
     Value<int> trayValue(int TBinSource::*tray);
 
@@ -35,9 +42,14 @@ private:
     const ProjectLayout &document;
     PrintSystem &system;
     std::vector<PrinterDescription> printers;
+    std::vector<int> maskPages; // whose blank forms are printed
+    bool allCopies = true;
 
     QComboBox *impressoras = nullptr, *resolucao = nullptr, *tipobin = nullptr, *tipobinaux = nullptr;
     QSpinBox *qtdintercala = nullptr, *copias = nullptr, *paginaini = nullptr, *paginafim = nullptr;
+    QTabWidget *tabs = nullptr; // pages or masks
+    QListWidget *vtpagesel = nullptr;
+    std::vector<QWidget *> parity;
     QWidget *duplex = nullptr, *paginas = nullptr, *intercala = nullptr, *tofile = nullptr;
     QPushButton *btncustompage = nullptr, *btnavancadas = nullptr, *Btndefault = nullptr, *BtnConfirma = nullptr;
 };
