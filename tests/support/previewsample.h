@@ -1,8 +1,10 @@
 #pragma once
 
+#include "documentarchive.h"
 #include "folders.h"
 #include "lvrun/mainwindow.h"
 #include "output/formsamples.h"
+#include "output/lotforms.h"
 #include "output/previewwindow.h"
 #include "output/searchforms.h"
 #include "store/projecttext.h"
@@ -32,6 +34,25 @@ struct PreviewSample : QObject
         window->StartRun();
         return window;
     }
+    static Tfrmprintprog *lots(const QString &folder, const QString &dataFile)
+    {
+        auto *sample = new PreviewSample(folder, dataFile);
+        const QString archive = MakeTempFileName(QStringLiteral(".qdx"));
+        const auto written = writeDocument(archive, folder, readFile(dataFile) ? *readFile(dataFile) : QByteArray());
+        if (!written || !sample->document->StartRun())
+            qFatal("%s cannot be packed.", qPrintable(folder));
+        sample->host.run.ProjectFile = archive;
+        DocumentLots lots(archive, dataFile);
+        LotHistory history;
+        history.divide(sample->document->pageCount(), 4);
+        history.add({QStringLiteral("Lote 001"), 1, 4, QStringLiteral("05/03/2024 10:15:02"),
+                     QStringLiteral("05/03/2024 10:21:40"), QStringLiteral("LASER DO FATURAMENTO")});
+        if (!lots.write(history) || !lots.takePlace())
+            qFatal("%s cannot be written.", qPrintable(archive));
+        auto *form = new Tfrmprintprog(*sample->document, sample->session, &askPrintSettings);
+        sample->setParent(form);
+        return form;
+    }
     static TFrmLocPage *pageSearch(const QString &folder, const QString &dataFile)
     {
         auto *sample = new PreviewSample(folder, dataFile);
@@ -47,8 +68,9 @@ inline QList<FormSample> previewForms()
     static const QString folder = QStringLiteral(SOURCE_FOLDER "/samples/invoice"),
                          data = folder + QStringLiteral("/data.txt");
     static WindowHost host;
-    return outputForms() +
+    return outputForms() + lotForms() +
            QList<FormSample>{{QStringLiteral("TFrmPreview"), [] { return PreviewSample::preview(folder, data); }},
+                             {QStringLiteral("Tfrmprintprog"), [] { return PreviewSample::lots(folder, data); }},
                              {QStringLiteral("TFrmLocPage"), [] { return PreviewSample::pageSearch(folder, data); }},
                              {QStringLiteral("lvrun"), [] { return new lvrun::TFrmMain(host); }}};
 }

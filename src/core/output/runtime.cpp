@@ -158,7 +158,8 @@ bool Runtime::hasProject()
     if (!QFileInfo(name).isFile())
         return refuse(QStringLiteral("Arquivo de Projeto %1 não foi localizado").arg(name),
                       QStringLiteral("Arquivo de Projeto nao foi localizado"));
-    if (!sameText(QFileInfo(name).suffix(), u"lvr"))
+    const bool isDocument = isDocumentViewer() && archiveKindOf(name) == ArchiveKind::Document;
+    if (!isDocument && !sameText(QFileInfo(name).suffix(), u"lvr"))
         return refuse(QStringLiteral("Arquivo de Projeto %1 inválido").arg(name),
                       QStringLiteral("Arquivo de Projeto invalido"));
     if (!request.InstanceFolderSuffix.isEmpty() && !isPlainFileName(request.InstanceFolderSuffix))
@@ -269,7 +270,7 @@ bool Runtime::openProject()
     session->InstanceFolderSuffix = request.InstanceFolderSuffix;
     RunParameters &run = host.run;
     host.steps.TimeUnpackStart = QDateTime::currentDateTime();
-    const auto unpacked = session->UnpackProject(request.ProjectFile, ArchiveKind::Run);
+    const auto unpacked = session->UnpackProject(request.ProjectFile, archiveKindOf(request.ProjectFile));
     host.steps.TimeUnpackEnd = host.steps.TimeTablesStart = QDateTime::currentDateTime();
     if (!unpacked) // the log has the name already, and room for the reason alone
         return failed(QStringLiteral("Arquivo de Projeto Inconsistente: ") +
@@ -301,6 +302,8 @@ bool isUtf8(const QString &path)
 bool Runtime::findDataFile()
 {
     RunParameters &run = host.run;
+    if (archiveKindOf(run.ProjectFile) == ArchiveKind::Document) // it brings its data along
+        run.DataFile = storedPath(session->workFolder(), QStringLiteral("lvwdefault.txt"));
     const bool noFields = session->tables()[ProjectTable::Fields]->rowCount() == 0;
     if (sameText(run.DataFile, u"%DEFAULT%") || (run.DataFile.isEmpty() && noFields)) {
         if (auto written = session->WriteSampleDataFile(session->workFolder()); !written)

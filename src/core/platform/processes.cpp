@@ -48,7 +48,7 @@ QString findProgram(const QString &name)
 }
 
 Result<ProcessEnd> runProgram(const QString &program, const QStringList &arguments, const QString &folder,
-                              int patienceMs)
+                              int patienceMs, const std::function<bool()> &givenUp)
 {
     QProcess process;
     process.setProcessChannelMode(QProcess::MergedChannels);
@@ -57,7 +57,13 @@ Result<ProcessEnd> runProgram(const QString &program, const QStringList &argumen
     if (!process.waitForStarted())
         return Error{QStringLiteral("Não foi possível iniciar o programa %1").arg(program)};
     const QDeadlineTimer end(patienceMs < 0 ? QDeadlineTimer(QDeadlineTimer::Forever) : QDeadlineTimer(patienceMs));
-    while (!process.waitForFinished(200) && process.state() != QProcess::NotRunning) {
+    const auto hasEnded = [&process] { return process.state() == QProcess::NotRunning; };
+    while (!(givenUp ? waitFor(200, hasEnded) : process.waitForFinished(200)) && !hasEnded()) {
+        if (givenUp && givenUp()) {
+            process.kill();
+            process.waitForFinished();
+            return Error::givenUp();
+        }
         if (!end.hasExpired() && !stopRequested())
             continue;
         process.kill();

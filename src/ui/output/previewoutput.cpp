@@ -1,11 +1,14 @@
 #include "output/exportform.h"
 #include "output/exportrun.h"
+#include "output/lotforms.h"
 #include "output/previewwindow.h"
 #include "output/saveas.h"
+#include "output/sheetform.h"
 #include "platform/paths.h"
 
 #include <QDir>
 #include <QFileInfo>
+#include <QScopeGuard>
 
 Result<> TFrmPreview::saveAs()
 {
@@ -76,5 +79,24 @@ Result<> TFrmPreview::exportPages()
         host.report(MessageKind::Information, QStringLiteral("Arquivos exportados com sucesso!"));
     else if (!isPdf)
         host.report(MessageKind::Information, QStringLiteral("Arquivo de dados exportado com sucesso!"));
+    return {};
+}
+
+Result<> TFrmPreview::printByLots()
+{
+    Tfrmprintprog lots(document, session, askPrintSettings, this);
+    host.setWindow(&lots);
+    const auto restored = qScopeGuard([this] { host.setWindow(this); });
+    lots.exec();
+    return {};
+}
+
+Result<> TFrmPreview::exportSheets()
+{
+    SheetFormat format;
+    QString target;
+    if (TFrmConvFormato(session.content(), host.run.ProjectFile, format, target, this).exec() != QDialog::Accepted)
+        return Error::givenUp();
+    (void)exportOnSheets(document, session, format, target); // it has told what went wrong
     return {};
 }

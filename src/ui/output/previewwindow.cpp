@@ -4,7 +4,6 @@
 #include "platform/files.h"
 #include "platform/paths.h"
 #include "platform/rounding.h"
-#include "platform/settings.h"
 #include "platform/text.h"
 #include "previewcommands.h"
 
@@ -76,20 +75,15 @@ TFrmPreview::TFrmPreview(DocumentRun &run, ProjectSession &open, WindowHost &pro
     Label2->setObjectName(QStringLiteral("Label2"));
     Label2->setContentsMargins(8, 0, 8, 0);
     ToolBar->addWidget(Label2);
+    const bool isViewer = isDocumentViewer();
     for (const char *name : {"Item1_0", "Item1_12"})
-        commands->action(QLatin1String(name))->setVisible(isViewer());
+        commands->action(QLatin1String(name))->setVisible(isViewer);
     for (const char *name : {"Item1_1", "item1_4"})
-        commands->action(QLatin1String(name))->setVisible(!isViewer());
+        commands->action(QLatin1String(name))->setVisible(!isViewer);
     UpdateNavigation();
 }
 
 TFrmPreview::~TFrmPreview() = default;
-
-bool TFrmPreview::isViewer() const
-{
-    const QString viewer = Settings::text(QStringLiteral("Viewer/Program"));
-    return !viewer.isEmpty() && sameText(viewer, programName());
-}
 
 bool TFrmPreview::load(const std::function<bool()> &start)
 {

@@ -17,8 +17,9 @@ struct ProcessEnd
 
 // A companion program of the family: its exact name in the program folder, also without ".exe", else on the path.
 QString findProgram(const QString &name);
+// Who may give up waits with the event loop running.
 Result<ProcessEnd> runProgram(const QString &program, const QStringList &arguments, const QString &folder = {},
-                              int patienceMs = -1);
+                              int patienceMs = -1, const std::function<bool()> &givenUp = {});
 Result<qint64> startProgram(const QString &program, const QStringList &arguments, const QString &folder = {});
 bool isRunning(qint64 processId);
 QDateTime processStart(); // of this one

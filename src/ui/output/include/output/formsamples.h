@@ -3,3 +3,4 @@
 #include "controls/formsamples.h"
 
 QList<FormSample> outputForms();
+QList<FormSample> lotForms(); // lots, and two pages on a sheet

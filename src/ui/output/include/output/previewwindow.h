@@ -34,7 +34,6 @@ public:
     void showPage(int page);
     int zoom() const { return ZoomCode; }
     void setZoom(int code);
-    bool isViewer() const; // the program of the family that shows document archives
     const PageMarks &shownMarks() const { return marks; }
 
     AskPrintSettings askPrintSettings = &::askPrintSettings;
@@ -66,6 +65,8 @@ private:
     Result<> chooseDataFile();
     Result<> saveAs();
     Result<> print();
+    Result<> printByLots();
+    Result<> exportSheets();
     Result<> exportPages();
     Result<> choosePage();
 
