@@ -32,7 +32,10 @@ void TFrmMain::showPage()
         dropAnchorsOutside(editor);
     const QSize size = open ? QSize(editor.page().x.width, editor.page().x.height) : QSize();
     if (size != page->page())
-        page->setPage(size, [this](Canvas &canvas) { picture.compose(canvas); });
+        page->setPage(size, [this](Canvas &canvas) {
+            picture.compose(canvas);
+            QTimer::singleShot(0, this, &TFrmMain::showTitle); // composing measures objects that size themselves
+        });
     page->refresh();
     page->setVisible(open);
     nothingOpen->setVisible(!open);
