@@ -24,6 +24,8 @@ QWidget *Form::field(const QString &name, const QString &caption, QWidget *contr
     QLabel *label = nullptr;
     if (!caption.isEmpty()) {
         label = new QLabel(caption, this);
+        // Letters are drawn a little wider than they are measured.
+        label->setMinimumWidth(label->sizeHint().width() + 4);
         label->setBuddy(control);
     }
     if (place.line) {
