@@ -12,7 +12,8 @@
 
 namespace {
 
-constexpr char FieldHead[] = "BEGIN_FIELD: ", FieldEnd[] = "END_FIELD;";
+constexpr char FieldHead[] = "BEGIN_FIELD: ", FieldEnd[] = "END_FIELD;", MaskHead[] = "BEGIN_MASK;",
+               MaskEnd[] = "END_MASK;";
 
 struct FieldKey
 {
@@ -227,6 +228,19 @@ QString fieldSetText(const std::vector<FieldRecord> &fields)
     return withLineEnds(lines);
 }
 
+QString maskText(const QString &mask)
+{
+    return withLineEnds({QLatin1String(MaskHead), mask, QLatin1String(MaskEnd)});
+}
+
+Result<QString> readMaskText(const QString &text)
+{
+    const QStringList lines = linesOf(text);
+    if (lines.size() < 2 || !lines[0].startsWith(QLatin1String(MaskHead)))
+        return Error{QStringLiteral("Nenhuma Máscara de Impressão copiada para o ClipBoard")};
+    return lines[1];
+}
+
 Result<FieldSet> readFieldSet(const QString &text)
 {
     const QStringList lines = linesOf(text);
@@ -266,7 +280,6 @@ FieldSet readFieldList(const QString &text)
         }
         FieldRecord field = listedField(fieldTypeOf(*type), intOr(parts[2], 0), intOr(parts.value(3), 0));
         field.description = name;
-        field.aux1 = 1;
         set.fields.push_back(field);
     }
     return set;

@@ -46,7 +46,6 @@ Result<> addField(PageEditor &editor)
     field.code = code + 1;
     field.order = order + 1;
     field.description = QStringLiteral("FIELD%1").arg(number + 1);
-    field.aux1 = 1;
     if (!editor.project.Fields.append())
         return Error::givenUp();
     setRow(editor.project.Fields, field);
@@ -118,5 +117,25 @@ Result<> orderFields(PageEditor &editor, const QList<int> &codes)
         }
     }
     editor.project.Modified = true;
+    return {};
+}
+
+Result<> giveKey(PageEditor &editor, const QString &code)
+{
+    Dataset &row = editor.project.Fields;
+    row.set(FIELDS::CONSISTFUNC, code);
+    if (auto stored = storeField(editor); !stored)
+        return stored;
+    Dataset others(editor.project.tables()[ProjectTable::Fields]);
+    for (const FieldRecord &field : editor.fields()) {
+        if (code.isEmpty() || field.keyCode != code || field.code == row.integer(FIELDS::CODFIELD) ||
+            !others.locate(QStringLiteral("CODPAGE;CODFIELD"), {field.page, field.code}))
+            continue;
+        others.set(FIELDS::CONSISTFUNC, QString());
+        if (auto posted = others.post(); !posted) {
+            others.cancel();
+            return posted;
+        }
+    }
     return {};
 }

@@ -34,24 +34,6 @@ void drawModules(const Symbol &symbol, int rotation, Side across, Side down, Can
     canvas.fill(boxes, Black);
 }
 
-struct Pdf417Options
-{
-    Pdf417Grid grid;
-    int level = 1, moduleWidth = 1, moduleHeight = 3;
-    bool shrink = false;
-};
-
-Pdf417Options readPdf417Options(QStringView text)
-{
-    const auto number = [&](int at, int length) { return text.mid(at, length).toInt(); };
-    const Pdf417Options read{
-        {number(0, 2), number(2, 2)}, number(4, 2), number(6, 2), number(8, 2), number(10, 1) != 0};
-    if (text.size() < 10 || read.grid.rows <= 0 || read.grid.columns <= 0 || read.level <= 0 || read.moduleWidth <= 0 ||
-        read.moduleHeight <= 0)
-        return {};
-    return {ValidatePdf417(read.grid, read.level), read.level, read.moduleWidth, read.moduleHeight, read.shrink};
-}
-
 int correctionCodewords(int level)
 {
     return 2 << qBound(0, level, 8);
@@ -98,6 +80,25 @@ int dotsFor(int modules, int dpi)
 
 } // namespace
 
+Pdf417Options Pdf417Options::parse(QStringView text)
+{
+    const auto number = [&](int at, int length) { return text.mid(at, length).toInt(); };
+    const Pdf417Options read{
+        {number(0, 2), number(2, 2)}, number(4, 2), number(6, 2), number(8, 2), number(10, 1) != 0};
+    if (text.size() < 10 || read.grid.rows <= 0 || read.grid.columns <= 0 || read.level <= 0 || read.moduleWidth <= 0 ||
+        read.moduleHeight <= 0)
+        return {};
+    return {ValidatePdf417(read.grid, read.level), read.level, read.moduleWidth, read.moduleHeight, read.shrink};
+}
+
+QString Pdf417Options::text() const
+{
+    QString text;
+    for (const int number : {grid.rows, grid.columns, level, moduleWidth, moduleHeight})
+        text += QStringLiteral("%1").arg(number, 2, 10, QLatin1Char('0'));
+    return shrink ? text + u'1' : text;
+}
+
 Pdf417Grid ValidatePdf417(Pdf417Grid grid, int level)
 {
     constexpr int MaxRows = 90, MaxColumns = 32, MaxCodewords = 928;
@@ -129,13 +130,13 @@ Pdf417Grid ShrinkPdf417Grid(Pdf417Grid grid, int codewords)
 
 QSize sizePdf417(const QString &options)
 {
-    const Pdf417Options read = readPdf417Options(options);
+    const Pdf417Options read = Pdf417Options::parse(options);
     return SizePdf417(read.grid, read.moduleWidth, read.moduleHeight);
 }
 
 QSize drawPdf417(RenderState &state, const TobCodBar &bar, Canvas &canvas)
 {
-    const Pdf417Options options = readPdf417Options(bar.Options);
+    const Pdf417Options options = Pdf417Options::parse(bar.Options);
     const QByteArray data = withoutEscapes(toAnsi(bar.Data));
     const auto make = [&](Pdf417Grid grid) {
         return makePdf417(data, grid.rows, grid.columns - 2, qMin(options.level, 8));

@@ -30,5 +30,9 @@ TFrmCopiaField::TFrmCopiaField(const std::vector<FieldRecord> &fields, QList<int
         return {};
     });
     cancel(QStringLiteral("btncancela"), QStringLiteral("&Cancela"));
+    if (!size) {
+        helpTopic(QStringLiteral("vejacopiafields"));
+        help(QStringLiteral("btnajuda"), QStringLiteral("&Ajuda"));
+    }
     list->setFocus();
 }

@@ -10,6 +10,7 @@
 #include "platform/text.h"
 #include "store/columns.h"
 
+#include <QAction>
 #include <QClipboard>
 #include <QFileInfo>
 #include <QGuiApplication>
@@ -25,6 +26,14 @@ QString libraryFolder()
     const QString library = inProgramFolder(QStringLiteral("Objects_Library"));
     return QFileInfo(library).isDir() ? library : programFolder();
 }
+
+// Keeps a text box from taking the usual keys before the entries of its menu see them.
+class OwnKeys : public QObject
+{
+public:
+    using QObject::QObject;
+    bool eventFilter(QObject *, QEvent *event) override { return event->type() == QEvent::ShortcutOverride; }
+};
 
 Result<QString> readText(const QString &file)
 {
@@ -179,4 +188,45 @@ Result<> TFrmPage::resizeFields()
     }
     (void)fields.locate(QStringLiteral("CODFIELD"), {current});
     return stored;
+}
+
+// A mask goes from one field to another by the menu of its box.
+void TFrmPage::maskMenu(QLineEdit *box)
+{
+    const auto add = [this, box](const char *name, const QString &caption, QKeySequence::StandardKey keys,
+                                 const Handler &work) {
+        auto *entry = new QAction(caption, box);
+        entry->setObjectName(QLatin1String(name));
+        entry->setShortcut(keys);
+        entry->setShortcutContext(Qt::WidgetShortcut);
+        connect(entry, &QAction::triggered, this, [this, work] { attempt(work); });
+        box->addAction(entry);
+    };
+    add("Copiar1", QStringLiteral("Copiar"), QKeySequence::Copy, [this, box]() -> Result<> {
+        if (fields.isEmpty())
+            return Error{QStringLiteral("Nenhum Campo Cadastrado")};
+        if (box->text().isEmpty())
+            return Error{QStringLiteral("Máscara de Impressão vazia")};
+        box->setFocus();
+        box->selectAll();
+        QGuiApplication::clipboard()->setText(maskText(box->text()));
+        return {};
+    });
+    add("Colar1", QStringLiteral("Colar"), QKeySequence::Paste, [this] { return pasteMask(); });
+    box->setContextMenuPolicy(Qt::ActionsContextMenu);
+    box->installEventFilter(new OwnKeys(box));
+}
+
+Result<> TFrmPage::pasteMask()
+{
+    const auto mask = readMaskText(QGuiApplication::clipboard()->text());
+    if (!mask)
+        return mask.error();
+    if (fields.isEmpty() && !isPending())
+        return Error{QStringLiteral("Nenhum Campo Cadastrado")};
+    change([&](FieldRecord &field) {
+        field.editMask = *mask;
+        updateSample(field);
+    });
+    return storeField(editor);
 }

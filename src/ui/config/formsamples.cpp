@@ -1,7 +1,9 @@
 #include "config/formsamples.h"
 
+#include "config/entrysettings.h"
 #include "config/pagesetup.h"
 #include "config/projectsetup.h"
+#include "config/symboloptions.h"
 #include "editor/fieldrules.h"
 #include "editor/fields.h"
 
@@ -48,19 +50,67 @@ QWidget *fieldsSample()
     return form;
 }
 
+struct EntrySample : SampleProject, TFrmDataEntry
+{
+    explicit EntrySample(const FieldRecord &field) : TFrmDataEntry(withField(SampleProject::editor, field)) {}
+    static PageEditor &withField(PageEditor &editor, const FieldRecord &field)
+    {
+        Form::attempt(nullptr, [&]() -> Result<> {
+            if (auto added = addField(editor); !added)
+                return added;
+            setRow(editor.project.Fields, field);
+            return storeField(editor);
+        });
+        return editor;
+    }
+};
+
+QWidget *entrySample(const char *type, const QString &combo)
+{
+    FieldRecord field;
+    takeType(field, QLatin1String(type));
+    field.code = 1;
+    field.page = 1;
+    field.description = QStringLiteral("VALOR");
+    field.summary = QStringLiteral("Valor da parcela");
+    field.instructions = QStringLiteral("Sem juros e multa");
+    field.combo = combo;
+    return new EntrySample(field);
+}
+
+const QString &sampleRule()
+{
+    static const QString rule = RuleText{QStringLiteral("[VALOR]"), QStringLiteral(">"), QStringLiteral("0"),
+                                         QStringLiteral("O valor deve ser maior do que zero")}
+                                    .text();
+    return rule;
+}
+
 } // namespace
 
 QList<FormSample> configForms()
 {
+    static QString pdf417, qrCode, key;
+    static QStringList rules{sampleRule()};
+    static RuleText rule = RuleText::parse(sampleRule());
     static int columns = 0, lines = 1;
     static ProjectRecord fresh, known;
     known.description = QStringLiteral("ETIQUETAS DE CLIENTE");
-    return {{QStringLiteral("TFrmOpenProjectnew"), [] { return new TFrmOpenProjectnew(fresh); }},
-            {QStringLiteral("TFrmOpenProjectnew-configure"),
-             [] {
-                 return new TFrmOpenProjectnew(known, nullptr, {QDir::tempPath(), {PageRecord()}});
-             }},
-            {QStringLiteral("TFrmPage"), [] { return new PageSample; }},
-            {QStringLiteral("TFrmPage-DataRecord"), fieldsSample},
-            {QStringLiteral("TFrmconfigAjuste"), [] { return new TFrmconfigAjuste(columns, lines); }}};
+    return {
+        {QStringLiteral("TFrmOpenProjectnew"), [] { return new TFrmOpenProjectnew(fresh); }},
+        {QStringLiteral("TFrmOpenProjectnew-configure"),
+         [] {
+             return new TFrmOpenProjectnew(known, nullptr, {QDir::tempPath(), {PageRecord()}});
+         }},
+        {QStringLiteral("TFrmPage"), [] { return new PageSample; }},
+        {QStringLiteral("TFrmPage-DataRecord"), fieldsSample},
+        {QStringLiteral("TFrmDataEntry"), [] { return entrySample("Float", sampleRule()); }},
+        {QStringLiteral("TFrmDataEntry-String"), [] { return entrySample("String", QStringLiteral("SIM\r\nNÃO")); }},
+        {QStringLiteral("TFrmIncFormulasCampo"),
+         [] { return new TFrmIncFormulasCampo(rule, QStringLiteral("Incluir Formulas de Validação do Campo")); }},
+        {QStringLiteral("TFrmExcFormulaCampo"), [] { return new TFrmExcFormulaCampo(rules); }},
+        {QStringLiteral("TFrmKey"), [] { return new TFrmKey(key); }},
+        {QStringLiteral("TFrmPdf417"), [] { return new TFrmPdf417(pdf417); }},
+        {QStringLiteral("TFrmQrCode"), [] { return new TFrmQrCode(qrCode); }},
+        {QStringLiteral("TFrmconfigAjuste"), [] { return new TFrmconfigAjuste(columns, lines); }}};
 }

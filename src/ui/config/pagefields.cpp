@@ -1,8 +1,11 @@
+#include "config/entrysettings.h"
 #include "config/pagesetup.h"
+#include "config/symboloptions.h"
 
 #include "controls/styles.h"
 #include "controls/textrule.h"
 #include "dialogs/chartvalues.h"
+#include "dialogs/imagelists.h"
 #include "dialogs/masks.h"
 #include "dialogs/ordering.h"
 #include "dialogs/texteditors.h"
@@ -11,6 +14,9 @@
 #include "platform/messages.h"
 #include "platform/text.h"
 #include "store/columns.h"
+#include "store/entrysettings.h"
+
+#include <QLabel>
 
 // The tab with the data fields of a page.
 
@@ -32,6 +38,21 @@ public:
 
 private:
     const Dataset &fields;
+};
+
+class ClickedTwice : public QObject
+{
+public:
+    ClickedTwice(QObject *owner, std::function<void()> work) : QObject(owner), work(std::move(work)) {}
+    bool eventFilter(QObject *, QEvent *event) override
+    {
+        if (event->type() == QEvent::MouseButtonDblClick)
+            work();
+        return false;
+    }
+
+private:
+    const std::function<void()> work;
 };
 
 const QStringList &offeredTypes()
@@ -60,6 +81,17 @@ bool hasMask(const FieldRecord &field)
     return QStringList{QStringLiteral("String"), QStringLiteral("Date"),     QStringLiteral("Time"),
                        QStringLiteral("Float"),  QStringLiteral("DateTime"), QStringLiteral("Numeric")}
         .contains(field.type);
+}
+
+QString valueCaption(const FieldRecord &field)
+{
+    static const std::pair<const char *, const char *> forms[] = {
+        {"Date", " (DDMMAAAA)"}, {"Time", " (HHMMSS)"}, {"DateTime", " (DDMMAAAAHHMMSS)"}};
+    QString caption = QStringLiteral("&Valor Default do Campo");
+    for (const auto &[type, form] : forms)
+        if (field.type == QLatin1String(type))
+            caption += QLatin1String(form);
+    return caption + u':';
 }
 
 void limit(QSpinBox *box, const NumberLimits &limits, bool enabled)
@@ -115,6 +147,7 @@ void TFrmPage::fieldTab()
         });
         return stored;
     };
+    connect(list, &QAbstractItemView::doubleClicked, this, [this] { attempt([this] { return changeKey(); }); });
     exchangeButtons();
     nextColumn();
     fieldSizes();
@@ -131,6 +164,11 @@ void TFrmPage::fieldTab()
         action(QStringLiteral("btnnovocampo"), QStringLiteral("&Novo Campo"), [this] { return newField(); }));
     withField.push_back(
         action(QStringLiteral("btnexcluircampo"), QStringLiteral("E&xcluir Campo"), [this] { return removeField(); }));
+    withField.push_back(
+        action(QStringLiteral("BtnDataEntry"), QStringLiteral("Entrada &Dados..."), [this]() -> Result<> {
+            TFrmDataEntry(editor, this).exec();
+            return {};
+        }));
     confirmRow(QStringLiteral("btnconfirmacampo"), QStringLiteral("Con&firma"), fields,
                [this] { return storeField(editor); });
     cancelRow(QStringLiteral("Btncancelacampo"), QStringLiteral("&Cancela"), fields);
@@ -150,6 +188,10 @@ void TFrmPage::fieldSizes()
          [this](int type) { change([&](FieldRecord &field) { takeType(field, offeredTypes().value(type)); }); }});
     for (int i = 0; i < TYPEFIELD->count(); ++i)
         TYPEFIELD->setItemIcon(i, fieldTypeIcon(TYPEFIELD->itemText(i)));
+    // Nothing shows that a double click right of the type makes a check box of the field.
+    auto *shortcut = new ClickedTwice(this, [this] { attempt([this] { return becomeCheckBox(); }); });
+    unit(TYPEFIELD, QStringLiteral("    "))->setObjectName(QStringLiteral("Panel2"));
+    findChild<QLabel *>(QStringLiteral("Panel2"))->installEventFilter(shortcut);
     size = number(QStringLiteral("VTFIELDSIZE"), QStringLiteral("Taman&ho:"), fieldNumber(&FieldRecord::size, takeSize),
                   0, 255);
     decimals = number(QStringLiteral("VTDECIMALS"), QStringLiteral("&Decimais:"),
@@ -176,10 +218,16 @@ QLineEdit *TFrmPage::defaultValue(const QString &name, const QString &caption)
 void TFrmPage::valuePanel()
 {
     beginPanel(QStringLiteral("result1"));
-    defaultValue(QStringLiteral("FIELDVALUE"), QStringLiteral("&Valor Default do Campo:"));
-    onlyShow(text(QStringLiteral("EDITMASK"), QStringLiteral("Máscara de Impressão:"), {fields, FIELDS::EDITMASK}));
+    value = defaultValue(QStringLiteral("FIELDVALUE"), QStringLiteral("&Valor Default do Campo:"));
+    QLineEdit *pattern =
+        text(QStringLiteral("EDITMASK"), QStringLiteral("Máscara de Impressão:"), {fields, FIELDS::EDITMASK});
+    onlyShow(pattern);
+    maskMenu(pattern);
     mask = button(QStringLiteral("btneditmask"), QStringLiteral("Má&scara..."), [this] { return changeMask(); });
-    onlyShow(text(QStringLiteral("RESULTMASK"), QStringLiteral("Exemplo de Impressão:"), {fields, FIELDS::RESULTMASK}));
+    QLineEdit *sample =
+        text(QStringLiteral("RESULTMASK"), QStringLiteral("Exemplo de Impressão:"), {fields, FIELDS::RESULTMASK});
+    onlyShow(sample);
+    maskParts = {pattern, captionOf(pattern), mask, sample, captionOf(sample)};
     multiple = radio(QStringLiteral("AUX2"), QStringLiteral("Permitir Multiplas Seleções?"),
                      {QStringLiteral("Sim"), QStringLiteral("Não")}, {fields, FIELDS::AUX2}, 2);
     endPanel();
@@ -187,20 +235,13 @@ void TFrmPage::valuePanel()
 
 void TFrmPage::imagePanel()
 {
-    Dataset &lists = editor.project.ImageList, &items = editor.project.ImageItem;
     beginPanel(QStringLiteral("result2"));
-    lookup(QStringLiteral("descimagelist"), QStringLiteral("Lista de &Imagem:"), lists, IMAGELIST::CODIMAGELIST,
-           IMAGELIST::DESCRIPTION,
-           {[this] { return field().imageList; },
-            [this, &lists, &items](int code) {
-                const bool found = lists.locate(QStringLiteral("CODIMAGELIST"), {code});
-                change([&](FieldRecord &field) {
-                    field.imageList = code;
-                    field.imageItem = found && items.first() ? items.integer(IMAGEITEM::CODIMAGEITEM) : 0;
-                });
-            }});
-    lookup(QStringLiteral("descimageitem"), QStringLiteral("Item da Lista de Ima&gem:"), items, IMAGEITEM::CODIMAGEITEM,
-           IMAGEITEM::DESCRIPTION, {fields, FIELDS::CODIMAGEITEM});
+    onlyShow(
+        text(QStringLiteral("descimagelist"), QStringLiteral("Lista de Imagem:"), {fields, FIELDS::descimagelist}));
+    onlyShow(text(QStringLiteral("descimageitem"), QStringLiteral("Item da Lista de Imagem:"),
+                  {fields, FIELDS::descimageitem}));
+    button(QStringLiteral("btnimagem"), QStringLiteral("Ima&gem associada ao Campo..."),
+           [this] { return chooseItem(); });
     endPanel();
 }
 
@@ -215,6 +256,7 @@ void TFrmPage::barcodePanel()
     defaultValue(QStringLiteral("FIELDVALUE3"), QStringLiteral("&Valor Default do Campo:"));
     onlyShow(
         text(QStringLiteral("RESULTMASK3"), QStringLiteral("Valor a ser Codificado:"), {fields, FIELDS::RESULTMASK}));
+    btnpdf417 = button(QStringLiteral("btnpdf417"), {}, [this] { return changeSymbol(); });
     endPanel();
 }
 
@@ -255,11 +297,15 @@ void TFrmPage::refreshFields()
         edit->setEnabled(has);
         edit->setMaxLength(now.type == u"FileImage" ? 255 : qMax(now.size, int(now.value.size())));
     }
-    mask->setEnabled(has && hasMask(now));
+    for (QWidget *part : maskParts)
+        part->setVisible(!has || hasMask(now));
+    mask->setEnabled(has);
+    captionOf(value)->setText(valueCaption(now));
+    captionOf(size)->setText(now.type == u"Graphic" ? QStringLiteral("Séries:") : QStringLiteral("Taman&ho:"));
+    btnpdf417->setText(QStringLiteral("Formatação Gráfica do Código ") + now.barcodeType);
+    btnpdf417->setVisible(isSymbol(now));
     multiple->setVisible(now.type == u"GroupBox");
     content->setEnabled(now.type == u"Memo" || now.type == u"Graphic");
-    if (now.type == u"Image")
-        (void)editor.project.ImageList.locate(QStringLiteral("CODIMAGELIST"), {now.imageList});
 }
 
 Result<> TFrmPage::newField()
@@ -337,6 +383,47 @@ Result<> TFrmPage::changeLines()
         return Error::givenUp();
     fields.set(FIELDS::FIELDVALUETEXT, withCrLf(lines.join(u'\n')));
     return {};
+}
+
+Result<> TFrmPage::chooseItem()
+{
+    FieldRecord now = field();
+    if (TFrmLocImageList dialog(editor.project, now.imageList, now.imageItem, this); dialog.exec() != Accepted)
+        return Error::givenUp();
+    setRow(fields, now);
+    return {};
+}
+
+// Options are stored at once, so that the objects that show the field are drawn with them.
+Result<> TFrmPage::changeSymbol()
+{
+    FieldRecord now = field();
+    if (now.barcodeType == u"DataMatrix")
+        return Error{QStringLiteral("No Parameters")};
+    const auto confirmed = [](Form &&dialog) { return dialog.exec() == Accepted; };
+    if (!(now.barcodeType == u"Pdf417" ? confirmed(TFrmPdf417(now.valueText, this))
+                                       : confirmed(TFrmQrCode(now.valueText, this))))
+        return Error::givenUp();
+    setRow(fields, now);
+    return storeField(editor);
+}
+
+Result<> TFrmPage::changeKey()
+{
+    FieldRecord now = field();
+    if (!mayBeKey(now))
+        return Error{QStringLiteral("Somente campos do tipo String, Numeric e Date poderão ser definidos como chave")};
+    if (TFrmKey dialog(now.keyCode, this); dialog.exec() != Accepted)
+        return Error::givenUp();
+    return giveKey(editor, now.keyCode);
+}
+
+Result<> TFrmPage::becomeCheckBox()
+{
+    if (fields.isEmpty() && !isPending())
+        return Error::givenUp();
+    change([](FieldRecord &field) { takeType(field, QStringLiteral("CheckBox")); });
+    return storeField(editor);
 }
 
 Result<> TFrmPage::choosePicture()

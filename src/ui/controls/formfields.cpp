@@ -3,6 +3,7 @@
 #include "controls/memobox.h"
 #include "controls/numedit.h"
 #include "controls/textrule.h"
+#include "platform/numberformat.h"
 #include "numberbox.h"
 
 #include <QButtonGroup>
@@ -52,7 +53,7 @@ QLineEdit *Form::optional(const QString &name, const QString &caption, const Val
     edit->setMaxLength(18);
     edit->setValidator(new OptionalNumberRule(edit));
     bind<std::optional<double>>(edit, value, [edit, decimals](const std::optional<double> &now) {
-        const QString shown = now ? fixedNumber(*now, decimals) : QString();
+        const QString shown = now ? fixedNumber(*now, decimals, NumberFormat::brazilian()) : QString();
         if (edit->text() != shown)
             edit->setText(shown);
     });

@@ -13,6 +13,7 @@ private slots:
     void refusals_data();
     void refusals();
     void deleted();
+    void keys();
 };
 
 static const char Page[] = "field TOTAL Numeric 5\nfield FIELD7 String 20\nfield FIELDX String 20\n"
@@ -89,6 +90,30 @@ void FieldsTest::deleted()
     QCOMPARE(open.places(), "2:40,80");
     VERIFY_DONE(open.editor.undo(UndoJournal::Deleted));
     QCOMPARE(open.places(), "2:40,80");
+}
+
+void FieldsTest::keys()
+{
+    OpenPage open(Page);
+    Dataset &row = open.session.Fields;
+    const auto keys = [&] {
+        QStringList found;
+        for (const FieldRecord &field : open.editor.fields())
+            found += field.keyCode;
+        return found.join(u'|');
+    };
+    VERIFY_DONE(giveKey(open.editor, "PK"));
+    QVERIFY(row.next());
+    VERIFY_DONE(giveKey(open.editor, "AK1"));
+    QCOMPARE(keys(), "PK|AK1|");
+    VERIFY_DONE(giveKey(open.editor, "PK"));
+    QCOMPARE(keys(), "|PK|");
+    QCOMPARE(row.text(FIELDS::DESCRIPTION), "FIELD7");
+    QVERIFY(row.first());
+    row.set(FIELDS::DESCRIPTION, "FIELD7"); // can't be stored: the other one keeps its key
+    QVERIFY(!giveKey(open.editor, "PK"));
+    row.cancel();
+    QCOMPARE(keys(), "|PK|");
 }
 
 QTEST_MAIN(FieldsTest)

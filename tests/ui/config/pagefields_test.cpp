@@ -1,9 +1,11 @@
 #include "config/pagesetup.h"
+#include "editor/create.h"
 #include "folders.h"
 #include "platform/messages.h"
 #include "platform/paths.h"
 #include "store/columns.h"
 
+#include <QSpinBox>
 #include <QTemporaryDir>
 #include <QtTest>
 
@@ -20,6 +22,11 @@ private slots:
     void wrongDefaultKeepsTheBox();
     void clickOnAnotherFieldStores();
     void fieldsFollowThePage();
+    void entrySettings();
+    void keyBelongsToOneField();
+    void symbolOptionsReachTheObjects();
+    void maskGoesToAnotherField();
+    void hiddenWayToACheckBox();
 
 private:
     void press(const char *name) { dialog->findChild<QAbstractButton *>(name)->click(); }
@@ -38,6 +45,30 @@ private:
         auto *list = dialog->findChild<QComboBox *>(name);
         QVERIFY2(list->isEnabled() && list->isVisible(), name);
         list->setCurrentIndex(list->findText(item));
+    }
+    void add(const char *type)
+    {
+        press("btnnovocampo");
+        choose("TYPEFIELD", type);
+        press("btnconfirmacampo");
+    }
+    // What somebody does in the dialog that is about to open; it must close itself.
+    void next(const std::function<void(QWidget &)> &work)
+    {
+        QTimer::singleShot(0, this, [work] {
+            QWidget *opened = QApplication::activeModalWidget();
+            QVERIFY(opened);
+            work(*opened);
+            QVERIFY(!opened->isVisible());
+        });
+    }
+    static void pressIn(QWidget &form, const char *name) { form.findChild<QAbstractButton *>(name)->click(); }
+    static void typeIn(QWidget &form, const char *name, const QString &text)
+    {
+        auto *edit = form.findChild<QLineEdit *>(name);
+        edit->setFocus();
+        edit->selectAll();
+        QTest::keyClicks(edit, text);
     }
     const FieldRecord &last() const { return project->editor.fields().back(); }
 
@@ -140,6 +171,108 @@ void PageFieldsTest::fieldsFollowThePage()
     choose("locpage1", "PAGE1");
     QCOMPARE(project->editor.page().description, "PAGE1");
     QCOMPARE(dialog->findChild<RowsView *>("DBGrid1")->model()->rowCount(), 1);
+}
+
+void PageFieldsTest::entrySettings()
+{
+    add("Float");
+    next([this](QWidget &settings) {
+        next([this](QWidget &rule) {
+            pressIn(rule, "Button3");
+            QCOMPARE(told->said.takeLast(), "Condicional não foi informada");
+            rule.findChild<QComboBox *>("ComboBox1")->setCurrentText(">");
+            typeIn(rule, "EXP2", "10");
+            typeIn(rule, "mens", "Use mais de 10 @ dia");
+            pressIn(rule, "Button3");
+        });
+        pressIn(settings, "Button1");
+        typeIn(settings, "RANGEMIN", "20,5");
+        typeIn(settings, "RANGEMAX", "3");
+        pressIn(settings, "btnconfirmacampo");
+        QCOMPARE(told->said.takeLast(), "Intervalo incorreto");
+        settings.close(); // nothing typed is lost by the way
+        QCOMPARE(told->said.takeLast(), "Alterações Pendentes");
+        typeIn(settings, "RANGEMAX", "30");
+        settings.findChild<QAbstractButton *>("AUX10")->click(); // LowerCase
+        pressIn(settings, "btnconfirmacampo");
+    });
+    press("BtnDataEntry");
+    QCOMPARE(last().combo.trimmed(), "@EXP1=[FIELD1]@OPER=>@EXP2=10@MSG=Use mais de 10 @ dia");
+    QCOMPARE(last().rangeMin, 20.5);
+    next([this](QWidget &settings) {
+        next([](QWidget &rules) {
+            pressIn(rules, "Button1");
+            pressIn(rules, "Button3");
+        });
+        pressIn(settings, "Button2");
+        pressIn(settings, "Btncancelacampo");
+    });
+    press("BtnDataEntry");
+    QVERIFY(!last().combo.isEmpty());
+    QVERIFY(!dialog->isPending());
+}
+
+void PageFieldsTest::keyBelongsToOneField()
+{
+    add("Float");
+    add("String");
+    auto *list = dialog->findChild<RowsView *>("DBGrid1");
+    const auto clickTwice = [list](int row) {
+        const QPoint at = list->visualRect(list->model()->index(row, 0)).center();
+        QTest::mouseClick(list->viewport(), Qt::LeftButton, {}, at);
+        QTest::mouseDClick(list->viewport(), Qt::LeftButton, {}, at);
+    };
+    next([](QWidget &keys) {
+        pressIn(keys, "RadioGroup11");
+        pressIn(keys, "Button1");
+    });
+    clickTwice(1);
+    QCOMPARE(last().keyCode, "PK");
+    clickTwice(0);
+    QCOMPARE(told->said.last(), "Somente campos do tipo String, Numeric e Date poderão ser definidos como chave");
+}
+
+void PageFieldsTest::symbolOptionsReachTheObjects()
+{
+    add("BarCode");
+    QVERIFY(!dialog->findChild<QWidget *>("btnpdf417")->isVisible());
+    choose("TYPECODBAR", "Pdf417");
+    press("btnconfirmacampo");
+    QVERIFY(CreateBarCodeObject(project->editor, {50, 50}, 1));
+    next([](QWidget &options) {
+        options.findChild<QSpinBox *>("vtcolunas")->setValue(4);
+        options.findChild<QSpinBox *>("vty")->setValue(12);
+        pressIn(options, "vtautoreduction");
+        pressIn(options, "btnconfirma");
+    });
+    press("btnpdf417");
+    QCOMPARE(last().valueText, "24040101121");
+    QCOMPARE(project->editor.objects().back().varLabel, last().valueText);
+}
+
+void PageFieldsTest::maskGoesToAnotherField()
+{
+    add("Float");
+    add("Float");
+    auto *mask = dialog->findChild<QLineEdit *>("EDITMASK");
+    project->session.Fields.first();
+    project->session.Fields.set(FIELDS::EDITMASK, "'R$ '9.999,99");
+    press("btnconfirmacampo");
+    mask->setFocus();
+    QTest::keyClick(mask, Qt::Key_C, Qt::ControlModifier);
+    project->session.Fields.last();
+    QTest::keyClick(mask, Qt::Key_V, Qt::ControlModifier);
+    QCOMPARE(last().editMask, "'R$ '9.999,99");
+    QCOMPARE(last().resultMask, "R$ 9.999.999,99");
+}
+
+void PageFieldsTest::hiddenWayToACheckBox()
+{
+    add("Date");
+    QTest::mouseDClick(dialog->findChild<QWidget *>("Panel2"), Qt::LeftButton);
+    QCOMPARE(last().type, "CheckBox");
+    QCOMPARE(last().value, "S");
+    QVERIFY(!dialog->isPending());
 }
 
 QTEST_MAIN(PageFieldsTest)

@@ -7,6 +7,10 @@
 // Without keys, codes and order, which belong to the page.
 QString fieldSetText(const std::vector<FieldRecord> &fields);
 
+// The print mask of a field, for another one.
+QString maskText(const QString &mask);
+Result<QString> readMaskText(const QString &text);
+
 struct FieldSet
 {
     std::vector<FieldRecord> fields;

@@ -10,3 +10,5 @@ Result<> checkFieldName(const PageEditor &editor);
 Result<> storeField(PageEditor &editor);
 Result<> deleteField(PageEditor &editor); // with the objects that show it; undo doesn't bring them back
 Result<> orderFields(PageEditor &editor, const QList<int> &codes);
+// Makes the field a key of its page: "PK", "AK1" to "AK9", or none. A code belongs to one field; another one loses it.
+Result<> giveKey(PageEditor &editor, const QString &code);

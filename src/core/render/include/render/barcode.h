@@ -13,8 +13,7 @@ struct TobCodBar
     int Left = 0, Top = 0, Width = 0, Height = 0;
     QString TypeName;
     QString Data;
-    // PDF417: rows, columns, error-correction level, module width and height, two digits each, and 1 to shrink the
-    // grid to the datum. QR Code: "1" appends a check value.
+    // PDF417: see Pdf417Options. QR Code: "1" appends a check value.
     QString Options;
     // The page is printed turned by 180 degrees: a PDF417 symbol begins at the opposite corner of its object, and the
     // letters of bubbles turn with the page.
@@ -51,3 +50,16 @@ struct Pdf417Grid
 Pdf417Grid ValidatePdf417(Pdf417Grid grid, int level);                // the nearest grid that exists
 QSize SizePdf417(Pdf417Grid grid, int moduleWidth, int moduleHeight); // in 1/96 inch
 Pdf417Grid ShrinkPdf417Grid(Pdf417Grid grid, int codewords);          // in steps of 5 %, as far as they fit
+
+// What a PDF417 field keeps of its symbol: rows, columns, error-correction level, module width and height, two digits
+// each, and 1 to shrink the grid to the datum. A text that lacks one of them counts as the usual symbol.
+struct Pdf417Options
+{
+    Pdf417Grid grid;
+    int level = 1;
+    int moduleWidth = 1, moduleHeight = 3; // in 1/96 inch
+    bool shrink = false;
+
+    static Pdf417Options parse(QStringView text);
+    QString text() const;
+};

@@ -104,7 +104,7 @@ struct FieldRecord
     QString instructions;
     char required = 'S'; // OBRIGATORIO
     std::optional<double> rangeMin, rangeMax;
-    int aux1 = 0, aux2 = 0, aux3 = 0;
+    int aux1 = 1, aux2 = 0, aux3 = 0; // see store/entrysettings.h
     QString combo;
     QString keyCode; // CONSISTFUNC: "PK", "AK1" to "AK9" or empty
 

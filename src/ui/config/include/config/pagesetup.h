@@ -51,6 +51,10 @@ private:
     Result<> changeMask();
     Result<> changeLines();
     Result<> choosePicture();
+    Result<> chooseItem();
+    Result<> changeSymbol();
+    Result<> changeKey();
+    Result<> becomeCheckBox();
 
     void exchangeButtons(); // these stand in fieldexchange.cpp
     Result<std::vector<FieldRecord>> chooseFields(int *newSize = nullptr);
@@ -60,6 +64,8 @@ private:
     Result<> loadFields();
     Result<> importFields();
     Result<> resizeFields();
+    void maskMenu(QLineEdit *box);
+    Result<> pasteMask();
     Result<> readIn(const QString &fieldSet);
     Result<> include(struct FieldSet &set);
 
@@ -71,8 +77,10 @@ private:
     QComboBox *locpage1 = nullptr, *TYPEFIELD = nullptr;
     QSpinBox *size = nullptr, *decimals = nullptr, *lineCount = nullptr;
     QList<QLineEdit *> defaults; // of each panel that has one
+    QLineEdit *value = nullptr;  // the default of most types
     QWidget *multiple = nullptr;
-    QPushButton *mask = nullptr, *content = nullptr;
+    std::vector<QWidget *> maskParts;
+    QPushButton *mask = nullptr, *content = nullptr, *btnpdf417 = nullptr;
     std::vector<QWidget *> withField;     // want a field, and none that is being edited
     std::vector<QWidget *> whileBrowsing; // what leads to other pages or changes them as a whole
     QPushButton *BtnExcluirPagina;

@@ -1,0 +1,25 @@
+#pragma once
+
+#include "controls/form.h"
+#include "render/barcode.h"
+
+// The grid and modules of a PDF417 symbol, with the size that follows from them.
+class TFrmPdf417 : public Form
+{
+public:
+    explicit TFrmPdf417(QString &Parameters, QWidget *owner = nullptr);
+
+protected:
+    void refresh() override;
+
+private:
+    Pdf417Options options;
+    QLabel *pixels = nullptr, *inches = nullptr;
+};
+
+// Whether a QR Code carries a check value behind its data.
+class TFrmQrCode : public Form
+{
+public:
+    explicit TFrmQrCode(QString &Option, QWidget *owner = nullptr);
+};
