@@ -50,7 +50,7 @@ TFrmDataEntry::TFrmDataEntry(PageEditor &editor, QWidget *owner)
     beginGroup(QStringLiteral("%1 (%2)").arg(field.description, field.type));
     check(QStringLiteral("ISENTRY"), QStringLiteral("Campo &digitado na Entrada de Dados"), {fields, FIELDS::ISENTRY});
     whenTyped.push_back(
-        text(QStringLiteral("SUMARYFIELD"), QStringLiteral("Descri&ção do Campo:"), {fields, FIELDS::SUMARY}, 40));
+        text(QStringLiteral("SUMARYFIELD"), QStringLiteral("Descrição do Ca&mpo:"), {fields, FIELDS::SUMARY}, 40));
     whenTyped.push_back(memo(QStringLiteral("INSTRUCOES"), QStringLiteral("&Instruções de Preenchimento:"),
                              {fields, FIELDS::INSTRUCOES}));
     listFields();
@@ -61,10 +61,10 @@ TFrmDataEntry::TFrmDataEntry(PageEditor &editor, QWidget *owner)
     if (hasRange(field)) {
         beginLine(QStringLiteral("Intervalo aceito:"));
         rangeMin =
-            optional(QStringLiteral("RANGEMIN"), QStringLiteral("&de"), {fields, FIELDS::RANGEMIN}, field.decimals);
+            optional(QStringLiteral("RANGEMIN"), QStringLiteral("d&e"), {fields, FIELDS::RANGEMIN}, field.decimals);
         whenTyped.push_back(rangeMin);
         whenTyped.push_back(
-            optional(QStringLiteral("RANGEMAX"), QStringLiteral("&até"), {fields, FIELDS::RANGEMAX}, field.decimals));
+            optional(QStringLiteral("RANGEMAX"), QStringLiteral("a&té"), {fields, FIELDS::RANGEMAX}, field.decimals));
         endLine();
     }
     if (field.type == u"String")
@@ -110,7 +110,7 @@ void TFrmDataEntry::listFields()
     whenTyped.push_back(
         button(QStringLiteral("Button1"), QStringLiteral("I&ncluir..."), [this] { return includeRule(); }));
     whenTyped.push_back(
-        button(QStringLiteral("Button2"), QStringLiteral("Al&terar..."), [this] { return changeRules(); }));
+        button(QStringLiteral("Button2"), QStringLiteral("A&lterar..."), [this] { return changeRules(); }));
     endLine();
 }
 

@@ -136,7 +136,7 @@ void TFrmPage::fieldTab()
     RowsView *list = grid(QStringLiteral("DBGrid1"), {}, fields,
                           {{FIELDS::DESCRIPTION, QStringLiteral("Nome do Campo")},
                            {FIELDS::TYPEFIELD, QStringLiteral("Tipo de Campo"), true},
-                           {FIELDS::QDXKEY, QStringLiteral("KEY")}});
+                           {FIELDS::QDXKEY, QStringLiteral("KEY"), false, true}});
     list->setMinimumWidth(44 * fontMetrics().averageCharWidth());
     list->leaveRow = [this] {
         bool stored = false;
@@ -165,7 +165,7 @@ void TFrmPage::fieldTab()
     withField.push_back(
         action(QStringLiteral("btnexcluircampo"), QStringLiteral("E&xcluir Campo"), [this] { return removeField(); }));
     withField.push_back(
-        action(QStringLiteral("BtnDataEntry"), QStringLiteral("Entrada &Dados..."), [this]() -> Result<> {
+        action(QStringLiteral("BtnDataEntry"), QStringLiteral("Entr&ada Dados..."), [this]() -> Result<> {
             TFrmDataEntry(editor, this).exec();
             return {};
         }));

@@ -8,7 +8,7 @@ TFrmPdf417::TFrmPdf417(QString &Parameters, QWidget *owner)
     : Form(QStringLiteral("Formatação Gráfica do Código Pdf417"), owner), options(Pdf417Options::parse(Parameters))
 {
     number(QStringLiteral("vtlinhas"), QStringLiteral("&Linhas:"), options.grid.rows, 3, 89);
-    number(QStringLiteral("vtcolunas"), QStringLiteral("Co&lunas:"), options.grid.columns, 3, 29);
+    number(QStringLiteral("vtcolunas"), QStringLiteral("Col&unas:"), options.grid.columns, 3, 29);
     number(QStringLiteral("vteclevel"), QStringLiteral("&Ec Level:"), options.level, 1, 5);
     number(QStringLiteral("vtx"), QStringLiteral("Proporção &X:"), options.moduleWidth, 1, 5);
     number(QStringLiteral("vty"), QStringLiteral("Proporção &Y:"), options.moduleHeight, 1, 15);

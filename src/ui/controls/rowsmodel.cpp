@@ -10,6 +10,16 @@ static bool isPending(const Dataset &rows)
     return rows.state() == Dataset::State::Edit || rows.state() == Dataset::State::Insert;
 }
 
+static QVariant markedLook(int role)
+{
+    QFont bold;
+    bold.setBold(true);
+    return role == Qt::FontRole            ? QVariant(bold)
+           : role == Qt::ForegroundRole    ? QVariant(QColor(Qt::red))
+           : role == Qt::TextAlignmentRole ? QVariant(Qt::AlignCenter)
+                                           : QVariant();
+}
+
 RowsModel::RowsModel(Dataset &rows, const QList<RowsColumn> &columns, QObject *owner)
     : QAbstractTableModel(owner), rows(rows), columns(columns), lines(read())
 {
@@ -64,6 +74,8 @@ QVariant RowsModel::data(const QModelIndex &index, int role) const
         return cell;
     if (role == Qt::DecorationRole && columns[index.column()].typePicture)
         return fieldTypeIcon(cell.toString());
+    if (columns[index.column()].marked)
+        return markedLook(role);
     return {};
 }
 

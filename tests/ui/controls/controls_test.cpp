@@ -109,13 +109,13 @@ private slots:
         } form(pages);
         form.show();
         auto *least = form.findChild<QLineEdit *>("RANGEMIN");
-        QCOMPARE(least->text(), "1.00");
+        QCOMPARE(least->text(), "1,00");
         least->clear();
         QVERIFY(pages.isNull({"VIAS"}));
         QTest::keyClicks(least, "-7,x.0");
         QCOMPARE(least->text(), "-7,0"); // not rewritten while it is typed in
         form.findChild<QPushButton *>("btnconfirma")->click();
-        QCOMPARE(least->text(), "-7.00");
+        QCOMPARE(least->text(), "-7,00");
         QCOMPARE(pages.integer({"VIAS"}), -7);
     }
 

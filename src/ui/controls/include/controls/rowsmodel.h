@@ -10,6 +10,7 @@ struct RowsColumn
     Column column;
     QString caption{};
     bool typePicture = false; // the column holds a field type: its picture stands before the text
+    bool marked = false;      // what few rows have, and must be found among many
 };
 
 // The rows that a dataset shows, as they were posted, for grids and lists. It never moves the dataset's cursor.
