@@ -202,8 +202,7 @@ Result<QString> storedValue(const FieldLayout &field, const QString &typed)
         const QStringList lines =
             field.type == FieldType::Memo ? brokenLines(typed, record.size) : linesOf(typed.trimmed());
         if (lines.size() > field.lines)
-            return Error{
-                QStringLiteral("O campo %1 tem no máximo %2 linhas").arg(fieldLabel(record)).arg(field.lines)};
+            return Error{QStringLiteral("O campo %1 tem no máximo %2 linhas").arg(fieldLabel(record)).arg(field.lines)};
         if (field.type == FieldType::Graphic)
             return NormaliseGraphRows(typed, record.value, record.size, field.lines, false, QDate::currentDate())
                 .trimmed();
@@ -248,7 +247,8 @@ Result<QString> storedValue(const FieldLayout &field, const QString &typed)
     const QStringList allowed = allowedValues(record);
     if (allowed.isEmpty())
         return text;
-    const auto found = std::ranges::find_if(allowed, [&](const QString &item) { return sameText(item, text.trimmed()); });
+    const auto found =
+        std::ranges::find_if(allowed, [&](const QString &item) { return sameText(item, text.trimmed()); });
     if (found == allowed.end())
         return Error{QStringLiteral("O campo %1 aceita somente os valores da sua lista").arg(fieldLabel(record))};
     return *found;

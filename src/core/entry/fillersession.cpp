@@ -153,7 +153,7 @@ Result<bool> FillerSession::takeUnsavedData()
             continue;
         }
         const QString when = data.typed.toString(QStringLiteral("dd/MM/yyyy 'às' HH:mm"));
-        if (!CheckDataFileLines(data.file)) {
+        if (!read(data.file, *pages())) {
             host.report(MessageKind::Warning,
                         QStringLiteral("Há dados digitados em %1 que não foram salvos, mas eles não correspondem mais "
                                        "às páginas do projeto.\n\nEles foram guardados em %2")
@@ -187,18 +187,29 @@ Result<bool> FillerSession::takeUnsavedData()
     return false;
 }
 
-Result<> FillerSession::CheckDataFileLines(const QString &fileName) const
+FillerSession::Pages FillerSession::pages() const
 {
     ProjectContent content = project.content();
     for (PageContent &page : content.pages)
         page.objects.clear();
-    const ProjectLayout layout(std::move(content));
+    return std::make_unique<const ProjectLayout>(std::move(content));
+}
+
+Result<PageIndex> FillerSession::read(const QString &fileName, const ProjectLayout &layout) const
+{
     Host reader; // what it says goes into the log, and from there to the operator
     reader.run.ShowMessages = 0;
     reader.run.ProjectFile = ProjectArchive;
-    const auto index = indexDataFile(SourceFile::open(fileName), layout, reader, false);
+    auto index = indexDataFile(SourceFile::open(fileName), layout, reader, false);
+    return index ? std::move(index) : Error{LastErrorMessage()};
+}
+
+Result<> FillerSession::CheckDataFileLines(const QString &fileName) const
+{
+    const Pages layout = pages();
+    const auto index = read(fileName, *layout);
     if (!index)
-        return Error{LastErrorMessage()};
+        return index.error();
     if (index->count() == 0)
         return Error{QStringLiteral("O arquivo está vazio")};
     PageBlocks blocks(index->data);
@@ -207,7 +218,7 @@ Result<> FillerSession::CheckDataFileLines(const QString &fileName) const
         const auto block = blocks.read(entry);
         if (!block)
             return block.error();
-        if (layout.isFormatted() && !hasAllLines(layout.pages[entry.Page], *block))
+        if (layout->isFormatted() && !hasAllLines(layout->pages[entry.Page], *block))
             return Error{QStringLiteral("Quantidade de linhas incorreta na página %1").arg(page + 1)};
     }
     return {};

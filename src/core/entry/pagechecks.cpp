@@ -111,7 +111,8 @@ bool ruleHolds(QString left, const QString &comparison, QString right)
         return CompareValues(left, right, comparison);
     // The smaller of two debts is the larger number.
     const QString a = magnitude(left), b = magnitude(right), zero = QStringLiteral("0");
-    const bool aBelow = left != a && !CompareValues(a, zero, u"="), bBelow = right != b && !CompareValues(b, zero, u"=");
+    const bool aBelow = left != a && !CompareValues(a, zero, u"="),
+               bBelow = right != b && !CompareValues(b, zero, u"=");
     if (aBelow && bBelow)
         return CompareValues(b, a, comparison);
     if (aBelow != bBelow)

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "engine/pageindex.h"
 #include "store/projectsession.h"
 #include "transfer/ftp.h"
 
@@ -57,6 +58,9 @@ public:
 private:
     Result<> open(const QString &fileName);
     Result<> MakeDefaultDataFile();
+    using Pages = std::unique_ptr<const ProjectLayout>;
+    Pages pages() const;
+    Result<PageIndex> read(const QString &fileName, const ProjectLayout &layout) const;
     Result<> CheckDataFileLines(const QString &fileName) const;
     Result<> take(const QString &fetched, const DataOrigin &from);
     Result<bool> takeUnsavedData();
