@@ -10,12 +10,17 @@
 
 namespace {
 
+void limit(const Member &member, const ColumnLimits &limits)
+{
+    if (int *const *number = std::get_if<int *>(&member))
+        **number = std::clamp(**number, limits.least, limits.most);
+}
+
 template <class Record> void read(Record &record, const RecordColumn<Record> &column, const QVariant &cell)
 {
     const Member member = column.member(record);
     assign(member, cell);
-    if (int *const *number = std::get_if<int *>(&member))
-        **number = std::clamp(**number, column.limits.least, column.limits.most);
+    limit(member, column.limits);
 }
 
 // Old projects may hold a zero, which is no resolution.
@@ -107,9 +112,16 @@ template <class Record> QVariantList cellsOf(const Record &record)
     return cells;
 }
 
+template <class Record> void limit(Record &record)
+{
+    for (const auto &column : columnsOf<Record>())
+        limit(column.member(record), column.limits);
+}
+
 #define WRITABLE(Record)                                                                                               \
     template void setRow(Dataset &, const Record &);                                                                   \
-    template QVariantList cellsOf(const Record &);
+    template QVariantList cellsOf(const Record &);                                                                     \
+    template void limit(Record &);
 WRITABLE(ProjectRecord)
 WRITABLE(PageRecord)
 WRITABLE(FieldRecord)

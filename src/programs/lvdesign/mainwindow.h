@@ -2,6 +2,7 @@
 
 #include "editor/commandstate.h"
 #include "editor/fieldlist.h"
+#include "editor/maskimport.h"
 #include "editor/spacing.h"
 #include "lvdesign/pagepicture.h"
 #include "window/commands.h"
@@ -47,8 +48,9 @@ public:
     Result<> SaveProject();                             // asks for a name when there is none yet
     Result<> SaveProjectAs();
     Result<> SaveIfModified(bool ask);
-    void startAutoSave();    // as the settings say now
-    Result<> CloseProject(); // asks what becomes of changes
+    Result<> importMaskFile(); // onto the open page
+    void startAutoSave();      // as the settings say now
+    Result<> CloseProject();   // asks what becomes of changes
 
     void chooseVersion();
     void showEditBar(); // when the preferences say so
@@ -99,6 +101,8 @@ private:
 
     PagePicture picture;
     CommandState state;
+    TTradutor MaskImporter;
+    QString maskFolder; // of the last one imported
     QString pressedTool;
 
     PageCanvas *page;

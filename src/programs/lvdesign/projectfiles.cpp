@@ -4,6 +4,7 @@
 #include "platform/paths.h"
 
 #include <QApplication>
+#include <QElapsedTimer>
 #include <QFileInfo>
 #include <QMenu>
 
@@ -150,6 +151,38 @@ Result<> TFrmMain::SaveIfModified(bool ask)
         return Error::givenUp();
     releaseTools();
     return SaveProject();
+}
+
+Result<> TFrmMain::importMaskFile()
+{
+    const QString name = messages().askFile(this, {.title = QStringLiteral("Arquivo de Máscara do KORDEX"),
+                                                   .filter = QStringLiteral("*.*|*.*|*.txt|*.txt"),
+                                                   .folder = maskFolder.isEmpty() ? folderFor(settings) : maskFolder});
+    if (name.isEmpty())
+        return Error::givenUp();
+    QFile mask(name);
+    if (!QFileInfo(name).isFile())
+        return Error{QStringLiteral("Arquivo %1 não foi localizado").arg(name)};
+    if (!mask.open(QIODevice::ReadOnly))
+        return Error{QStringLiteral("O arquivo %1 não pôde ser lido: %2").arg(name, mask.errorString())};
+    maskFolder = QFileInfo(name).absolutePath();
+
+    // The page is drawn anew each time events are handled.
+    constexpr int Often = 100;
+    QElapsedTimer shown;
+    const auto goOn = [&] {
+        if (shown.isValid() && shown.elapsed() < Often)
+            return true;
+        const QString what = QStringLiteral("Importando Máscara ...");
+        host.showProgress(
+            {.caption = what, .title = what, .maximum = mask.size(), .position = mask.pos(), .cancellable = true});
+        const bool isCancelled = host.cancelRequested();
+        shown.start();
+        return !isCancelled;
+    };
+    const auto imported = importMask(editor, MaskImporter, mask, goOn);
+    host.hideProgress();
+    return imported;
 }
 
 Result<> TFrmMain::CloseProject()

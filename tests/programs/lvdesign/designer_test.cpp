@@ -1,4 +1,5 @@
 #include "allforms.h"
+#include "controls/progress.h"
 #include "lvdesign/ruler.h"
 #include "output/previewwindow.h"
 #include "platform/messages.h"
@@ -30,6 +31,7 @@ private slots:
     void guides();
     void anchors();
     void preview();
+    void maskImport();
 
 private:
     void settle() { QCoreApplication::processEvents(); }
@@ -251,6 +253,30 @@ void DesignerTest::preview()
     QVERIFY(!window->project.Modified);
     QCOMPARE(window->host.run.ProjectFile, file);
     QCOMPARE(told->said, QStringList());
+}
+
+void DesignerTest::maskImport()
+{
+    const QString text = folder.filePath("nota.txt");
+    QFile mask(text);
+    QVERIFY(mask.open(QIODevice::WriteOnly) && mask.write("Nome\r\n.fgbox 1 1 2\r\n") > 0);
+    mask.close();
+    QVERIFY(window->OpenProject(sampleProject("labels")));
+    settle();
+    const size_t count = window->editor.objects().size();
+    QAction *command = window->commands->action("Item1_8");
+    told->files = {folder.filePath("outra.txt"), text, {}};
+    for (int i = 0; i < 3; ++i)
+        command->trigger();
+    settle();
+    QCOMPARE(told->said, QStringList({"Arquivo de Máscara do KORDEX",
+                                      QStringLiteral("Arquivo %1 não foi localizado").arg(folder.filePath("outra.txt")),
+                                      "Arquivo de Máscara do KORDEX", "Linha 2: faltam números no comando .fgbox",
+                                      "Arquivo de Máscara do KORDEX"}));
+    QVERIFY(!FrmProgress); // closed after the fault too
+    QCOMPARE(window->editor.objects().size(), count + 1);
+    window->project.Modified = false;
+    QVERIFY(window->CloseProject());
 }
 
 QTEST_MAIN(DesignerTest)

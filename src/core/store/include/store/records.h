@@ -246,3 +246,6 @@ ProjectContent readProject(const ProjectTables &tables);
 Result<> fillTables(const ProjectTables &tables, const ProjectContent &project); // adds to empty ones
 
 template <class Record> QVariantList cellsOf(const Record &record); // a row for Table::appendRow
+
+// Gives numbers from outside the nearest ones that their columns take.
+template <class Record> void limit(Record &record);
