@@ -267,7 +267,8 @@ Result<> TTradutor::setFont(const Tokens &tokens, const Events &)
         return {};
     const QString code = lower(tokens.at(1)) + u'/';
     SymbolSet = upper(tokens.at(2));
-    next.fontSize = whole(tokens.number(3).value_or(plain.fontSize));
+    if (const int size = whole(tokens.number(3).value_or(0)); size > 0)
+        next.fontSize = size;
     for (const Typeface &face : Typefaces)
         if (QLatin1String(face.codes).contains(code)) {
             next.fontName = QLatin1String(face.name);

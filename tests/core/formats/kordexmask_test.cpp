@@ -102,7 +102,7 @@ void KordexMaskTest::drawn_data()
     row("labels", ".flabel 1 2 3 1 5 \"Total  geral\"\n.flabel 1 2 0 0 9 \"\"\n.flabel 1 2 0 0 77 a \\65\n.flabel 1\n",
         {"96,192 0x0 turned 0 Arial 10 3/3 <Total geral>", "96,192 0x0 turned 0 Arial 10 2/2 <>",
          "96,192 0x0 turned 0 Arial 10 1/1 <a \\65>", "0,0 0x0 turned 0 Arial 10 1/1 <>"});
-    row("fonts", ".flt LT33 19u 12\nabcd\n.flt lt104 8U 9.5\nabcd\n.flt lt14 10U x\nabcd\n.flt\nabcd\n",
+    row("fonts", ".flt LT33 19u 12\nabcd\n.flt lt104 8U 9.5\nabcd\n.flt lt14 10U 0\nabcd\n.flt\nabcd\n",
         {"0,0 0x0 turned 0 Arial 12bi 1/1 <abcd>", "0,0 0x0 turned 0 Times New Roman 10bi 1/1 <abcd>",
          "0,0 0x0 turned 0 Courier New 10b 1/1 <abcd>", "0,0 0x0 turned 0 Arial 10 1/1 <abcd>"});
     row("offset and rotation hold for what follows",
