@@ -97,7 +97,9 @@ Result<FieldRecord> readField(const QStringList &lines, qsizetype &at)
 {
     FieldRecord field;
     field.description = lines[at++].mid(int(sizeof FieldHead) - 1);
-    const auto wrong = [&] { return Error{QStringLiteral("%1: linha %2").arg(field.description).arg(at + 1)}; };
+    const auto wrong = [&] {
+        return Error{QStringLiteral("%1: a linha %2 está fora do formato").arg(field.description).arg(at + 1)};
+    };
     for (const FieldKey &key : keys) {
         const QString head = QStringLiteral("    %1: %2").arg(QLatin1String(key.name), key.isBlock ? "(" : "");
         if (at >= lines.size() || !lines[at].startsWith(head.trimmed().prepend(QStringLiteral("    "))))
@@ -274,8 +276,14 @@ FieldSet readFieldList(const QString &text)
         const QString typeName = word == u"DATATIME" ? QStringLiteral("DATETIME") : word;
         const auto type =
             std::ranges::find_if(fieldTypeWords(), [&](const QString &known) { return upper(known) == typeName; });
-        if (name.isEmpty() || parts.size() < 3 || type == fieldTypeWords().end() || word == u"DATETIME") {
-            set.leftOut += QStringLiteral("linha %1: %2").arg(number).arg(line.trimmed().left(60));
+        const char *missing = parts.size() < 3                 ? "falta uma parte (NOME|TIPO|TAMANHO|DECIMAIS)"
+                              : name.isEmpty()                 ? "nome inválido"
+                              : word == u"DATETIME"            ? "o tipo se escreve DATATIME"
+                              : type == fieldTypeWords().end() ? "tipo desconhecido"
+                                                               : nullptr;
+        if (missing) {
+            set.leftOut +=
+                QStringLiteral("linha %1, %2: %3").arg(number).arg(line.trimmed().left(40), QString::fromUtf8(missing));
             continue;
         }
         FieldRecord field = listedField(fieldTypeOf(*type), intOr(parts[2], 0), intOr(parts.value(3), 0));

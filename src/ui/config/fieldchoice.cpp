@@ -16,6 +16,7 @@ TFrmCopiaField::TFrmCopiaField(const std::vector<FieldRecord> &fields, QList<int
         if (chosen.contains(field.code))
             list->setCurrentItem(item);
     }
+    list->setMinimumSize(50 * fontMetrics().averageCharWidth(), 20 * fontMetrics().height());
     field(QStringLiteral("fieldlist"), {}, list);
     if (size)
         number(QStringLiteral("VTFIELDSIZE"), QStringLiteral("Novo &Tamanho:"), *size, 1, 255);

@@ -21,10 +21,14 @@ namespace {
 
 constexpr char ObjectFilter[] = "Data Objects|*.dob", ObjectTitle[] = "Data Objects (.dob)";
 
-QString libraryFolder()
+// The folder used last, as long as the program runs.
+QString &objectFolder()
 {
+    static QString folder;
+    if (!folder.isEmpty())
+        return folder;
     const QString library = inProgramFolder(QStringLiteral("Objects_Library"));
-    return QFileInfo(library).isDir() ? library : programFolder();
+    return folder = QFileInfo(library).isDir() ? library : programFolder();
 }
 
 // Keeps a text box from taking the usual keys before the entries of its menu see them.
@@ -37,6 +41,9 @@ public:
 
 Result<QString> readText(const QString &file)
 {
+    constexpr qint64 Most = 1 << 20; // thousands of fields; a data file chosen by mistake may have gigabytes
+    if (QFileInfo(file).size() > Most)
+        return Error{QStringLiteral("O arquivo %1 é grande demais para uma lista de campos").arg(file)};
     const auto bytes = readFile(file);
     if (!bytes)
         return bytes.error();
@@ -125,11 +132,12 @@ Result<> TFrmPage::saveFields()
         return chosen.error();
     QString file = messages().askFile(this, {.title = QLatin1String(ObjectTitle),
                                              .filter = QLatin1String(ObjectFilter),
-                                             .folder = libraryFolder(),
+                                             .folder = objectFolder(),
                                              .extension = QStringLiteral("dob"),
                                              .save = true});
     if (file.isEmpty())
         return Error::givenUp();
+    objectFolder() = QFileInfo(file).path();
     if (!file.endsWith(QLatin1String(".dob"), Qt::CaseInsensitive))
         file += QLatin1String(".dob");
     return replaceFile(file, toAnsi(fieldSetText(*chosen)));
@@ -139,7 +147,7 @@ Result<> TFrmPage::loadFields()
 {
     const QString file = messages().askFile(this, {.title = QLatin1String(ObjectTitle),
                                                    .filter = QLatin1String(ObjectFilter),
-                                                   .folder = libraryFolder(),
+                                                   .folder = objectFolder(),
                                                    .extension = QStringLiteral("dob")});
     if (file.isEmpty())
         return Error::givenUp();
@@ -147,6 +155,7 @@ Result<> TFrmPage::loadFields()
         return Error{QStringLiteral("Arquivo %1 não é do tipo Objeto.").arg(file)};
     if (!QFileInfo::exists(file))
         return Error{QStringLiteral("Arquivo %1 não foi localizado.").arg(file)};
+    objectFolder() = QFileInfo(file).path();
     const auto text = readText(file);
     return text ? readIn(*text) : Result<>(text.error());
 }

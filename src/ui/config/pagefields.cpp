@@ -94,11 +94,18 @@ QString valueCaption(const FieldRecord &field)
     return caption + u':';
 }
 
-void limit(QSpinBox *box, const NumberLimits &limits, bool enabled)
+void limit(QSpinBox *box, const NumberLimits &limits, int stored, bool enabled)
 {
-    box->setRange(0, limits.most); // a stored one below the limit is shown as it is
+    box->setRange(0, qMax(limits.most, stored)); // a stored one outside the limits is shown as it is
     box->setSingleStep(limits.step);
     box->setEnabled(enabled && limits.least < limits.most);
+}
+
+// Setting the length anew would move the caret of who is typing.
+void limit(QLineEdit *edit, int longest)
+{
+    if (edit->maxLength() != longest)
+        edit->setMaxLength(longest);
 }
 
 // Shows what follows from other values.
@@ -287,15 +294,16 @@ void TFrmPage::refreshFields()
         control->setEnabled(has && !isPending());
     locpage1->setEnabled(!isPending());
     fieldName->setEnabled(has);
+    limit(fieldName, qMax(10, int(now.description.size())));         // other programs store longer ones
     TYPEFIELD->setEnabled(fields.state() == Dataset::State::Insert); // what shows a field depends on its type
-    limit(size, sizeLimits(now), has);
-    limit(decimals, decimalLimits(now), has);
-    limit(lineCount, lineLimits(now), has);
+    limit(size, sizeLimits(now), now.size, has);
+    limit(decimals, decimalLimits(now), now.decimals, has);
+    limit(lineCount, lineLimits(now), now.lines, has);
 
     showPanel(panelOf(now));
     for (QLineEdit *edit : defaults) {
         edit->setEnabled(has);
-        edit->setMaxLength(now.type == u"FileImage" ? 255 : qMax(now.size, int(now.value.size())));
+        limit(edit, now.type == u"FileImage" ? 255 : qMax(now.size, int(now.value.size())));
     }
     for (QWidget *part : maskParts)
         part->setVisible(!has || hasMask(now));

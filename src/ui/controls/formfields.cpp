@@ -69,8 +69,11 @@ QLineEdit *Form::text(const QString &name, const QString &caption, const Value<Q
     edit->setMaxLength(longest);
     edit->setValidator(new TextRule(edit));
     bind<QString>(edit, value, [edit](const QString &now) {
-        if (edit->text() != now) // keeps the caret
-            edit->setText(now);
+        if (edit->text() == now)
+            return; // keeps the caret
+        edit->setText(now);
+        if (!edit->hasFocus())
+            edit->setCursorPosition(0); // a long text shows its beginning
     });
     connect(edit, &QLineEdit::textChanged, this, [=, this](const QString &now) { take(edit, value, now); });
     field(name, caption, edit);

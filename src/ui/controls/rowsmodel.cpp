@@ -122,6 +122,7 @@ void RowsView::followRow()
     if (row < 0 || row == currentIndex().row())
         return;
     following = true;
+    updateGeometries(); // else a new last row scrolls into view only in part
     setCurrentIndex(lines->index(row, 0));
     following = false;
 }

@@ -95,7 +95,8 @@ QIcon fieldTypeIcon(const QString &type)
          [](QPainter &p) {
              p.drawRect(1, 1, 9, 9);
              drawBars(p, {{1, 1, 10, 3}});
-             p.setBrush(Qt::white);
+             p.setCompositionMode(QPainter::CompositionMode_Source); // the clock stands before the sheet
+             p.setBrush(Qt::transparent);
              p.drawEllipse(QRect(7, 6, 9, 9));
              p.drawLine(11, 8, 11, 11);
              p.drawLine(11, 11, 13, 11);
@@ -141,16 +142,22 @@ QIcon fieldTypeIcon(const QString &type)
     for (const auto &[name, draw] : types) {
         if (type != QLatin1String(name))
             continue;
-        QPixmap picture(36, 32);
-        picture.fill(Qt::transparent);
-        QPainter painter(&picture);
-        painter.scale(2, 2);
-        painter.setRenderHint(QPainter::Antialiasing);
-        painter.setPen(QColor(40, 70, 120));
-        draw(painter);
-        painter.end();
-        picture.setDevicePixelRatio(2);
-        return picture;
+        QIcon icon;
+        const std::pair<QIcon::Mode, QColor> inks[] = {{QIcon::Normal, QColor(40, 70, 120)},
+                                                       {QIcon::Selected, Qt::white}};
+        for (const auto &[mode, ink] : inks) {
+            QPixmap picture(36, 32);
+            picture.fill(Qt::transparent);
+            QPainter painter(&picture);
+            painter.scale(2, 2);
+            painter.setRenderHint(QPainter::Antialiasing);
+            painter.setPen(ink);
+            draw(painter);
+            painter.end();
+            picture.setDevicePixelRatio(2);
+            icon.addPixmap(picture, mode);
+        }
+        return icon;
     }
     return {};
 }
