@@ -1,7 +1,6 @@
 #include "folders.h"
 #include "host/lvr.h"
 #include "platform/files.h"
-#include "platform/lockfile.h"
 #include "platform/paths.h"
 #include "platform/processes.h"
 #include "platform/text.h"
@@ -25,6 +24,7 @@ private slots:
 
     void steps();
     void stepsEndWithTheirProgram();
+    void stepsOfOwnFiles();
     void queueOfPreviews();
     void passThrough_data();
     void passThrough();
@@ -129,26 +129,66 @@ void DrivenRunsTest::steps()
     QVERIFY(next("Ivo"));
 }
 
-// Nobody would ever end a runtime whose program was killed.
+// A program of somebody else's is killed between its steps: nobody would ever end its runtime.
 void DrivenRunsTest::stepsEndWithTheirProgram()
 {
-    for (const bool isWatched : {true, false}) {
-        QVERIFY(replaceFile(at("pedido.cnf"), "manual = S\r\nsilence = S\r\n"));
-        QFile::remove(at("pedido.cnf.launcher"));
-        LockFile launcher;
-        if (isWatched)
-            launcher = *LockFile::take(at("pedido.cnf.launcher"));
-        QProcess runtime;
-        runtime.start(program, {"EXPORT", "-P" + at("nota.lvr"), "-C" + at("pedido.cnf")});
-        QVERIFY(waitFor(30000, [&] { return !workFolders().isEmpty() && !QFile::exists(at("pedido.cnf")); }));
-        launcher.release();
-        QCOMPARE(runtime.waitForFinished(5000), isWatched);
-        if (!isWatched) {
-            runtime.terminate();
-            QVERIFY(runtime.waitForFinished(5000));
+    QStringList arguments{at("nota.lvr"), home.path()};
+    for (int i = 0; i < 20; ++i) {
+        const QString name = QString("passo%1").arg(i);
+        writeData(name + ".txt", name);
+        arguments += at(name + ".txt");
+    }
+    for (const bool isKilled : {false, true}) {
+        QProcess client;
+        client.start(BUILD_FOLDER "/bin/lvrclient", arguments);
+        QByteArray told;
+        QVERIFY(waitFor(60000, [&] {
+            told += client.readAllStandardOutput();
+            if (isKilled && told.count('\n') == 3)
+                client.kill();
+            return client.state() == QProcess::NotRunning;
+        }));
+        told += client.readAllStandardOutput();
+        const qint64 runtime = told.left(told.indexOf(' ')).toLongLong();
+        QVERIFY2(runtime > 0 && !told.contains("failed"), told.constData());
+        if (!isKilled) {
+            QCOMPARE(told.count("done"), 20);
+            for (int i = 0; i < 20; ++i)
+                QVERIFY(textOf(QString("passo%1.pdf").arg(i)).contains(QString("passo%1").arg(i)));
         }
+        QVERIFY(waitFor(10000, [&] { return !isRunning(runtime); }));
         QCOMPARE(workFolders(), QStringList());
     }
+}
+
+// Programs that write the files themselves need not stay.
+void DrivenRunsTest::stepsOfOwnFiles()
+{
+    QVERIFY(replaceFile(at("pedido.cnf"), "manual = S\r\nsilence = S\r\n"));
+    QProcess runtime;
+    runtime.start(program, {"EXPORT", "-P" + at("nota.lvr"), "-C" + at("pedido.cnf")});
+    QVERIFY(waitFor(30000, [&] { return !workFolders().isEmpty() && !QFile::exists(at("pedido.cnf")); }));
+    QVERIFY(!runtime.waitForFinished(2000));
+    const QString step = at(QString::number(runtime.processId()) + ".res");
+    QFile file(step); // written bit by bit
+    QVERIFY(file.open(QIODevice::WriteOnly));
+    writeData("Ana.txt", "Ana");
+    for (const QString &line : QStringList{"step", "export", at("Ana.txt"),
+                                           "",     "",       "0",
+                                           "TRUE", "TRUE",   "0",
+                                           "0",    "3",      at("aos poucos.pdf"),
+                                           "96",   "0",      "",
+                                           "",     "FLASE",  "FLASE",
+                                           "0",    "0",      ""}) {
+        QVERIFY(file.write(toAnsi(line) + "\r\n") > 0 && file.flush());
+        QTest::qWait(15);
+    }
+    file.close();
+    QVERIFY(waitFor(10000, [&] { return !QFile::exists(step); }));
+    QVERIFY2(textOf("aos poucos.pdf").contains("Ana"), qPrintable(log()));
+    QVERIFY(replaceFile(step, "close"));
+    QVERIFY(runtime.waitForFinished(10000));
+    QVERIFY(!QFile::exists(step));
 }
 
 void DrivenRunsTest::queueOfPreviews()

@@ -58,7 +58,7 @@ TFrmMain::TFrmMain(WindowHost &programHost, const QStringList &always)
                               .enabled = none,
                               .run = [this] { return configureProject(); }},
                              {.name = "ConfigurarPreview1",
-                              .text = "Con&figurar Preview",
+                              .text = "Configurar Pre&view",
                               .icon = "configure",
                               .run = [this]() -> Result<> { return TFrmConfigurarPreview(this).exec(), Result<>(); }},
                              {},

@@ -3,7 +3,6 @@
 #include "platform/messages.h"
 
 #include <QFileInfo>
-#include <QKeyEvent>
 #include <QListWidget>
 #include <QScopeGuard>
 
@@ -26,8 +25,8 @@ TFrmByPass::TFrmByPass(const PassThrough &what, QWidget *owner, PrintSystem &sys
     BitBtn1 = confirm(QStringLiteral("BitBtn1"), QStringLiteral("&OK"), [this] { return print(); });
     BitBtn1->setToolTip(QStringLiteral("Confirma a Impressão"));
     connect(list, &QListWidget::itemDoubleClicked, BitBtn1, &QPushButton::click);
-    BitBtn2 = action(QStringLiteral("BitBtn2"), QStringLiteral("&Cancela"), [this] { return giveUp(); });
-    BitBtn2->setToolTip(QStringLiteral("Cancela a Impressão"));
+    cancel(QStringLiteral("BitBtn2"), QStringLiteral("&Cancela"));
+    findChild<QPushButton *>(QStringLiteral("BitBtn2"))->setToolTip(QStringLiteral("Cancela a Impressão"));
     list->setFocus();
 }
 
@@ -59,19 +58,17 @@ Result<> TFrmByPass::print()
     return printPassThrough(what, job, system);
 }
 
-// Who asked for the file to be deleted wants it to go in this case too.
-Result<> TFrmByPass::giveUp()
+// Who asked for the file to be deleted wants it to go also when the printing is cancelled. Another end of the window,
+// or of the program, says nothing about it.
+void TFrmByPass::reject()
 {
-    if (what.deleteFile)
+    if (what.deleteFile && !isClosing)
         QFile::remove(what.file);
-    reject();
-    return {};
+    ListForm::reject();
 }
 
-void TFrmByPass::keyPressEvent(QKeyEvent *event)
+void TFrmByPass::closeEvent(QCloseEvent *event)
 {
-    if (event->key() == Qt::Key_Escape)
-        BitBtn2->click();
-    else
-        ListForm::keyPressEvent(event);
+    isClosing = true;
+    ListForm::closeEvent(event);
 }

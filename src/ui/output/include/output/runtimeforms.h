@@ -59,16 +59,17 @@ public:
 
 protected:
     void refresh() override;
-    void keyPressEvent(QKeyEvent *event) override;
+    void reject() override;
+    void closeEvent(QCloseEvent *event) override;
 
 private:
     Result<> print();
-    Result<> giveUp();
 
     const PassThrough what;
     PrintSystem &system;
     const std::vector<PrinterDescription> printers;
     int chosen = -1, copies = 1;
     QSpinBox *copias = nullptr;
-    QPushButton *BitBtn1, *BitBtn2;
+    QPushButton *BitBtn1;
+    bool isClosing = false;
 };
