@@ -165,8 +165,8 @@ Result<> Export::writePdf(const OutputFile &file, int threads, const PageOutput:
     auto options = pdfOptions(file.range.first);
     if (!options)
         return options.error();
-    options->threads = threads;
     const std::vector<int> pages = chosenPages(file.range.first, file.range.last, even, odd);
+    options->threads = qMin(threads, int(pages.size())); // a thread costs more than a page
     return writePdfFile(file.path, output.source(pages, sheets, progress), *options);
 }
 
