@@ -81,15 +81,15 @@ const QImage &PageCanvas::picture()
     return composed;
 }
 
-// Always a whole multiple of the shown resolution, so that a barcode's bars keep their widths; the screen's fractions
-// and small scales make the finished picture smaller.
+// Always at a whole multiple of 96 dpi, so that barcodes are as wide as on paper beside what surrounds them; the
+// finished picture is made smaller for all that lies between.
 void PageCanvas::compose()
 {
     composedRatio = devicePixelRatioF();
     composed = {};
     if (pageSize.isEmpty() || !composer)
         return;
-    const int dpi = int(std::lround(ScreenDpi * qMax(1.0, shownScale)) * std::ceil(composedRatio));
+    const int dpi = ScreenDpi * int(std::ceil(qMax(1.0, shownScale) * composedRatio - 0.01));
     const auto dots = [dpi](int length) { return int((qint64(length) * dpi + ScreenDpi - 1) / ScreenDpi); };
     QImage page(dots(pageSize.width()), dots(pageSize.height()), QImage::Format_RGB32);
     if (page.isNull()) // too large for the memory

@@ -84,7 +84,7 @@ void PageCanvasTest::scales()
         double scale;
         int dpi;
         QSize shown;
-    } const cases[] = {{0.25, 96, {50, 25}}, {1.25, 120, {250, 125}}, {0.5, 96, {100, 50}}};
+    } const cases[] = {{0.25, 96, {50, 25}}, {1.25, 192, {250, 125}}, {0.5, 96, {100, 50}}};
     for (const auto &want : cases) {
         canvas->setScale(want.scale);
         QCOMPARE(canvas->picture().size(), want.shown);

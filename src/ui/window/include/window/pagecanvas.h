@@ -49,8 +49,7 @@ public:
     // The page as it is now, composed if need be.
     const QImage &picture();
 
-    // Screen dots for 1/96 inch. Up to 1 the page is composed at 96 dpi and made smaller; above, it is composed as
-    // large as it is shown.
+    // Screen dots for 1/96 inch.
     void setScale(double scale);
     double scale() const { return shownScale; }
 
