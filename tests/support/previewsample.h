@@ -7,6 +7,7 @@
 #include "output/lotforms.h"
 #include "output/previewwindow.h"
 #include "output/searchforms.h"
+#include "platform/paths.h"
 #include "store/projecttext.h"
 
 // One of the samples in the preview, with all that it stands on.
