@@ -4,6 +4,7 @@
 #include "controls/formsamples.h"
 #include "dialogs/formsamples.h"
 #include "drivers/formsamples.h"
+#include "entrysample.h"
 #include "folders.h"
 #include "lvdesign/formsamples.h"
 #include "lvfiller/datasource.h"
@@ -40,6 +41,6 @@ inline QList<FormSample> allForms()
 {
     const auto labels = [] { return designerWith(QStringLiteral("labels")); };
     return controlsForms() + dialogsForms() + scriptedForms() + configForms() + driversForms() + windowForms() +
-           previewForms() + fillerForms() + lvdesign::designerForms(labels) +
+           previewForms() + entryWindows() + fillerForms() + lvdesign::designerForms(labels) +
            QList<FormSample>{{QStringLiteral("lvdesign"), [] { return designerWith(QStringLiteral("invoice")); }}};
 }

@@ -260,7 +260,13 @@ Result<> changeImageItem(ProjectSession &project, QSize size, char stretch, cons
 
 ImageItemNotes imageItemNotes(const ProjectSession &project)
 {
-    const auto bytes = readFile(fileOf(project));
+    return imageItemNotes(project, project.ImageItem.integer(IMAGEITEM::CODIMAGELIST),
+                          project.ImageItem.integer(IMAGEITEM::CODIMAGEITEM));
+}
+
+ImageItemNotes imageItemNotes(const ProjectSession &project, int list, int item)
+{
+    const auto bytes = readFile(fileOf(project, list, item));
     const QStringList lines = bytes ? linesOf(fromAnsi(*bytes)) : QStringList();
     return {lines.value(0).left(LongestNote), upper(lines.value(1).left(LongestPassword))};
 }

@@ -102,6 +102,7 @@ FieldRecord TextDefaults::field(int page, const QString &type)
     field.code = nextField;
     field.order = nextFieldOrder;
     field.type = type;
+    field.aux1 = 1; // letters as they are typed
     return field;
 }
 

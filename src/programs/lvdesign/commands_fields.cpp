@@ -2,6 +2,7 @@
 #include "config/projectsetup.h"
 #include "dialogs/imagelists.h"
 #include "editor/contents.h"
+#include "entry/datafileform.h"
 #include "lvdesign/commands.h"
 #include "lvdesign/layoutdialogs.h"
 #include "lvdesign/mainwindow.h"
@@ -77,7 +78,11 @@ CommandGroup fieldsCommands(TFrmMain &main)
                        .key = Qt::Key_F12,
                        .icon = "document-import",
                        .button = "btnDados",
-                       .enabled = open}}};
+                       .enabled = open,
+                       .run = [&main]() -> Result<> {
+                           TFrmDataFile(main.project, main.host.run.OpenProjectFile, &main).exec();
+                           return {};
+                       }}}};
 }
 
 } // namespace lvdesign

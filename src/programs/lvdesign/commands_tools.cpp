@@ -1,3 +1,4 @@
+#include "entry/entrywindow.h"
 #include "lvdesign/commands.h"
 #include "lvdesign/mainwindow.h"
 #include "output/previewwindow.h"
@@ -6,7 +7,7 @@
 namespace lvdesign {
 
 // The open project as it is now, filled with the sample values of its fields.
-static Result<> preview(TFrmMain &main)
+static Result<> withSampleData(TFrmMain &main, const std::function<void()> &show)
 {
     if (main.settings.AutoSaveEnabled)
         if (auto saved = main.SaveIfModified(true); !saved)
@@ -21,10 +22,23 @@ static Result<> preview(TFrmMain &main)
     run.ProjectFile = run.OpenProjectFile;
     run.CurrentPageCode = main.editor.page().code;
     run.DataFile = main.host.job.DataFileName = storedPath(project.workFolder(), QStringLiteral("default.txt"));
-    DocumentRun document(project);
-    (void)showPreview(main.host, document, project);
+    show();
     run = before;
     return {};
+}
+
+static Result<> preview(TFrmMain &main)
+{
+    return withSampleData(main, [&main] {
+        DocumentRun document(main.project);
+        (void)showPreview(main.host, document, main.project);
+    });
+}
+
+// What is typed ends with the window.
+static Result<> tryEntry(TFrmMain &main)
+{
+    return withSampleData(main, [&main] { showTrialEntry(main.host, main.project, main.host.job.DataFileName); });
 }
 
 CommandGroup toolsCommands(TFrmMain &main)
@@ -44,7 +58,8 @@ CommandGroup toolsCommands(TFrmMain &main)
                        .key = Qt::Key_F7,
                        .icon = "document-edit",
                        .button = "btnfiller",
-                       .enabled = open},
+                       .enabled = open,
+                       .run = [&main] { return tryEntry(main); }},
                       {},
                       {.name = "item4_2",
                        .text = "&Compilar Projeto",

@@ -31,23 +31,10 @@ void TFrmMain::startAutoSave()
         autoSave.start(settings.AutoSaveMinutes * 60000);
 }
 
-// Below the other commands of the file menu, as it opens.
 void TFrmMain::fillRecentProjects(QMenu *menu)
 {
-    for (QAction *action : menu->actions())
-        if (action->objectName().startsWith(QLatin1String("recent_")))
-            delete action;
-    int place = 0;
-    for (const QString &file : recentProjects()) {
-        if (place == 0)
-            menu->addSeparator()->setObjectName(QStringLiteral("recent_"));
-        QAction *action = menu->addAction(
-            QStringLiteral("&%1 %2").arg(place + 1).arg(QString(file).replace(u'&', QLatin1String("&&"))));
-        action->setObjectName(QStringLiteral("recent_%1").arg(place++));
-        action->setEnabled(!project.isOpen());
-        connect(action, &QAction::triggered, this,
-                [this, file] { Form::attempt(this, [&] { return OpenProject(file); }); });
-    }
+    fillRecentFiles(menu, recentProjects(), !project.isOpen(),
+                    [this](const QString &file) { Form::attempt(this, [&] { return OpenProject(file); }); });
 }
 
 void TFrmMain::opened()

@@ -85,7 +85,6 @@ void TFrmMain::opened()
                QFileInfo::exists(storedPath(project.workFolder(), QStringLiteral("readonly.ic")));
     if (EntryMode == Arguments::Changed)
         files.setDataModified(true);
-    DataModified = files.DataModified();
     project.Page.first();
     run.ProjectFile = files.ProjectArchive;
     run.CurrentPageCode = project.Page.integer(PAGE::CODPAGE);

@@ -24,6 +24,7 @@ public:
     void CloseProject() override;
     QStringList recentProjects() const override;
     void setDataModified(bool modified) override;
+    bool DataModified() const override { return files.DataModified(); }
 
     TFrmEntry *entryWindow() { return FrmEntry.get(); }
 

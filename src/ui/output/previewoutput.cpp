@@ -38,7 +38,13 @@ Result<> TFrmPreview::exportPages()
 {
     host.job.DocPageCount = pageCount();
     host.job.DocCurrentPage = CurrentPage;
-    if (TFrmExportacao(host, this).exec() != QDialog::Accepted)
+    return chooseAndExport(document, session, this);
+}
+
+Result<> chooseAndExport(DocumentRun &document, ProjectSession &session, QWidget *window)
+{
+    Host &host = session.host;
+    if (TFrmExportacao(host, window).exec() != QDialog::Accepted)
         return Error::givenUp();
     // By type: data, BMP, GIF, PDF. Of pictures the beginning of their names is asked for.
     static const struct
@@ -56,13 +62,13 @@ Result<> TFrmPreview::exportPages()
     const bool isPdf = host.run.ExportType == 3, isPicture = host.run.ExportType == 1 || host.run.ExportType == 2;
     const QString &extension = kind.extension;
     const QFileInfo before(host.run.ExportLocation);
-    const QString chosen =
-        messages().askFile(this, {.title = kind.title,
-                                  .filter = kind.filter,
-                                  .folder = host.run.ExportLocation.isEmpty() ? host.run.DataFileFolder : before.path(),
-                                  .name = before.completeBaseName(),
-                                  .extension = extension,
-                                  .save = true});
+    const QString chosen = messages().askFile(
+        window, {.title = kind.title,
+                 .filter = kind.filter,
+                 .folder = host.run.ExportLocation.isEmpty() ? host.run.DataFileFolder : before.path(),
+                 .name = before.completeBaseName(),
+                 .extension = extension,
+                 .save = true});
     if (chosen.isEmpty())
         return Error::givenUp();
     const QString file = withExtension(chosen, extension); // the dialog has asked about the name that it knew

@@ -138,3 +138,21 @@ QMenu *CommandTable::menu(const QString &name) const
 {
     return menus.value(name);
 }
+
+void fillRecentFiles(QMenu *menu, const QStringList &files, bool enabled,
+                     const std::function<void(const QString &)> &open)
+{
+    for (QAction *action : menu->actions())
+        if (action->objectName().startsWith(QLatin1String("recent_")))
+            delete action;
+    int place = 0;
+    for (const QString &file : files) {
+        if (place == 0)
+            menu->addSeparator()->setObjectName(QStringLiteral("recent_"));
+        QAction *action = menu->addAction(
+            QStringLiteral("&%1 %2").arg(place + 1).arg(QString(file).replace(u'&', QLatin1String("&&"))));
+        action->setObjectName(QStringLiteral("recent_%1").arg(place++));
+        action->setEnabled(enabled);
+        QObject::connect(action, &QAction::triggered, menu, [open, file] { open(file); });
+    }
+}

@@ -120,14 +120,30 @@ void EntryChecksTest::rules_data()
     QTest::addColumn<QString>("comparison");
     QTest::addColumn<QString>("right");
     QTest::addColumn<bool>("holds");
-    QTest::newRow("a negative number is smaller") << "-5" << "<" << "3" << true;
-    QTest::newRow("of two, the one nearer to 0 is larger") << "-5" << ">" << "-12" << true;
-    QTest::newRow("minus nothing") << "-0.00" << "=" << "0" << true;
-    QTest::newRow("20 digits") << "12345678901234567891" << ">" << "12345678901234567890" << true;
-    QTest::newRow("texts") << "B" << ">" << "A" << true;
-    QTest::newRow("a CPF without its leading zero") << "1234567890" << "CPF" << "" << true;
-    QTest::newRow("a wrong CPF") << "1234567891" << "CPF" << "" << false;
-    QTest::newRow("a CGC without its leading zeros") << "191" << "CGC" << "" << true;
+    QTest::newRow("a negative number is smaller") << "-5"
+                                                  << "<"
+                                                  << "3" << true;
+    QTest::newRow("of two, the one nearer to 0 is larger") << "-5"
+                                                           << ">"
+                                                           << "-12" << true;
+    QTest::newRow("minus nothing") << "-0.00"
+                                   << "="
+                                   << "0" << true;
+    QTest::newRow("20 digits") << "12345678901234567891"
+                               << ">"
+                               << "12345678901234567890" << true;
+    QTest::newRow("texts") << "B"
+                           << ">"
+                           << "A" << true;
+    QTest::newRow("a CPF without its leading zero") << "1234567890"
+                                                    << "CPF"
+                                                    << "" << true;
+    QTest::newRow("a wrong CPF") << "1234567891"
+                                 << "CPF"
+                                 << "" << false;
+    QTest::newRow("a CGC without its leading zeros") << "191"
+                                                     << "CGC"
+                                                     << "" << true;
 }
 
 void EntryChecksTest::rules()

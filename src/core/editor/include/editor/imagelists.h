@@ -23,4 +23,5 @@ struct ImageItemNotes
     QString description, password; // up to 50 and 8 characters; passwords are capitals
 };
 ImageItemNotes imageItemNotes(const ProjectSession &project);
+ImageItemNotes imageItemNotes(const ProjectSession &project, int list, int item);
 Result<> setImageItemNotes(const ProjectSession &project, const ImageItemNotes &notes); // empty ones remove the file

@@ -38,6 +38,7 @@ public:
     int pageCount() const { return int(pages.size()); }
     int layoutPage(int page) const { return index[pages[size_t(page)]].Page; }
     const PageLayout &pageLayout(int page) const { return project->pages[size_t(layoutPage(page))]; }
+    int printedPage(int page) const { return pages[size_t(page)] + 1; } // its first copy, counted from 1
     int firstPage(int codPage) const; // the first page of this kind; 0 when there is none
 
     QString value(const FieldPosition &at) const;

@@ -3,6 +3,9 @@
 #include "controls/form.h"
 #include "host/host.h"
 
+class DocumentRun;
+class ProjectSession;
+
 // Which pages are exported, and as what. It begins with what the run asks for, and stores the choice there.
 class TFrmExportacao : public Form
 {
@@ -27,3 +30,6 @@ private:
     QSpinBox *paginaini, *paginafim, *paginasplit;
     QLineEdit *VTSENHAPDF;
 };
+
+// Asks for pages, type and file, and exports. The host's job tells how many pages there are and which one is shown.
+Result<> chooseAndExport(DocumentRun &document, ProjectSession &session, QWidget *window);

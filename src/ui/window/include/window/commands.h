@@ -69,3 +69,7 @@ private:
     QList<QMenu *> mainMenus;
     QHash<QString, QMenu *> menus;
 };
+
+// The files opened last, below the other commands of a menu: called as it opens.
+void fillRecentFiles(QMenu *menu, const QStringList &files, bool enabled,
+                     const std::function<void(const QString &file)> &open);

@@ -1,0 +1,204 @@
+#include "fieldeditor.h"
+
+#include "chartrowsform.h"
+#include "controls/memobox.h"
+#include "controls/textrule.h"
+#include "entry/fieldinput.h"
+#include "markbox.h"
+#include "platform/messages.h"
+#include "platform/text.h"
+#include "store/entrysettings.h"
+#include "window/look.h"
+
+#include <QComboBox>
+#include <QKeyEvent>
+#include <QLineEdit>
+#include <QPushButton>
+#include <QVBoxLayout>
+
+namespace {
+
+// What can't become a value of the field is refused while it is typed.
+class InputRule : public TextRule
+{
+public:
+    InputRule(const FieldLayout &of, QObject *owner) : TextRule(owner), field(of) {}
+
+    State validate(QString &text, int &caret) const override
+    {
+        if (field.type == FieldType::Float && !text.contains(u','))
+            text.replace(u'.', u','); // the point of the number keys
+        text = inTypedCase(field.record, text);
+        return mayBeTyped(field, text) ? TextRule::validate(text, caret) : Invalid;
+    }
+
+private:
+    const FieldLayout &field;
+};
+
+} // namespace
+
+FieldEditor::FieldEditor(const FieldLayout &of, const EditorPlace &place, QWidget *owner) : QWidget(owner), field(of)
+{
+    setObjectName(QStringLiteral("editor"));
+    makeControl(place);
+    control->setFont(place.font);
+    control->setObjectName(field.record.description);
+    control->installEventFilter(this);
+    auto *box = new QVBoxLayout(this);
+    box->setContentsMargins(0, 0, 0, 0);
+    box->addWidget(control);
+    setFocusProxy(control);
+}
+
+void FieldEditor::makeControl(const EditorPlace &place)
+{
+    const bool hasMarks = field.type == FieldType::CheckBox || !place.options.isEmpty();
+    if (hasMarks) {
+        auto *marks = new MarkBox(place.options, !place.isOnPage, this);
+        marks->toggled = [this, marks](int option) { return withOption(field, marks->value, option); };
+        read = [marks] { return marks->value; };
+        write = [marks](const QString &text) {
+            marks->value = text;
+            marks->update();
+        };
+        connect(marks, &MarkBox::changed, this, &FieldEditor::marked);
+        control = marks;
+    } else if (field.type == FieldType::Memo) {
+        auto *memo = new MemoBox(this);
+        memo->setVerticalScrollBarPolicy(Qt::ScrollBarAsNeeded);
+        memo->document()->setDocumentMargin(1);
+        read = [memo] { return memo->text(); };
+        write = [memo](const QString &text) { memo->setPlainText(text); };
+        connect(memo, &MemoBox::textChanged, this, &FieldEditor::typing);
+        control = memo;
+    } else if (field.type == FieldType::Graphic) {
+        auto *button = new QPushButton(QStringLiteral("Valores... (barra de espaço)"), this);
+        const auto rows = std::make_shared<QString>();
+        read = [rows] { return *rows; };
+        write = [rows](const QString &text) { *rows = text; };
+        connect(button, &QPushButton::clicked, this, &FieldEditor::changeRows);
+        control = button;
+    } else if (field.type == FieldType::Image || !allowedValues(field.record).isEmpty()) {
+        makeList(place);
+    } else {
+        makeLine(place);
+    }
+}
+
+void FieldEditor::makeList(const EditorPlace &place)
+{
+    auto *list = new QComboBox(this);
+    list->addItem(QString(), QString());
+    for (const QString &value : allowedValues(field.record))
+        list->addItem(value, value);
+    for (const PictureChoice &picture : place.pictures)
+        list->addItem(picture.icon, picture.caption, picture.name);
+    if (!place.pictures.isEmpty())
+        list->setIconSize({48, 48});
+    read = [list] { return list->currentData().toString(); };
+    write = [list](const QString &text) {
+        int found = 0;
+        for (int i = 1; i < list->count() && found == 0; ++i)
+            if (sameText(list->itemData(i).toString(), text.trimmed()))
+                found = i;
+        if (found == 0 && !text.isEmpty()) { // of a file from elsewhere
+            list->addItem(text, text);
+            found = list->count() - 1;
+        }
+        list->setCurrentIndex(found);
+    };
+    connect(list, &QComboBox::activated, this, [this, pictures = place.pictures](int chosen) {
+        const QString password = pictures.value(chosen - 1).password;
+        if (!password.isEmpty() && isChanged() && !askPicturePassword(password, this))
+            write(shown);
+        else
+            emit typing();
+    });
+    control = list;
+}
+
+void FieldEditor::makeLine(const EditorPlace &place)
+{
+    auto *line = new QLineEdit(this);
+    line->setValidator(new InputRule(field, line));
+    line->setFrame(!place.isOnPage);
+    line->setTextMargins(0, 0, 0, 0);
+    read = [line] { return line->text(); };
+    write = [line](const QString &text) { line->setText(text); };
+    connect(line, &QLineEdit::textEdited, this, &FieldEditor::typing);
+    if (field.type == FieldType::FileImage) {
+        QAction *choose = line->addAction(themeIcon(QStringLiteral("document-open")), QLineEdit::TrailingPosition);
+        choose->setToolTip(QStringLiteral("Procurar (F2)"));
+        choose->setShortcut(Qt::Key_F2);
+        choose->setShortcutContext(Qt::WidgetShortcut);
+        connect(choose, &QAction::triggered, this, [this, line] {
+            const QString file =
+                messages().askFile(this, {.title = QStringLiteral("Imagem"),
+                                          .filter = QStringLiteral("Imagens (*.bmp *.jpg *.jpeg *.gif *.png)|"
+                                                                   "*.bmp *.jpg *.jpeg *.gif *.png")});
+            if (file.isEmpty())
+                return;
+            line->setText(file);
+            emit typing();
+        });
+    }
+    control = line;
+}
+
+void FieldEditor::changeRows()
+{
+    QString rows = read();
+    if (TFrmValoresGrafico(rows, field, this).exec() != QDialog::Accepted)
+        return;
+    write(rows);
+    emit marked();
+}
+
+void FieldEditor::setValue(const QString &stored)
+{
+    const QSignalBlocker quiet(control);
+    write(typedText(field, stored));
+    shown = read();
+}
+
+Result<QString> FieldEditor::value() const
+{
+    return storedValue(field, read());
+}
+
+void FieldEditor::selectAll()
+{
+    if (auto *line = qobject_cast<QLineEdit *>(control))
+        line->selectAll();
+}
+
+bool FieldEditor::eventFilter(QObject *watched, QEvent *event)
+{
+    if (event->type() != QEvent::KeyPress)
+        return QWidget::eventFilter(watched, event);
+    const auto *key = static_cast<QKeyEvent *>(event);
+    const bool isMemo = field.type == FieldType::Memo, withControl = key->modifiers() & Qt::ControlModifier;
+    switch (key->key()) {
+    case Qt::Key_Return:
+    case Qt::Key_Enter:
+        if (isMemo && !withControl)
+            return false;
+        emit stepped(key->modifiers() & Qt::ShiftModifier ? -1 : 1);
+        return true;
+    case Qt::Key_Tab:
+        emit stepped(1);
+        return true;
+    case Qt::Key_Backtab:
+        emit stepped(-1);
+        return true;
+    case Qt::Key_Escape:
+        if (!isChanged())
+            return false;
+        write(shown);
+        selectAll();
+        return true;
+    default:
+        return false;
+    }
+}

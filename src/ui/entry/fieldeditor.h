@@ -1,0 +1,58 @@
+#pragma once
+
+#include "engine/layout.h"
+
+#include <QIcon>
+#include <QWidget>
+
+// A picture that the operator may choose for an Image field.
+struct PictureChoice
+{
+    QString name, caption, password; // the name is what the data file gets
+    QIcon icon;
+};
+
+// What an editor is told of the place where it stands.
+struct EditorPlace
+{
+    QFont font{};
+    QList<QRect> options{}; // of a group box that the page shows, inside the editor
+    bool isOnPage = false;
+    QList<PictureChoice> pictures{};
+};
+
+// The editor of one field: a line, a list, a box of several lines, or a frame around marks that the page itself shows.
+class FieldEditor : public QWidget
+{
+    Q_OBJECT
+public:
+    FieldEditor(const FieldLayout &field, const EditorPlace &place, QWidget *owner);
+
+    const FieldLayout &field;
+
+    void setValue(const QString &stored); // and nothing is typed yet
+    bool isChanged() const { return typed() != shown; }
+    Result<QString> value() const; // checked, as the data file gets it
+    void selectAll();
+
+signals:
+    void typing();
+    void marked(); // the page shows it at once
+    void stepped(int by);
+
+protected:
+    bool eventFilter(QObject *watched, QEvent *event) override;
+
+private:
+    void makeControl(const EditorPlace &place);
+    void makeList(const EditorPlace &place);
+    void makeLine(const EditorPlace &place);
+    void changeRows();
+    bool mayShow(int picture);
+    QString typed() const { return read(); }
+
+    QWidget *control = nullptr;
+    std::function<QString()> read;
+    std::function<void(const QString &)> write;
+    QString shown;
+};

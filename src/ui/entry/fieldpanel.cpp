@@ -1,0 +1,81 @@
+#include "fieldpanel.h"
+
+#include <QHeaderView>
+#include <QLabel>
+#include <QTableWidget>
+#include <QVBoxLayout>
+
+FieldPanel::FieldPanel(QWidget *owner)
+    : QWidget(owner), title(new QLabel), name(new QLabel), hint(new QLabel), instructions(new QLabel),
+      table(new QTableWidget(0, 2))
+{
+    title->setObjectName(QStringLiteral("lbtitulo"));
+    table->setObjectName(QStringLiteral("campos"));
+    table->setHorizontalHeaderLabels({QStringLiteral("Campo"), QStringLiteral("Conteúdo")});
+    table->horizontalHeader()->setStretchLastSection(true);
+    table->horizontalHeader()->setHighlightSections(false);
+    table->verticalHeader()->hide();
+    table->setEditTriggers(QTableWidget::NoEditTriggers);
+    table->setSelectionBehavior(QTableWidget::SelectRows);
+    table->setSelectionMode(QTableWidget::SingleSelection);
+    table->setFocusPolicy(Qt::TabFocus); // a click leaves the keys with the editor
+    QFont bold = name->font();
+    bold.setBold(true);
+    name->setFont(bold);
+    for (QLabel *text : {name, hint, instructions}) {
+        text->setTextFormat(Qt::PlainText);
+        text->setWordWrap(true);
+    }
+    hint->setObjectName(QStringLiteral("lbformato"));
+    instructions->setObjectName(QStringLiteral("lbinstrucoes"));
+    auto *box = new QVBoxLayout(this);
+    box->addWidget(title);
+    box->addWidget(table, 1);
+    for (QLabel *text : {name, hint, instructions})
+        box->addWidget(text);
+    setMinimumWidth(36 * fontMetrics().averageCharWidth());
+    connect(table, &QTableWidget::cellClicked, this, [this](int row, int) { emit chosen(row); });
+}
+
+void FieldPanel::showFields(const QString &text, const QList<Line> &lines)
+{
+    title->setText(text);
+    title->setVisible(!text.isEmpty());
+    const bool isNew = table->rowCount() != lines.size();
+    table->setRowCount(int(lines.size()));
+    for (int row = 0; row < lines.size(); ++row)
+        for (int column = 0; column < 2; ++column) {
+            if (!table->item(row, column))
+                table->setItem(row, column, new QTableWidgetItem);
+            QTableWidgetItem *item = table->item(row, column);
+            item->setText(column == 0 ? lines[row].label : lines[row].value);
+            item->setToolTip(item->text());
+            item->setFlags(lines[row].isTyped ? Qt::ItemIsEnabled | Qt::ItemIsSelectable : Qt::NoItemFlags);
+        }
+    if (isNew)
+        table->resizeColumnToContents(0);
+}
+
+void FieldPanel::setCurrent(int slot, const QString &format, const QString &text)
+{
+    table->clearSelection();
+    if (slot >= 0) {
+        table->selectRow(slot);
+        table->scrollToItem(table->item(slot, 0));
+    }
+    name->setText(slot >= 0 ? table->item(slot, 0)->text() : QString());
+    hint->setText(format);
+    instructions->setText(text);
+}
+
+QWidget *FieldPanel::editorParent() const
+{
+    return table->viewport();
+}
+
+void FieldPanel::place(QWidget *editor, int slot)
+{
+    table->setRowHeight(slot, qMax(table->rowHeight(slot), editor->sizeHint().height()));
+    table->scrollToItem(table->item(slot, 1));
+    editor->setGeometry(table->visualItemRect(table->item(slot, 1)));
+}

@@ -1,0 +1,5 @@
+#pragma once
+
+#include "controls/formsamples.h"
+
+QList<FormSample> entryForms();

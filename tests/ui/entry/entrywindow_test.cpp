@@ -1,0 +1,165 @@
+#include "entrysample.h"
+#include "platform/files.h"
+#include "platform/text.h"
+
+#include <QApplication>
+#include <QTemporaryDir>
+#include <QTest>
+
+// Documents are typed with the keyboard alone, and the data file tells what came of it.
+class EntryWindowTest : public QObject
+{
+    Q_OBJECT
+private slots:
+    void initTestCase() { setProgramFolder(programs.path()); }
+    void init()
+    {
+        auto script = std::make_unique<ScriptedMessages>();
+        messagesHere = script.get();
+        installMessages(std::move(script));
+    }
+    void cleanup()
+    {
+        window.reset();
+        sample.reset();
+        installMessages(nullptr);
+    }
+
+    void typing_data();
+    void typing();
+    void savingAndClosing();
+    void readOnly();
+
+private:
+    void open(const QByteArray &project)
+    {
+        QVERIFY(replaceFile(programs.filePath("project.txt"), project));
+        sample = std::make_unique<EntrySample>(programs.path());
+        window = std::make_unique<TFrmEntry>(sample->session, sample->host, sample.get());
+        window->show();
+        QVERIFY(window->OpenDataFile());
+        QVERIFY(QTest::qWaitForWindowActive(window.get()));
+    }
+    // "<" Shift+Tab, ">" Tab, "~" Escape, "^" Ctrl+Enter, "|" Enter, "+" the next page
+    void press(const QString &keys)
+    {
+        for (const QChar key : keys) {
+            QWidget *at = QApplication::focusWidget();
+            QVERIFY(at);
+            if (key == u'>')
+                QTest::keyClick(at, Qt::Key_Tab);
+            else if (key == u'<')
+                QTest::keyClick(at, Qt::Key_Backtab, Qt::ShiftModifier);
+            else if (key == u'|')
+                QTest::keyClick(at, Qt::Key_Return);
+            else if (key == u'~')
+                QTest::keyClick(at, Qt::Key_Escape);
+            else if (key == u'+')
+                QTest::keyClick(at, Qt::Key_PageDown);
+            else
+                QTest::keyClicks(at, QString(key));
+            QCoreApplication::processEvents(); // the next field is there now
+        }
+    }
+    QString data() const { return fromAnsi(*readFile(sample->DataFile)).replace("\r\n", "|"); }
+
+    QTemporaryDir programs;
+    std::unique_ptr<EntrySample> sample;
+    std::unique_ptr<TFrmEntry> window;
+    ScriptedMessages *messagesHere = nullptr;
+};
+
+static const QByteArray Form = "project Teste\n"
+                               "page P\n"
+                               "field NOME String 10\n AUX3 = 1\n AUX1 = 2\n SUMARY = Nome\n"
+                               "field VALOR Float 8.2\n RANGEMAX = 100\n"
+                               "field SIM CheckBox\n sample = N\n COMBO = NAO\n"
+                               "field NAO CheckBox\n sample = S\n"
+                               "field COR GroupBox 5\n"
+                               "field TAMANHO String 5\n COMBO = P\n | M\n | G\n"
+                               "field DIA Date 8\n COMBO = @EXP1=[DIA]@OPER=>@EXP2=01012000@MSG=Muito antigo\n"
+                               "field TEXTO Memo 10x2\n"
+                               "field FORA String 5\n ISENTRY = N\n"
+                               "Edit 40,40 200x20 NOME\nEdit 40,70 200x20 VALOR\n"
+                               "CheckBox 40,100 60x20 SIM\nCheckBox 140,100 60x20 NAO\n"
+                               "GroupBox 40,130 200x90 COR\n VARLABEL = Azul\n | Verde\n | Cinza\n"
+                               "Edit 300,40 20x200 TAMANHO\n ROTATION = 90\n"
+                               "Edit 40,260 200x20 DIA\nMemo 40,290 200x40 TEXTO\n"
+                               "page Q\n cells = 2x1\nfield A String 3\nfield B String 3\nEdit 40,40 50x20 A\n";
+
+void EntryWindowTest::typing_data()
+{
+    QTest::addColumn<QString>("keys");
+    QTest::addColumn<QString>("first"); // values of the page's nine lines and more
+    QTest::addColumn<QString>("second");
+    QTest::addColumn<QString>("said");
+    const QString empty = "||N|S||||||", none = "1:,|2:,";
+    const auto row = [](const char *name, const char *keys, const QString &first, const QString &second,
+                        const char *said = "") {
+        QTest::newRow(name) << QString::fromUtf8(keys) << first << second << QString::fromUtf8(said);
+    };
+    row("capitals, and a comma", "ana>12,5>", "ANA|12.50|N|S||||||", none);
+    row("Escape brings the old value back", "ana~b|", "B||N|S||||||", none);
+    row("a mark clears its related one", ">> >", "||S|N||||||", none);
+    row("options by their numbers' places", ">>>> ", "||N|S|0|||||", none);
+    row("of a list by its first letter", ">>>>>g>", "||N|S||G||||", none);
+    row("a memo has lines", "x>>>>>>>a|b>", "X||N|S||||a|b|", none);
+    row("behind the last field comes the next page", "a>>>>>>>>x>y>z>", "A||N|S||||||", "1:x,y|2:z,");
+    row("beyond the range", ">101>", empty, none, "O campo VALOR aceita valores até 100,00");
+    row("a command of the data file", "@@maria>", empty, none, "\"@@MARIA\" é um comando do Arquivo de Dados");
+    row("a mandatory field when the page is left", ">1+", "|1.00|N|S||||||", none, "O campo Nome é obrigatório");
+    row("a rule when the page is left", "a>>>>>>31/12/1999+", "A||N|S|||31121999|||", none, "Muito antigo");
+}
+
+void EntryWindowTest::typing()
+{
+    QFETCH(QString, keys);
+    QFETCH(QString, first);
+    QFETCH(QString, second);
+    QFETCH(QString, said);
+    open(Form);
+    press(keys);
+    const QString labels =
+        second.replace("1:", "@BEGIN_RECORD 1|").replace("|2:", "|@END_RECORD|@BEGIN_RECORD 2|").replace(',', '|');
+    QCOMPARE(data(), "@BEGIN_PAGE P|" + first + "|@END_PAGE|@BEGIN_PAGE Q|" + labels + "|@END_RECORD|@END_PAGE|");
+    if (said.isEmpty()) {
+        QCOMPARE(messagesHere->said, QStringList());
+    } else {
+        QCOMPARE(messagesHere->said.size(), 1);
+        QVERIFY2(messagesHere->said[0].contains(said), qPrintable(messagesHere->said[0]));
+        QCOMPARE(window->position().page, 0); // where it can be put right
+    }
+    QVERIFY(sample->modified);
+}
+
+void EntryWindowTest::savingAndClosing()
+{
+    open(Form);
+    press(">101");
+    messagesHere->answers = {Answer::Cancel};
+    QVERIFY(!window->close());
+    QCOMPARE(messagesHere->said.size(), 2); // the value that stays out, and the question
+    QVERIFY(window->isVisible());
+    QVERIFY(sample->calls.isEmpty());
+    press("7");
+    messagesHere->answers = {Answer::Yes};
+    QVERIFY(window->close());
+    QCOMPARE(sample->calls, QStringList({"save", "close"}));
+    QVERIFY(data().contains("|7.00|"));
+}
+
+void EntryWindowTest::readOnly()
+{
+    open(Form);
+    sample->readOnly = true;
+    QVERIFY(window->OpenDataFile());
+    QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
+    QVERIFY(!window->findChild<QWidget *>("editor"));
+    QVERIFY(window->showPage(1));
+    QCOMPARE(window->position().page, 1);
+    QVERIFY(window->close());
+    QCOMPARE(sample->calls, QStringList("close"));
+}
+
+QTEST_MAIN(EntryWindowTest)
+#include "entrywindow_test.moc"
