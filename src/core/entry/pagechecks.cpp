@@ -32,8 +32,10 @@ public:
     QString faultOf(int slot) const
     {
         const FieldLayout &field = layout.fields[size_t(slot)];
+        if (field.record.isEntry != 'S') // nobody could put it right
+            return {};
         if (isBlank(slot))
-            return isMandatory(field.record) && field.record.isEntry == 'S'
+            return isMandatory(field.record)
                        ? QStringLiteral("O campo %1 é obrigatório").arg(fieldLabel(field.record))
                        : QString();
         for (const RuleText &rule : validationRules(field.record))

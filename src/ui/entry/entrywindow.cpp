@@ -43,10 +43,11 @@ TFrmEntry::TFrmEntry(ProjectSession &open, WindowHost &programHost, EntryHost *p
     fundo->setBackgroundRole(QPalette::Dark);
     fundo->setFrameShape(QFrame::NoFrame);
     fundo->setAlignment(Qt::AlignHCenter | Qt::AlignTop);
+    fundo->setFocusPolicy(Qt::NoFocus); // the keys stay with the editor
     page = new PageCanvas;
     page->setObjectName(QStringLiteral("v_imagem"));
     page->setContentsMargins(10, 10, 10, 10);
-    page->setFocusPolicy(Qt::NoFocus); // the keys stay with the editor
+    page->setFocusPolicy(Qt::NoFocus);
     page->addOverlay([this](QPainter &painter) { paintMarks(painter); });
     page->chooseGesture = [this](const Pointer &pointer) -> std::unique_ptr<Gesture> {
         click(pointer.at);
@@ -457,6 +458,8 @@ void TFrmEntry::click(QPoint point)
         if (const FieldPosition to{at.page, place->record, place->slot};
             onPage(place->box).contains(point) && isTyped(to)) {
             Form::attempt(this, [&] { return goTo(to); });
+            if (editor && at == to)
+                editor->press(page->toWidget(QPointF(point)).toPoint() - editor->pos());
             return;
         }
 }

@@ -124,6 +124,8 @@ void FieldEditor::makeLine(const EditorPlace &place)
     line->setValidator(new InputRule(field, line));
     line->setFrame(!place.isOnPage);
     line->setTextMargins(0, 0, 0, 0);
+    if (field.type == FieldType::Date || field.type == FieldType::Time || field.type == FieldType::DateTime)
+        line->setPlaceholderText(inputHint(field));
     read = [line] { return line->text(); };
     write = [line](const QString &text) { line->setText(text); };
     connect(line, &QLineEdit::textEdited, this, &FieldEditor::typing);
@@ -171,6 +173,12 @@ void FieldEditor::selectAll()
 {
     if (auto *line = qobject_cast<QLineEdit *>(control))
         line->selectAll();
+}
+
+void FieldEditor::press(QPoint at)
+{
+    if (auto *marks = qobject_cast<MarkBox *>(control))
+        marks->press(at);
 }
 
 bool FieldEditor::eventFilter(QObject *watched, QEvent *event)

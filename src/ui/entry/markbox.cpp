@@ -56,10 +56,15 @@ void MarkBox::keyPressEvent(QKeyEvent *event)
 
 void MarkBox::mousePressEvent(QMouseEvent *event)
 {
+    press(event->position().toPoint());
+}
+
+void MarkBox::press(QPoint at)
+{
     for (int i = 0; i < options.size(); ++i)
-        if (options[i].contains(event->position().toPoint()))
+        if (options[i].contains(at))
             current = i;
-    if (options.isEmpty() || options[current].contains(event->position().toPoint()))
+    if (options.isEmpty() || options[current].contains(at))
         toggle();
     update();
 }

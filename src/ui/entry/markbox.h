@@ -2,6 +2,8 @@
 
 #include <QWidget>
 
+#include <functional>
+
 // Lies over a check box or the options of a group box, and marks them: by Space, by their letters or by the mouse. The
 // page draws the marks.
 class MarkBox : public QWidget
@@ -13,6 +15,7 @@ public:
 
     QString value;
     std::function<QString(int option)> toggled; // the value with an option marked or unmarked
+    void press(QPoint at);                      // marks what is there
 
 signals:
     void changed();
