@@ -161,7 +161,8 @@ Result<bool> FillerSession::takeUnsavedData()
             data.leaveFile();
             continue;
         }
-        QString text = QStringLiteral("O programa foi interrompido em %1 com dados que não foram salvos.").arg(when);
+        QString text = QStringLiteral("O programa foi interrompido em %1 com dados de %2 que não foram salvos.")
+                           .arg(when, QFileInfo(ProjectArchive).fileName());
         if (from.isOutside())
             text += QStringLiteral("\nEles vieram de %1").arg(nameOf(from));
         if (data.archiveSeen != archiveSeen)

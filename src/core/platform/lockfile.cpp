@@ -59,8 +59,10 @@ Attempt tryLock(const QString &path, bool create, Handle &handle)
         // Started programs must not inherit the lock: it would outlive its holder.
         const QByteArray name = QFile::encodeName(path);
         handle = ::open(name.constData(), O_RDWR | O_CLOEXEC | (create ? O_CREAT : 0), 0666);
-        if (handle < 0 && errno == EACCES) // what a colleague left behind can be locked all the same
+        if (handle < 0 && errno == EACCES) { // what a colleague left behind can be locked all the same
             handle = ::open(name.constData(), O_RDONLY | O_CLOEXEC);
+            errno = EACCES; // or the folder is closed to this user, and not missing
+        }
         if (handle < 0)
             return Attempt::Impossible;
         if (::flock(handle, LOCK_EX | LOCK_NB) != 0) {
