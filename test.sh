@@ -3,6 +3,7 @@
 set -euo pipefail
 here=$(cd "$(dirname "$0")" && pwd)
 "$here/tools/setup.sh" test
+"$here/tools/ghostpcl.sh" >/dev/null
 "$here/tools/build.sh" check
 echo "Testing"
 cd "$here/build/check"

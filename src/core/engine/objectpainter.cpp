@@ -6,10 +6,10 @@
 void ObjectPainter::DrawObject(const ObjectLayout &object, int record, QPoint cell)
 {
     const auto pass = scale.view.pass;
-    if (object.isFixed ? pass == PageView::OnlyData : pass == PageView::OnlyFixed)
+    if (object.isFixed ? pass == PageView::OnlyData || pass == PageView::OverMask : pass == PageView::OnlyFixed)
         return;
     ObjectContent content;
-    const bool isShown = contentOf(object, record, content);
+    const bool isShown = pass == PageView::Form ? blankOf(object, content) : contentOf(object, record, content);
     ObjectDrawing drawing{scale, render, canvas};
     if (scale.view.withPlaces && object.slot >= 0 && object.record.visible != 'N') {
         outcome.fieldPlaces.push_back({record, object.slot, drawing.placeOf(object, cell), {}});
@@ -83,6 +83,29 @@ bool ObjectPainter::contentOf(const ObjectLayout &object, int record, ObjectCont
     }
     content.text = objectText(object, value, values, outcome.expressionErrors);
     return true;
+}
+
+bool ObjectPainter::blankOf(const ObjectLayout &object, ObjectContent &content)
+{
+    switch (object.record.type) {
+    case ObjectKind::Box:
+    case ObjectKind::Line:
+    case ObjectKind::GroupBox:
+        return true;
+    case ObjectKind::Image:
+        return pictureOf(object, nullptr, content);
+    case ObjectKind::Label:
+    case ObjectKind::CheckBox:
+        content.text = object.record.text;
+        return true;
+    case ObjectKind::Edit:
+    case ObjectKind::Memo:
+    case ObjectKind::Expression:
+    case ObjectKind::ViaText:
+        return object.record.autoSize != 'S'; // their frame and ground; those that follow their text have none
+    default:
+        return false;
+    }
 }
 
 QString ObjectPainter::barcodeValue(const ObjectLayout &object, const FieldValue &value) const

@@ -21,6 +21,7 @@ public:
 
 private:
     bool contentOf(const ObjectLayout &object, int record, ObjectContent &content);
+    bool blankOf(const ObjectLayout &object, ObjectContent &content); // on a form that somebody else fills in
     bool pictureOf(const ObjectLayout &object, const FieldValue *value, ObjectContent &content);
     QString barcodeValue(const ObjectLayout &object, const FieldValue &value) const;
     void mark(const ObjectLayout &object, const QRect &box);

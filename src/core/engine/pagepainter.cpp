@@ -69,7 +69,8 @@ void PagePainter::Private::drawObjects(int layoutPage, int record, QPoint cell, 
     constexpr size_t ShortestRun = 3;
     const std::vector<ObjectLayout> &objects = data.layout().objects;
     const bool canRun = objects.size() < 0x10000 && record < 0x400 && layoutPage < 0x20;
-    const bool onlyData = painter.scale.view.pass == PageView::OnlyData;
+    const PageView::Pass pass = painter.scale.view.pass;
+    const bool onlyData = pass == PageView::OnlyData || pass == PageView::OverMask;
     for (size_t i = 0; i < objects.size();) {
         size_t end = i;
         while (end < objects.size() && objects[end].isFixed)
@@ -114,7 +115,7 @@ Result<PageOutcome> PagePainter::DrawPage(int page, const PageView &view, Canvas
         return each == '1' ? by * index : index > 0 ? by : 0;
     };
     const auto flag = [&design](int i) { return i < design.summary.size() ? design.summary[i].toLatin1() : '0'; };
-    for (int record = 1; record <= design.cells(); ++record) {
+    for (int record = 1; record <= (view.oneCell ? 1 : design.cells()); ++record) {
         if (!d->data.isEmpty() && !d->data.hasRecord(record))
             continue;
         const int column = byLine ? (record - 1) % design.labelColumns : (record - 1) / design.labelLines;
@@ -133,9 +134,10 @@ Result<PageOutcome> PagePainter::DrawPage(int page, const PageView &view, Canvas
                     {cell.x(), cell.y(), view.margins.x(), view.margins.y(), scale.isTurned, scale.width, scale.height},
                     command.line, canvas);
     }
-    if (design.printLines == 'S')
+    const bool hasBorders = !view.oneCell && view.pass != PageView::OverMask;
+    if (hasBorders && design.printLines == 'S')
         DrawLabelGrid(scale, canvas);
-    if (design.frame == 'S')
+    if (hasBorders && design.frame == 'S')
         DrawPageFrame(scale, canvas);
     ClearMargins(scale, canvas);
 

@@ -53,6 +53,21 @@ void PageOutput::draw(int page, const SheetView &sheet, Canvas &canvas)
         note(drawn->expressionErrors.first(), false);
 }
 
+bool PageOutput::fillsSheet(int page)
+{
+    const int cells = document.layout().pages[document.index()[page].Page].page.cells();
+    if (cells == 1)
+        return true;
+    std::unique_ptr<PagePainter> painter = takePainter(page);
+    const auto data = painter->ParsePage(page);
+    bool all = bool(data);
+    for (int record = 1; all && record <= cells; ++record)
+        all = (*data)->isEmpty() || (*data)->hasRecord(record);
+    const QMutexLocker lock(&guard);
+    idle.push_back({page, std::move(painter)});
+    return all;
+}
+
 PdfSource PageOutput::source(const std::vector<int> &pages, const std::vector<SheetView> &sheets, Progress progress)
 {
     PdfSource source;

@@ -2,6 +2,7 @@
 
 #include "blankforms.h"
 #include "jobqueue.h"
+#include "overlayjob.h"
 #include "platform/log.h"
 #include "platform/paths.h"
 #include "platform/processes.h"
@@ -78,7 +79,7 @@ std::vector<SheetView> sheetsFor(const DocumentRun &document, const PrintSetting
         sheet.view.toPrinter = true;
         sheet.view.upsideDown = x.orientation > 2;
         sheet.view.runStart = document.runStart;
-        // No printer here keeps overlays: without them a page is printed whole.
+        // A printer that keeps no overlays prints pages whole.
         sheet.view.pass = settings.masks          ? PageView::OnlyFixed
                           : settings.objects == 1 ? PageView::OnlyData
                                                   : PageView::Everything;
@@ -229,6 +230,7 @@ RunResult printDocument(DocumentRun &document, ProjectSession &session, PrintSys
         settings->masks ? chosenPages(1, forms.count(), true, true)
                         : chosenPages(settings->firstPage, settings->lastPage, settings->even, settings->odd);
     const bool asOne = settings->printer.isPdf || !settings->printFile.isEmpty();
+    const bool hasOverlays = !settings->masks && settings->objects == 2 && settings->printer.takesPcl;
     const std::vector<SheetView> sheets = sheetsFor(document, *settings, asOne);
 
     JobRecord job;
@@ -274,12 +276,26 @@ RunResult printDocument(DocumentRun &document, ProjectSession &session, PrintSys
         ready = turn.take(settings->printer.name, [&host] { return host.cancelRequested(); });
         printer.Run = turn.run();
     }
-    for (const Part &part : partsOf(pages, index, document.layout(), *settings, asOne)) {
+    std::vector<Part> parts = partsOf(pages, index, document.layout(), *settings, asOne && !hasOverlays);
+    std::vector<OverlayPage> overlaid;
+    if (hasOverlays) { // trays and copies are part of the job itself
+        for (const Part &part : parts)
+            for (const int page : part.pages)
+                overlaid.push_back({page, part.mode});
+        PrinterMode mode = settings->mode;
+        mode.copies = 1;
+        parts = {{mode, pages}};
+    }
+    for (const Part &part : parts) {
         if (auto chosen = printer.SetPrinter(settings->printer.name, part.mode); !chosen)
             return failed(chosen.error().text);
         printer.OutputFileName = settings->printFile;
         Result<> printed = ready ? beginJob(printer, host, job.JobPagesDone > 0 ? &jobs : nullptr) : ready;
-        if (printed)
+        if (printed && hasOverlays)
+            printed = printer.PrintRaw([&](const QString &path) {
+                return writeOverlayJob(path, overlaid, document, output, *settings, host, progress);
+            });
+        else if (printed)
             printed = printer.PrintPages(output.source(part.pages, sheets, progress));
         if (printer.Printing) {
             const auto ended = printer.EndDoc();

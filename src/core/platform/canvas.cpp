@@ -1,6 +1,6 @@
 #include "platform/canvas.h"
 
-#include "drawingrules.h"
+#include "platform/drawingrules.h"
 
 #include "platform/rounding.h"
 

@@ -107,6 +107,22 @@ TrayDescription trayFrom(const QString &keyword, int place)
     return {50 + place % 50, keyword, keyword};
 }
 
+// Printers name their languages, among other things: "MFG:Maker;CMD:PJL,PCL,PCLXL;". The last of these is another one.
+bool namesPcl(const QString &deviceId)
+{
+    for (const QString &field : deviceId.split(u';')) {
+        const QString key = field.section(u':', 0, 0).trimmed();
+        if (!sameText(key, u"CMD") && !sameText(key, u"COMMAND SET"))
+            continue;
+        for (const QString &language : field.section(u':', 1).split(u',')) {
+            const QString name = upper(language).remove(u' ');
+            if (name == QLatin1String("PCL") || name.startsWith(QLatin1String("PCL5")))
+                return true;
+        }
+    }
+    return false;
+}
+
 class Attributes
 {
 public:
@@ -118,6 +134,10 @@ public:
             printer.name = text(attribute, 0);
         } else if (name == "printer-make-and-model") {
             printer.driver = text(attribute, 0);
+            if (printer.driver == QLatin1String("Local Raw Printer")) // only its user knows what it understands
+                printer.takesPcl = true;
+        } else if (name == "printer-device-id") {
+            printer.takesPcl = printer.takesPcl || namesPcl(text(attribute, 0));
         } else if (name == "color-supported") {
             printer.color = ippGetBoolean(attribute, 0);
         } else if (name == "copies-supported") {
@@ -245,7 +265,7 @@ std::vector<PrinterDescription> SpoolerPrinters::printers()
     static const char *const wanted[] = {
         "printer-name",       "printer-make-and-model",       "color-supported",        "copies-supported",
         "sides-supported",    "printer-resolution-supported", "media-source-supported", "media-supported",
-        "media-col-database", "media-size-supported"};
+        "media-col-database", "media-size-supported",         "printer-device-id"};
     ippAddStrings(request, IPP_TAG_OPERATION, IPP_TAG_KEYWORD, "requested-attributes", std::size(wanted), nullptr,
                   wanted);
     ipp_t *answer = cupsDoRequest(connection.get(), request, "/");

@@ -1,8 +1,10 @@
 #include "platform/imagecanvas.h"
 
 #include "dotline.h"
-#include "drawingrules.h"
 #include "fontdata.h"
+
+#include "platform/drawingrules.h"
+#include "platform/onebit.h"
 
 #include <QPainter>
 #include <QPainterPathStroker>
@@ -23,15 +25,6 @@ QPainter::CompositionMode compositionOf(DrawMode mode)
     default:
         return QPainter::CompositionMode_SourceOver;
     }
-}
-
-// Shades of grey that one bit can't show become a pattern of dots.
-QBrush halftone(QRgb color)
-{
-    static constexpr Qt::BrushStyle Shades[] = {Qt::SolidPattern,  Qt::Dense1Pattern, Qt::Dense2Pattern,
-                                                Qt::Dense3Pattern, Qt::Dense4Pattern, Qt::Dense5Pattern,
-                                                Qt::Dense6Pattern, Qt::Dense7Pattern, Qt::NoBrush};
-    return {Qt::black, Shades[(qGray(color) + 16) / 32]};
 }
 
 } // namespace
@@ -60,6 +53,12 @@ struct ImageCanvas::Private
     {
         const QRgb rgb = toRgb(color);
         return isOneBit() && rgb != qRgb(255, 255, 255) ? QColor(Qt::black) : QColor(rgb);
+    }
+    QColor textInk(Color color, const PlacedText &text) const
+    {
+        if (!isOneBit())
+            return QColor(toRgb(color));
+        return isInk(color, [&] { return isDark(target, text.cell); }) ? Qt::black : Qt::white;
     }
 
     void fill(Painter &painter, const QPainterPath &path, Color color) const
@@ -166,25 +165,24 @@ void ImageCanvas::fill(std::span<const QRect> boxes, Color color)
     d->fill(painter, path, color);
 }
 
-void ImageCanvas::drawStamps(const PlacedText &text, const QRect &clip)
+void ImageCanvas::drawStamps(const PlacedText &text, const QRect &clip, const QColor &ink)
 {
     const SizedFont &font = text.font;
     const GlyphSheet &sheet = font.face->data().sheet(font.em, text.degrees, !d->isOneBit());
     QRect visible = d->clips.empty() ? d->target.rect() : d->clips.back() & d->target.rect();
     if (text.needsClip(clip))
         visible &= clip;
-    const QRgb color = d->ink(textStyle.color).rgb();
     const QTransform toPage = text.toPage();
     int along = 0;
     for (qsizetype i = 0; i < text.text.size(); ++i) {
         const uchar byte = fontByte(text.text[i]);
         const QPoint place = toPage.map(QPoint(along + text.gainBefore(int(i)), font.ascent));
-        stamp(d->target, sheet.glyph(byte), place, visible, color);
+        stamp(d->target, sheet.glyph(byte), place, visible, ink.rgb());
         along += font.advances[byte];
     }
 }
 
-void ImageCanvas::drawOutlines(const PlacedText &text, const QRect &clip, bool exact)
+void ImageCanvas::drawOutlines(const PlacedText &text, const QRect &clip, const QColor &ink, bool exact)
 {
     const SizedFont &font = text.font;
     const FontFace::Data &face = font.face->data();
@@ -204,7 +202,7 @@ void ImageCanvas::drawOutlines(const PlacedText &text, const QRect &clip, bool e
     if (text.needsClip(clip))
         painter.setClipRect(clip, Qt::IntersectClip);
     painter.setRenderHint(QPainter::Antialiasing, !exact);
-    painter.fillPath(path, d->ink(textStyle.color));
+    painter.fillPath(path, ink);
 }
 
 void ImageCanvas::text(QPoint at, QStringView text, int degrees, int width, const QRect &clip)
@@ -212,12 +210,13 @@ void ImageCanvas::text(QPoint at, QStringView text, int degrees, int width, cons
     if (!textStyle.font || text.isEmpty() || (mode == DrawMode::And && toRgb(textStyle.color) == toRgb(White)))
         return;
     const PlacedText placed(*textStyle.font, at, text, degrees, width);
+    const QColor ink = d->textInk(textStyle.color, placed); // before the text itself is there
     // Inverting must restore each dot, so it knows no shades between text and ground.
     const bool exact = d->isOneBit() || mode == DrawMode::Invert;
     if (mode == DrawMode::Invert || placed.degrees % 90 != 0 || placed.font.em > LargestKeptEm || !d->takesStamps())
-        drawOutlines(placed, clip, exact);
+        drawOutlines(placed, clip, ink, exact);
     else
-        drawStamps(placed, clip);
+        drawStamps(placed, clip, ink);
 
     const std::vector<QRect> rules = textRules(placed, textStyle);
     if (rules.empty())
@@ -229,7 +228,7 @@ void ImageCanvas::text(QPoint at, QStringView text, int degrees, int width, cons
     for (const QRect &rule : rules) {
         QPainterPath box;
         box.addRect(rule);
-        painter.fillPath(toPage.map(box), d->ink(textStyle.color));
+        painter.fillPath(toPage.map(box), ink);
     }
 }
 

@@ -1,8 +1,8 @@
 #pragma once
 
-#include "drawingrules.h"
 #include "pdfcontent.h"
 #include "pdftext.h"
+#include "platform/drawingrules.h"
 
 class QPainterPath;
 

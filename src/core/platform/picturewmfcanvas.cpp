@@ -1,7 +1,7 @@
 #include "picturewmfcanvas.h"
 
-#include "drawingrules.h"
 #include "fontdata.h"
+#include "platform/drawingrules.h"
 
 #include <algorithm>
 #include <cmath>

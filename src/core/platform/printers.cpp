@@ -218,6 +218,8 @@ Result<PrinterDescription> readPrinterDescription(const QString &path)
             printer.duplex = yes(value);
         } else if (key == QLatin1String("color")) {
             printer.color = yes(value);
+        } else if (key == QLatin1String("pcl")) {
+            printer.takesPcl = yes(value);
         } else if (key == QLatin1String("copies")) {
             printer.maxCopies = qMax(1, intOr(value, 1));
         } else if (key == QLatin1String("resolutions")) {

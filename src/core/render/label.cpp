@@ -1,7 +1,6 @@
 #include "render/renderers.h"
 
 #include "drawing.h"
-#include "labelbitmap.h"
 #include "labelline.h"
 
 namespace {
@@ -99,8 +98,7 @@ void DrawLabel(RenderState &state, const TobLabel &label, Canvas &canvas)
     if (label.Transparent == 'N')
         canvas.fill(wholeBox(label), label.FillColor);
     canvas.setTextStyle(fit.style(label));
-    drawText(state, label, canvas, [&](const TurnedFrame &frame, Canvas &target) {
-        drawLines(state, label, fit, lines, frame.inset(fit.toOutput(measuredMargin(fit, label))), target);
-    });
+    if (label.Width > 0 && label.Height > 0)
+        drawLines(state, label, fit, lines, TurnedFrame(label).inset(fit.toOutput(measuredMargin(fit, label))), canvas);
     drawLabelBorder(state, label, canvas);
 }

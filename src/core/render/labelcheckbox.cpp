@@ -1,7 +1,6 @@
 #include "render/renderers.h"
 
 #include "drawing.h"
-#include "labelbitmap.h"
 #include "labelline.h"
 
 void DrawCheckBox(RenderState &state, const TobLabel &label, Canvas &canvas)
@@ -14,13 +13,12 @@ void DrawCheckBox(RenderState &state, const TobLabel &label, Canvas &canvas)
     const TextFit fit(state, label);
     const int height = fit.lineHeight;
     canvas.setTextStyle(fit.style(label));
-    drawText(state, label, canvas, [&](const TurnedFrame &frame, Canvas &target) {
+    const TurnedFrame frame(label);
+    if (label.Width > 0 && label.Height > 0) {
         const int start = height + height / 2;
         const TurnedFrame caption(frame.box(start, 0, qMax(0, frame.length - start), frame.depth), frame.degrees());
-        DrawTextLine(state, label, fit, caption, {label.Text}, textTop(label, frame.depth, height), target);
-    });
-
-    const TurnedFrame frame(label);
+        DrawTextLine(state, label, fit, caption, {label.Text}, textTop(label, frame.depth, height), canvas);
+    }
     const QRect square = frame.box(0, 0, qMin(frame.length, height), qMin(frame.depth, height));
     const BoxSide pen{label.FontColor, 0, 2};
     drawFrame(state, square, pen, canvas);

@@ -1,7 +1,6 @@
 #include "render/renderers.h"
 
 #include "drawing.h"
-#include "labelbitmap.h"
 #include "labelline.h"
 
 namespace {
@@ -103,11 +102,10 @@ void DrawWrappedLabel(RenderState &state, const TobLabel &label, Canvas &canvas)
         const qint64 start = comb.start + qint64(comb.firstLetter + i) * comb.cell + comb.letter / 2;
         letters.append({text.sliced(i, 1), fit.toOutput(start), fit.toOutput(comb.letter)});
     }
-    if (!letters.isEmpty()) {
+    if (!letters.isEmpty() && label.Width > 0 && label.Height > 0) {
+        const TurnedFrame frame(label);
         canvas.setTextStyle(fit.style(font));
-        drawText(state, label, canvas, [&](const TurnedFrame &frame, Canvas &target) {
-            drawPieces(state, text, letters, fit, frame, textTop(label, frame.depth, fit.lineHeight), target);
-        });
+        drawPieces(state, text, letters, fit, frame, textTop(label, frame.depth, fit.lineHeight), canvas);
     }
     if (label.Border == 'S' || !letters.isEmpty())
         drawCells(state, label, fit, comb, canvas);

@@ -3,6 +3,9 @@
 #include "platform/rounding.h"
 #include "platform/text.h"
 
+#include <QDir>
+#include <QFile>
+
 #include <algorithm>
 
 namespace {
@@ -230,8 +233,6 @@ Result<> TPrinter::BeginDoc()
 
 Result<> TPrinter::PrintPages(const PdfSource &pages)
 {
-    if (!Printing || JobStatus == Refused || document || isWritten)
-        return Error{QStringLiteral("Printer is not currently printing")};
     PdfSource source = pages;
     source.progress = [&](int done) {
         PageNumber = std::max(done, 1);
@@ -239,14 +240,38 @@ Result<> TPrinter::PrintPages(const PdfSource &pages)
     };
     PdfOptions options;
     options.title = Title;
+    return print([&](const QString &path) { return writePdfFile(path, source, options); });
+}
+
+Result<> TPrinter::PrintRaw(const std::function<Result<>(const QString &path)> &write)
+{
+    isRaw = true;
+    return print(write);
+}
+
+Result<> TPrinter::print(const std::function<Result<>(const QString &path)> &write)
+{
+    if (!Printing || JobStatus == Refused || document || isWritten)
+        return Error{QStringLiteral("Printer is not currently printing")};
     // A print file takes the place of an older one when it is whole.
     isWritten = !OutputFileName.isEmpty();
     if (!isWritten)
         document = std::make_unique<JobDocument>();
-    auto written = writePdfFile(isWritten ? OutputFileName : document->path, source, options);
+    auto written = write(isWritten ? OutputFileName : document->path);
     if (!written)
         fail();
     return written;
+}
+
+// A long job is never held in memory.
+Result<> TPrinter::sendRaw(const QString &path)
+{
+    QFile file(path);
+    const Error unreadable{QStringLiteral("Não foi possível ler o arquivo %1").arg(QDir::toNativeSeparators(path))};
+    if (!file.open(QIODevice::ReadOnly))
+        return unreadable;
+    const auto sent = system.sendBlocks(job, [&file] { return file.read(1 << 16); });
+    return sent && file.error() != QFile::NoError ? Result<>(unreadable) : sent;
 }
 
 Result<> TPrinter::EndDoc()
@@ -258,7 +283,7 @@ Result<> TPrinter::EndDoc()
         if (job)
             system.cancel(job);
     } else {
-        sent = system.sendDocument(job, document->path);
+        sent = isRaw ? sendRaw(document->path) : system.sendDocument(job, document->path);
         if (sent && HoldJobs)
             heldJobs.push_back(job);
         else if (sent)
@@ -267,7 +292,7 @@ Result<> TPrinter::EndDoc()
     if (!sent)
         fail();
     document.reset();
-    isWritten = false;
+    isWritten = isRaw = false;
     job = 0;
     Printing = Aborted = false;
     PageNumber = 0;

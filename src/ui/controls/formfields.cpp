@@ -3,8 +3,8 @@
 #include "controls/memobox.h"
 #include "controls/numedit.h"
 #include "controls/textrule.h"
-#include "platform/numberformat.h"
 #include "numberbox.h"
+#include "platform/numberformat.h"
 
 #include <QButtonGroup>
 #include <QCheckBox>

@@ -167,6 +167,28 @@ private slots:
         }
     }
 
+    void lightTextIsReadOnEveryGround()
+    {
+        const auto text = [](Color ground, Color color) {
+            return darkDots(drawn(
+                {200, 30},
+                [=](Canvas &canvas) {
+                    canvas.fill(QRect(0, 0, 200, 30), ground);
+                    useFont(canvas, "Arial", 16);
+                    canvas.setTextStyle({canvas.currentTextStyle().font, color});
+                    canvas.text({10, 2}, u"Total a pagar");
+                },
+                96, QImage::Format_Mono));
+        };
+        constexpr int All = 200 * 30, Amber = 0x2DAEF6;
+        const int ink = text(White, Black);
+        QVERIFY(ink > 100);
+        QCOMPARE(text(White, Amber), ink);
+        QCOMPARE(text(Black, Amber), All - ink);
+        QCOMPARE(text(Black, White), All - ink);
+        QCOMPARE(text(White, White), 0);
+    }
+
     void invertingTwiceRestores_data()
     {
         QTest::addColumn<Drawing>("drawing");

@@ -258,22 +258,6 @@ private slots:
         QCOMPARE(black(0, 180), std::pair(QSize(3, 2), QPoint(2, 1)));
         QCOMPARE(black(0, 45), std::pair(QSize(3, 2), QPoint(0, 0)));
     }
-
-    // A printer's page mask holds no fonts: the same label, as a bitmap.
-    void labelInMask()
-    {
-        const SheetObject &object = sheetObjects()[3];
-        const auto draw = [&](bool mask) {
-            QImage image(400, 400, QImage::Format_RGB32);
-            image.fill(Qt::white);
-            ImageCanvas canvas(image, 203);
-            RenderState state = stateAt(203);
-            state.PclMaskMode = mask;
-            object.draw(state, {20, 20, 317, 212}, object.size, 0, canvas);
-            return image;
-        };
-        QVERIFY(difference(draw(true), draw(false)) < 8);
-    }
 };
 
 QTEST_MAIN(ObjectsTest)

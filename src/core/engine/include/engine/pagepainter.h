@@ -15,7 +15,14 @@ struct PageView
     QPoint margins;         // in dots, taken off every position: what the printer can't reach
     QPoint offset;          // of a print job, in 1/10 mm
     bool toPrinter = false; // objects marked 'P' stay away
-    enum Pass { Everything, OnlyData, OnlyFixed } pass = Everything;
+    enum Pass {
+        Everything,
+        OnlyData,
+        OnlyFixed,
+        OverMask, // the data, on sheets that have the fixed objects, the grid and the frame already
+        Form      // what stays the same for a system that fills in the data itself: fields without their values too
+    } pass = Everything;
+    bool oneCell = false;                              // of a sheet of labels the first alone, without grid and frame
     bool upsideDown = false;                           // a sheet that the printer takes the other way round
     bool withPlaces = false;                           // for data entry: where the fields are on the page
     QDateTime runStart = QDateTime::currentDateTime(); // the date and time that documents show

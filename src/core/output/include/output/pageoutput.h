@@ -39,6 +39,7 @@ public:
     PdfSource source(const std::vector<int> &pages, const std::vector<SheetView> &sheets, Progress progress);
 
     void draw(int page, const SheetView &sheet, Canvas &canvas); // one page, on any thread
+    bool fillsSheet(int page); // every cell of its sheet of labels has data, or none; on any thread
 
     bool isMissing(int page); // of the pages finished so far
     RunResult report();       // writes the log: an entry for each page that failed, or for several in a row

@@ -29,8 +29,8 @@ protected:
     void shape(const QPainterPath &outline, bool closed) override;
 
 private:
-    void drawStamps(const PlacedText &text, const QRect &clip);
-    void drawOutlines(const PlacedText &text, const QRect &clip, bool exact);
+    void drawStamps(const PlacedText &text, const QRect &clip, const QColor &ink);
+    void drawOutlines(const PlacedText &text, const QRect &clip, const QColor &ink, bool exact);
 
     struct Private;
     std::unique_ptr<Private> d;

@@ -40,6 +40,7 @@ struct PrinterDescription
     std::vector<int> resolutions{300, 600};
     bool duplex = false;
     bool color = true;
+    bool takesPcl = false; // PCL 5 as it is, beside what the print system makes
     int maxCopies = 999;
     QSize smallestCustom, largestCustom; // 1/10 mm; empty when the printer takes no other sizes, or doesn't say
 
@@ -99,6 +100,7 @@ inline constexpr char PdfPrinterName[] = "Lumivarta PDF";
 //     resolutions = 300 600
 //     duplex = sim
 //     color = não
+//     pcl = sim                                    it understands PCL 5
 //     copies = 999
 //     custom = 900 x 1480; 2159 x 3556             smallest and largest size of one's own, 1/10 mm
 //     paper = 9; A4; 2100 x 2970; 42 42 42 42      code; name; 1/10 mm; margins left, top, right, bottom

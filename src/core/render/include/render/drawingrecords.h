@@ -111,10 +111,9 @@ struct TobImage
 // What renderers need to know beside the record. It is passed along, so pages can be drawn on several threads.
 struct RenderState
 {
-    int RenderDpiX = 96;  // of the canvas
-    int RenderDpiY = 96;  // also for font sizes, pen widths and most offsets
-    int MeasureDpi = 600; // at which text is fitted: the project's print resolution
-    bool PclMaskMode = false;
+    int RenderDpiX = 96;            // of the canvas
+    int RenderDpiY = 96;            // also for font sizes, pen widths and most offsets
+    int MeasureDpi = 600;           // at which text is fitted: the project's print resolution
     bool DesignMode = false;        // hidden objects are drawn too
     bool PrintingToPrinter = false; // objects marked 'P' stay away
     bool SearchActive = false;

@@ -68,6 +68,8 @@ public:
 
     Result<> BeginDoc();                         // an error only when a job is open already
     Result<> PrintPages(const PdfSource &pages); // once for each job
+    // The same for a job in the printer's own language, which the work writes into a file.
+    Result<> PrintRaw(const std::function<Result<>(const QString &path)> &write);
     Result<> EndDoc();
     Result<> ReleaseJobs(); // in the order in which they were begun; behind one that fails all wait on
     int waitingJobs() const { return int(heldJobs.size()); }
@@ -75,6 +77,8 @@ public:
 
 private:
     void fail();
+    Result<> print(const std::function<Result<>(const QString &path)> &write);
+    Result<> sendRaw(const QString &path);
 
     PrintSystem &system;
     std::vector<PrinterDescription> known;
@@ -82,6 +86,7 @@ private:
     int job = 0;
     std::unique_ptr<JobDocument> document; // the pages, until EndDoc
     bool isWritten = false;                // into OutputFileName
+    bool isRaw = false;
     std::vector<int> heldJobs;
 };
 
