@@ -1,10 +1,12 @@
 #include "platform/messages.h"
 #include "script/htmlform.h"
 #include "scripted/externalvariables.h"
+#include "scripted/getpar.h"
 #include "scripted/readermasks.h"
 #include "scripted/scripteditor.h"
 #include "scripted/scripttext.h"
 #include "scripted/sqldialogs.h"
+#include "scripted/sqlviewer.h"
 #include "scripted/viewtext.h"
 #include "sqlwork.h"
 
@@ -134,6 +136,7 @@ Tfrmeditscriptsql::Tfrmeditscriptsql(const ScriptEditing &editing, const ScriptF
         setWindowTitle("Script from DOZORUVOROR");
         variables->keepsFixedOnes = true;
     }
+    variables->login = [this] { return login(); };
 }
 
 void Tfrmeditscriptsql::variablesPanel()
@@ -152,8 +155,9 @@ void Tfrmeditscriptsql::variablesPanel()
         return made;
     };
     ListBox5 = list("ListBox5");
+    button("btnsqlcommand", "Parâmetros do SQL Command", [this] { return editParameters(); });
     if (!isDozoruvoror) {
-        button("btnsqlcommand", "Parâmetros do SQL Command", [this] { return editParameters(); });
+        button("SpeedButton1", "Ver os Dados", [this] { return showRows(); })->setToolTip("Abir SQL ");
         QComboBox *details =
             choice("ComboBox5", "Datail Command", {"DETAIL", "DETAIL1", "DETAIL2", "DETAIL3", "DETAIL4"}, detail);
         connect(details, &QComboBox::currentIndexChanged, this, [this] { showVariables(); });
@@ -173,12 +177,35 @@ void Tfrmeditscriptsql::showVariables()
 Result<> Tfrmeditscriptsql::editParameters()
 {
     QStringList external = variables->lines();
-    TFrmParSQL dialog(sql, external, detail, this);
-    if (dialog.exec() != QDialog::Accepted)
+    const int result = kind == scriptKindName(ScriptKind::Dozoruvoror) ? TFrmParDozoruvoror(sql, external, this).exec()
+                                                                       : TFrmParSQL(sql, external, detail, this).exec();
+    if (result != QDialog::Accepted)
         return {};
     variables->setLines(external);
     showVariables();
     change();
+    return {};
+}
+
+SqlLogin Tfrmeditscriptsql::login() const
+{
+    return {sql.user, sql.password, sql.connection};
+}
+
+Result<> Tfrmeditscriptsql::showRows()
+{
+    QStringList external = variables->lines();
+    if (external.join(u'\n').contains("=@")) {
+        const auto given = askScriptParameters(
+            this, {external, scriptKindName(ScriptKind::Sql), sql.user, sql.password, sql.connection});
+        if (!given)
+            return Error::givenUp();
+        external = *given;
+    }
+    TFrmSql viewer(login(), sql, external, detail, this);
+    if (auto loaded = viewer.load(); !loaded)
+        return loaded;
+    viewer.exec();
     return {};
 }
 
@@ -192,21 +219,7 @@ void Tfrmeditscriptsql::describe(HtmlForm &form) const
     form.user = sql.user;
     form.database = sql.connection;
     form.valuesOf = [this](const QString &command) {
-        const auto values = askDatabase<QStringList>(
-            const_cast<Tfrmeditscriptsql *>(this), {sql.user, sql.password, sql.connection},
-            [command](SqlSession &session) -> Result<QStringList> {
-                if (const auto opened = session.PrepareSqlCommand(StripParamMarkers(command), {}); !opened)
-                    return opened.error();
-                QStringList first;
-                for (;;) {
-                    const auto more = session.mainRows()->next();
-                    if (!more)
-                        return more.error();
-                    if (!*more)
-                        return first;
-                    first += session.mainRows()->text(0);
-                }
-            });
+        const auto values = firstColumn(const_cast<Tfrmeditscriptsql *>(this), login(), StripParamMarkers(command));
         return values ? *values : QStringList();
     };
 }

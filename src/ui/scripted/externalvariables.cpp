@@ -7,6 +7,7 @@
 #include "platform/numberformat.h"
 #include "platform/rounding.h"
 #include "platform/text.h"
+#include "scripted/sqldialogs.h"
 
 #include <QGridLayout>
 #include <QLabel>
@@ -33,7 +34,8 @@ public:
 
 } // namespace
 
-Tfrmincvar::Tfrmincvar(const QStringList &used, const ExternalParameter *edited, QWidget *owner)
+Tfrmincvar::Tfrmincvar(const QStringList &used, const ExternalParameter *edited, QWidget *owner,
+                       const std::function<SqlLogin()> &login)
     : Form(edited ? "Editar Variável Externa" : "Incluir Variável Externa", owner),
       variable(edited ? *edited : ExternalParameter()), used(used), isNew(!edited)
 {
@@ -58,7 +60,14 @@ Tfrmincvar::Tfrmincvar(const QStringList &used, const ExternalParameter *edited,
     vtdesc = text("vtdesc", "&Descrição de Tela", variable.caption);
     vtdesc->setValidator(new CommalessRule(vtdesc));
     beginPanel("text");
-    text("Edit1", "&Valor Default", variable.value, 32767);
+    beginLine("&Valor Default");
+    Edit1 = text("Edit1", {}, variable.value, 32767);
+    if (login)
+        button("SpeedButton1", "&SQL", [this, login]() -> Result<> {
+            TFrmSqlVar(variable.value, login(), this).exec();
+            return {};
+        });
+    endLine();
     radio("VTUPPER", "Normal/Upper", {"Normal", "Upper"}, upper, 2);
     endPanel();
     beginPanel("number");
@@ -95,6 +104,7 @@ void Tfrmincvar::refresh()
         number = 0;
         DateEdit1->SetDateValue(0);
     }
+    Edit1->setEnabled(!variable.value.startsWith("@SQL="));
     showPanel(type == String ? "text" : type == Date ? "date" : "number");
     static_cast<QLabel *>(lbdec)->setText(isWhole() ? "Tamanho" : "Decimais");
     size = isWhole() ? qBound(1, size, 14) : qBound(0, size, type == Float ? 6 : 14);
@@ -197,7 +207,7 @@ static QStringList namesIn(const QListWidget *list)
 
 Result<> ExternalVariables::include()
 {
-    Tfrmincvar dialog(namesIn(ListBox2), nullptr, window());
+    Tfrmincvar dialog(namesIn(ListBox2), nullptr, window(), login);
     if (dialog.exec() == QDialog::Accepted) {
         setLines(ExtParLines + QStringList{dialog.line()});
         ListBox2->setCurrentRow(ListBox2->count() - 1);
@@ -226,7 +236,7 @@ Result<> ExternalVariables::edit()
         return possible;
     const int row = ListBox2->currentRow();
     const ExternalParameter variable = ExternalParameter::fromLine(ExtParLines[row]);
-    Tfrmincvar dialog({}, &variable, window());
+    Tfrmincvar dialog({}, &variable, window(), login);
     if (dialog.exec() == QDialog::Accepted) {
         ExtParLines[row] = dialog.line();
         emit changed();

@@ -7,6 +7,7 @@
 #include "scripted/readermasks.h"
 #include "scripted/scripteditor.h"
 #include "scripted/sqldialogs.h"
+#include "scripted/sqlviewer.h"
 #include "scripted/viewtext.h"
 #include "sqlwork.h"
 
@@ -41,6 +42,10 @@ QList<FormSample> scriptedForms()
          "VALOR=Float", "@DETAIL=select produto from item where cliente = :NOME", "PRODUTO=String"});
     static QStringList external{"VENCIMENTO=@DATE,8,0,Vencimento,0.0"};
     static int detail = 0;
+    static QString listed = "@SQL=select nome@$from cidade", chosen = "SUL";
+    static SqlSection remittance = SqlSection::fromLines({"@DATABASE=DOCUMENTOS", "@COMMAND=DOZORUVOROR"});
+    static QStringList fixed{"EMPRESA=$STRING,50,0,,SUL", "APLICACAO=$STRING,50,0,,CONTAS", "REMESSA=$STRING,50,0,,12",
+                             "LOTE=@INTEGER,14,4,Código do Lote,0"};
     return {
         {"Tfrmeditscript",
          [] {
@@ -74,6 +79,13 @@ QList<FormSample> scriptedForms()
         {"TFrmparconnect", [] { return new TFrmparconnect(sql.connection, SqlSession::sources(ScriptKind::Sql)); }},
         {"TFrmTestarComando",
          [] { return new TFrmTestarComando("Variáveis do SQL Command", sql.commands[0].columns); }},
+        {"TFrmSqlVar", [] { return new TFrmSqlVar(listed, {}); }},
+        {"TFrmSql", [] { return new TFrmSql({}, sql, external, 0); }},
+        {"TFrmLVDBMselecao",
+         [] {
+             return new TFrmLVDBMselecao("Empresas", {"NORTE", "SUL"}, chosen);
+         }},
+        {"TFrmParDozoruvoror", [] { return new TFrmParDozoruvoror(remittance, fixed); }},
         {"TFrmDbExplorer",
          [] {
              auto *form = new TFrmDbExplorer({});

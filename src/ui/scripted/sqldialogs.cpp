@@ -23,14 +23,6 @@ QStringList variablesOf(const SqlRows &rows)
     return lines;
 }
 
-ScriptText *commandBox(QWidget *owner, const QStringList &lines)
-{
-    auto *box = new ScriptText(owner);
-    box->setLines(lines);
-    box->setMinimumSize(60 * box->fontMetrics().averageCharWidth(), 8 * box->fontMetrics().lineSpacing());
-    return box;
-}
-
 QListWidget *variableList(QWidget *owner)
 {
     auto *list = new QListWidget(owner);
@@ -40,6 +32,25 @@ QListWidget *variableList(QWidget *owner)
 }
 
 } // namespace
+
+ScriptText *commandBox(QWidget *owner, const QStringList &lines)
+{
+    auto *box = new ScriptText(owner);
+    box->setLines(lines);
+    box->setMinimumSize(60 * box->fontMetrics().averageCharWidth(), 8 * box->fontMetrics().lineSpacing());
+    return box;
+}
+
+Result<> chooseConnection(QWidget *owner, ScriptKind kind, QString &connection)
+{
+    const auto sources = SqlSession::sources(kind);
+    if (sources.isEmpty())
+        return Error{"Nenhum Alias ODBC foi localizado em seu computador"};
+    QString chosen = connection;
+    if (TFrmparconnect(chosen, sources, owner).exec() == QDialog::Accepted)
+        connection = chosen;
+    return {};
+}
 
 void showVariables(QListWidget *list, const QStringList &lines)
 {
@@ -328,7 +339,8 @@ TFrmParSQL::TFrmParSQL(SqlSection &sql, QStringList &ExtParLines, int &detail, Q
 {
     text("Edit3", "Alias / String de Conexão", edited.connection)->setReadOnly(true);
     beginLine();
-    button("SpeedButton1", "Esco&lher ...", [this] { return chooseConnection(); });
+    button("SpeedButton1", "Esco&lher ...",
+           [this] { return chooseConnection(this, ScriptKind::Sql, edited.connection); });
     button("SpeedButton2", "Limpar conexão", [this]() -> Result<> {
         edited.connection.clear();
         return {};
@@ -349,6 +361,7 @@ TFrmParSQL::TFrmParSQL(SqlSection &sql, QStringList &ExtParLines, int &detail, Q
     nextColumn();
     note("Variáveis Externas");
     variables->setLines(ExtParLines);
+    variables->login = [this] { return login(); };
     field("variaveis", {}, variables);
     connect(variables, &ExternalVariables::chosen, this,
             [this](const QString &name) { Memo1->InsertScriptText(":" + name); });
@@ -383,18 +396,6 @@ TFrmParSQL::TFrmParSQL(SqlSection &sql, QStringList &ExtParLines, int &detail, Q
 SqlLogin TFrmParSQL::login() const
 {
     return {edited.user.trimmed(), edited.password.trimmed(), edited.connection};
-}
-
-Result<> TFrmParSQL::chooseConnection()
-{
-    const auto sources = SqlSession::sources(ScriptKind::Sql);
-    if (sources.isEmpty())
-        return Error{"Nenhum Alias ODBC foi localizado em seu computador"};
-    QString connection = edited.connection;
-    TFrmparconnect dialog(connection, sources, this);
-    if (dialog.exec() == QDialog::Accepted)
-        edited.connection = connection;
-    return {};
 }
 
 // Checks the command at the database. Each of its columns is a variable of the script.

@@ -3,12 +3,7 @@
 #include "dialoghost.h"
 #include "script/beside.h"
 #include "script/sqlsession.h"
-
-struct SqlLogin
-{
-    QString user, password, connection;
-    bool operator==(const SqlLogin &) const = default;
-};
+#include "scripted/sqllogin.h"
 
 // Asks a database on a thread of its own, behind a window whose Cancel always works. A late answer reaches nobody, so
 // the work owns all that it uses.
@@ -31,3 +26,29 @@ Result<T> askDatabase(QWidget *owner, const SqlLogin &login, const std::function
         return Error::givenUp();
     return *answer;
 }
+
+// The first column of all rows that a command answers.
+Result<QStringList> firstColumn(QWidget *owner, const SqlLogin &login, const QString &command,
+                                const QStringList &ExtParLines = {});
+
+// A connection that stays open as long as its dialog, on a thread of its own. An answer that somebody no longer waits
+// for ends it.
+class OpenDatabase
+{
+public:
+    OpenDatabase();
+    ~OpenDatabase();
+
+    template <class T> Result<T> ask(QWidget *owner, const std::function<Result<T>(SqlSession &)> &work)
+    {
+        const auto answer = std::make_shared<Result<T>>(Error::givenUp());
+        if (!run(owner, [=](SqlSession &session) { *answer = work(session); }))
+            return Error::givenUp();
+        return *answer;
+    }
+
+private:
+    struct Worker;
+    bool run(QWidget *owner, const std::function<void(SqlSession &)> &work);
+    const std::shared_ptr<Worker> worker;
+};

@@ -1,4 +1,5 @@
 #include "scripted/sqldialogs.h"
+#include "scripted/sqlviewer.h"
 
 #include "platform/files.h"
 #include "platform/messages.h"
@@ -6,9 +7,11 @@
 #include "scripted/scripteditor.h"
 #include "scripted/scripttext.h"
 
+#include <QLineEdit>
 #include <QListWidget>
 #include <QSqlDatabase>
 #include <QSqlQuery>
+#include <QTableWidget>
 #include <QTemporaryDir>
 #include <QTest>
 
@@ -26,6 +29,12 @@ private slots:
             QVERIFY(base.open());
             QVERIFY(QSqlQuery(base).exec("create table cliente (codigo integer, nome text)"));
             QVERIFY(QSqlQuery(base).exec("create table item (cliente integer, valor real)"));
+            QVERIFY(QSqlQuery(base).exec("insert into cliente values (1, 'Maria'), (2, 'José')"));
+            QVERIFY(QSqlQuery(base).exec("insert into item values (1, 5), (2, 7), (2, 8)"));
+            QVERIFY(QSqlQuery(base).exec("create table cad_empresas (empresa_id text)"));
+            QVERIFY(QSqlQuery(base).exec("insert into cad_empresas values ('NORTE'), ('O''SUL')"));
+            QVERIFY(QSqlQuery(base).exec("create table cad_tipodoc (empresa_id text, tipodoc_id text)"));
+            QVERIFY(QSqlQuery(base).exec("insert into cad_tipodoc values ('O''SUL', 'CONTAS'), ('NORTE', 'X')"));
         }
         QSqlDatabase::removeDatabase("filling");
         auto scripted = std::make_unique<ScriptedMessages>();
@@ -104,6 +113,79 @@ private slots:
         const auto stored = readFile(editing.ScriptFile);
         QVERIFY(stored);
         QVERIFY2(stored->contains(section), stored->constData());
+    }
+
+    void rowsOfTheDetailFollowThoseAbove()
+    {
+        SqlSection sql;
+        sql.commands[0].lines = QStringList{"select codigo, nome from cliente order by codigo"};
+        sql.commands[2].lines = QStringList{"select valor from item where cliente = :CODIGO order by valor"};
+        sql.commands[3].lines = QStringList{"select nada"};
+        TFrmSql viewer({{}, {}, "BASE"}, sql, {}, 1);
+        QVERIFY(viewer.load());
+        viewer.show();
+        auto *above = viewer.findChild<QTableWidget *>("DBGrid1"), *below = viewer.findChild<QTableWidget *>("DBGrid2");
+        QCOMPARE(above->item(1, 1)->text(), "José");
+        QTRY_COMPARE(below->rowCount(), 1);
+        above->setCurrentCell(1, 0);
+        QTRY_COMPARE(below->rowCount(), 2);
+        QCOMPARE(below->item(1, 0)->text(), "8");
+        viewer.findChild<QComboBox *>("ComboBox5")->setCurrentIndex(2);
+        QTRY_COMPARE(below->rowCount(), 0);
+
+        const auto wrong = TFrmSql({{}, {}, "BASE"}, {}, {}, 0).load();
+        QVERIFY(!wrong);
+        QCOMPARE(wrong.error().text, "Erro de execução do SQL Command");
+    }
+
+    void aVariableTakesItsValuesFromRows()
+    {
+        QString value = "@SQL=select nome@$from cliente";
+        TFrmSqlVar dialog(value, {{}, {}, "BASE"});
+        dialog.show();
+        auto *command = dialog.findChild<ScriptText *>("Memo1");
+        QCOMPARE(command->text(), "select nome\r\nfrom cliente");
+        command->setLines({"select nome", "from ninguem"});
+        dialog.findChild<QPushButton *>("Button1")->click();
+        QVERIFY(dialog.isVisible());
+        command->setLines({"select codigo", "from cliente"});
+        dialog.findChild<QPushButton *>("Button1")->click();
+        QCOMPARE(value, "@SQL=select codigo@$from cliente");
+    }
+
+    // A company's name is data of the query, whatever it holds.
+    void aRemittanceIsChosenPartByPart()
+    {
+        SqlSection sql;
+        sql.connection = "BASE";
+        QStringList external{"EMPRESA=$STRING,50,0,,", "APLICACAO=$STRING,50,0,,CONTAS", "REMESSA=$STRING,50,0,,12"};
+        TFrmParDozoruvoror dialog(sql, external);
+        dialog.show();
+        const auto press = [&dialog](const char *name) { dialog.findChild<QPushButton *>(name)->click(); };
+        const auto shown = [&dialog](const char *name) { return dialog.findChild<QLineEdit *>(name)->text(); };
+        QCOMPARE(shown("vtremessa"), "000012");
+        press("SpeedButton7");
+        QCOMPARE(said->said.last(), "Empresa não foi informada");
+        const auto choose = [&](const char *button, int row) {
+            QTimer answer;
+            connect(&answer, &QTimer::timeout, this, [row] {
+                auto *front = dynamic_cast<TFrmLVDBMselecao *>(QApplication::activeModalWidget());
+                if (!front)
+                    return;
+                front->findChild<QListWidget *>("ListBox1")->setCurrentRow(row);
+                front->findChild<QPushButton *>("Button1")->click();
+            });
+            answer.start(10);
+            press(button);
+        };
+        choose("SpeedButton5", 1);
+        QCOMPARE(shown("vtempresa"), "O'SUL");
+        choose("SpeedButton7", 0);
+        QCOMPARE(shown("vtapp"), "CONTAS");
+        press("Button5");
+        QCOMPARE(said->said.last(), "Ordenação não foi informada");
+        press("SpeedButton6");
+        QCOMPARE(shown("vtremessa"), QString());
     }
 
 private:

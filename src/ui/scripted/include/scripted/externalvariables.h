@@ -2,6 +2,7 @@
 
 #include "controls/form.h"
 #include "script/scriptfile.h"
+#include "scripted/sqllogin.h"
 
 class QListWidget;
 class TDateEdit;
@@ -10,8 +11,10 @@ class TDateEdit;
 class Tfrmincvar : public Form
 {
 public:
-    // Without a variable, a new one whose name is none of those used.
-    explicit Tfrmincvar(const QStringList &used, const ExternalParameter *edited = nullptr, QWidget *owner = nullptr);
+    // Without a variable, a new one whose name is none of those used. A text may take its values from the rows of a
+    // database.
+    explicit Tfrmincvar(const QStringList &used, const ExternalParameter *edited = nullptr, QWidget *owner = nullptr,
+                        const std::function<SqlLogin()> &login = {});
     QString line() const;
 
 protected:
@@ -27,6 +30,7 @@ private:
     int type = 0, shownType, asked = 0, upper = 0, size = 8;
     double number = 0;
     QLineEdit *vtnome, *vtdesc;
+    QLineEdit *Edit1;
     QWidget *lbdec;
     QSpinBox *vtdec;
     TNumEdit *NumEdit1;
@@ -43,7 +47,8 @@ public:
 
     const QStringList &lines() const { return ExtParLines; }
     void setLines(const QStringList &lines);
-    bool keepsFixedOnes = false; // those of a DOZORUVOROR script can't be changed or excluded
+    std::function<SqlLogin()> login; // of a script that reads a database
+    bool keepsFixedOnes = false;     // those of a DOZORUVOROR script can't be changed or excluded
 
 signals:
     void changed();

@@ -5,6 +5,7 @@
 #include "script/functionlist.h"
 #include "script/scriptfile.h"
 #include "scripted/insertions.h"
+#include "scripted/sqllogin.h"
 
 class ExternalVariables;
 class QListWidget;
@@ -106,7 +107,9 @@ protected:
 private:
     void variablesPanel();
     void showVariables();
+    SqlLogin login() const;
     Result<> editParameters();
+    Result<> showRows();
 
     SqlSection sql;
     int detail = 0;

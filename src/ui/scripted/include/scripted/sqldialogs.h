@@ -12,6 +12,8 @@ struct SqlLogin;
 
 // A list of variables shows "NAME=Type" as two columns.
 void showVariables(QListWidget *list, const QStringList &lines);
+ScriptText *commandBox(QWidget *owner, const QStringList &lines);
+Result<> chooseConnection(QWidget *owner, ScriptKind kind, QString &connection);
 
 // Chooses a connection by name, or a driver with its database and server: "MSSQL@VENDAS,SERVIDOR".
 class TFrmparconnect : public Form
@@ -92,6 +94,21 @@ private:
     ExplorerUse explorer;
 };
 
+// A command whose first column is the list from which an external variable takes its value; its lines are joined.
+class TFrmSqlVar : public Form
+{
+public:
+    TFrmSqlVar(QString &VarValue, const SqlLogin &login, QWidget *owner = nullptr);
+    ~TFrmSqlVar() override;
+
+private:
+    Result<> run();
+
+    const std::unique_ptr<SqlLogin> login;
+    ScriptText *Memo1;
+    ExplorerUse explorer;
+};
+
 // The connection of a script, its main command and the commands of its details.
 class TFrmParSQL : public Form
 {
@@ -101,7 +118,6 @@ public:
 private:
     SqlLogin login() const;
     Result<QStringList> columns();
-    Result<> chooseConnection();
     Result<> editDetail();
     Result<> take();
 
@@ -110,4 +126,30 @@ private:
     ScriptText *Memo1;
     ExternalVariables *variables;
     ExplorerUse explorer;
+};
+
+class TFrmLVDBMselecao : public Form
+{
+public:
+    TFrmLVDBMselecao(const QString &title, const QStringList &items, QString &chosen, QWidget *owner = nullptr);
+};
+
+// Which documents of a remittance a DOZORUVOROR script reads. The command is made from it.
+class TFrmParDozoruvoror : public Form
+{
+public:
+    TFrmParDozoruvoror(SqlSection &sql, QStringList &ExtParLines, QWidget *owner = nullptr);
+
+private:
+    enum Part { Company, Application, Remittance, Order, Lot, Place, Parts };
+    void part(Part part, const QString &caption, const char *edit, const char *pick, const char *clear);
+    Result<> require(int parts); // the first ones
+    Result<> pick(Part part);
+    Result<> take();
+    QStringList external() const; // with what was chosen
+
+    SqlSection &sql, edited;
+    QStringList &ExtParLines;
+    std::array<QString, Parts> values;
+    std::array<QLineEdit *, Parts> edits{};
 };
