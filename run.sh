@@ -4,7 +4,7 @@
 #     run.sh EXPORT -Pbuild/samples/letter.lvr -Dsamples/letter/data.txt -X3 -Tletter.pdf -YS
 #     run.sh PREVIEW -Pbuild/samples/letter.lvr -Dsamples/letter/data.txt
 # "run.sh design [project]" starts the designer, with the sample invoice when no project is named, and
-# "run.sh fill [archive [data file]]" the data entry, with the sample enrolment.
+# "run.sh fill [archive [data file]]" the data entry, with the registration form.
 set -euo pipefail
 here=$(cd "$(dirname "$0")" && pwd)
 "$here/tools/setup.sh"
@@ -17,7 +17,7 @@ esac
 ln -sfn release/samples "$here/build/samples"
 case $program in
   lvdesign) exec "$here/build/release/bin/lvdesign" "${2:-$here/build/samples/invoice.lvd}" ;;
-  lvfiller) shift; exec "$here/build/release/bin/lvfiller" "${@:-$here/build/samples/enrolment.lvf}" ;;
+  lvfiller) shift; exec "$here/build/release/bin/lvfiller" "${@:-$here/build/samples/registration.lvf}" ;;
 esac
 lvrun=$here/build/release/bin/lvrun
 [ $# = 0 ] || exec "$lvrun" "$@"
