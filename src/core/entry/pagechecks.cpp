@@ -35,9 +35,8 @@ public:
         if (field.record.isEntry != 'S') // nobody could put it right
             return {};
         if (isBlank(slot))
-            return isMandatory(field.record)
-                       ? QStringLiteral("O campo %1 é obrigatório").arg(fieldLabel(field.record))
-                       : QString();
+            return isMandatory(field.record) ? QStringLiteral("O campo %1 é obrigatório").arg(fieldLabel(field.record))
+                                             : QString();
         for (const RuleText &rule : validationRules(field.record))
             if (const QString fault = faultBy(rule, field); !fault.isEmpty())
                 return fault;

@@ -82,7 +82,8 @@ TFrmParDozoruvoror::TFrmParDozoruvoror(SqlSection &sql, QStringList &ExtParLines
         const auto variable =
             ExternalParameter::fromValue(parts[i].name, valueNamed(ExtParLines, QString(parts[i].name)));
         if (i >= Lot)
-            values[i] = variable.integer() > 0 ? digits(QString::number(variable.integer()), parts[i].digits) : QString();
+            values[i] =
+                variable.integer() > 0 ? digits(QString::number(variable.integer()), parts[i].digits) : QString();
         else
             values[i] = upper(variable.text());
     }
@@ -91,7 +92,8 @@ TFrmParDozoruvoror::TFrmParDozoruvoror(SqlSection &sql, QStringList &ExtParLines
 
     beginLine("Alias / String de Conexão");
     text("Edit5", {}, edited.connection)->setReadOnly(true);
-    button("SpeedButton3", "...", [this] { return chooseConnection(this, ScriptKind::Dozoruvoror, edited.connection); });
+    button("SpeedButton3", "...",
+           [this] { return chooseConnection(this, ScriptKind::Dozoruvoror, edited.connection); });
     button("SpeedButton4", "Limpar", [this]() -> Result<> {
         edited.connection.clear();
         values.fill({});
@@ -150,8 +152,7 @@ Result<> TFrmParDozoruvoror::pick(Part part)
     QStringList given;
     for (int i = 0; i < part; ++i)
         given += QString(parts[i].line) + values[size_t(i)];
-    const auto found =
-        firstColumn(this, {edited.user, edited.password, edited.connection}, parts[part].query, given);
+    const auto found = firstColumn(this, {edited.user, edited.password, edited.connection}, parts[part].query, given);
     if (!found)
         return found.error();
     QStringList items = *found;
@@ -183,13 +184,12 @@ Result<> TFrmParDozoruvoror::take()
         return complete;
     const QString command = scriptKindName(ScriptKind::Dozoruvoror);
     const QStringList lines = external();
-    const auto columns = askDatabase<QStringList>(this, {edited.user, edited.password, edited.connection},
-                                                  [=](SqlSession &session) -> Result<QStringList> {
-                                                      if (auto opened = session.PrepareSqlCommand(command, lines);
-                                                          !opened)
-                                                          return opened.error();
-                                                      return variablesOf(*session.mainRows());
-                                                  });
+    const auto columns = askDatabase<QStringList>(
+        this, {edited.user, edited.password, edited.connection}, [=](SqlSession &session) -> Result<QStringList> {
+            if (auto opened = session.PrepareSqlCommand(command, lines); !opened)
+                return opened.error();
+            return variablesOf(*session.mainRows());
+        });
     if (!columns)
         return columns.error();
     edited.commands[0] = {{command}, *columns};

@@ -9,8 +9,8 @@ static const QString Command = "@SQL=", LineEnd = "@$";
 
 TFrmSqlVar::TFrmSqlVar(QString &VarValue, const SqlLogin &login, QWidget *owner)
     : Form("Comando SQL associado à Variável", owner), login(std::make_unique<SqlLogin>(login)),
-      Memo1(commandBox(
-          this, VarValue.startsWith(Command) ? VarValue.mid(Command.size()).split(LineEnd) : QStringList()))
+      Memo1(
+          commandBox(this, VarValue.startsWith(Command) ? VarValue.mid(Command.size()).split(LineEnd) : QStringList()))
 {
     field("Memo1", {}, Memo1);
     action("Button4", "&Testar Comando", [this]() -> Result<> {

@@ -145,8 +145,7 @@ Result<> TFrmSql::load()
 
 Result<> TFrmSql::readRows()
 {
-    const auto found =
-        database->ask<Fetched>(this, [](SqlSession &session) { return fetch(*session.mainRows()); });
+    const auto found = database->ask<Fetched>(this, [](SqlSession &session) { return fetch(*session.mainRows()); });
     hasMore = found && found->hasMore;
     if (!found)
         return found.error();

@@ -83,8 +83,7 @@ bool OpenDatabase::run(QWidget *owner, const std::function<void(SqlSession &)> &
             lock.unlock();
             caller.showProgress(asking);
             lock.lock();
-            while (!worker->changed.wait_for(lock, 50ms, isDone) && !caller.gaveUp()) {
-            }
+            while (!worker->changed.wait_for(lock, 50ms, isDone) && !caller.gaveUp()) {}
         }
         *done = !worker->work;
     });
