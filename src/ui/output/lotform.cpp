@@ -50,6 +50,7 @@ Tfrmprintprog::Tfrmprintprog(DocumentRun &run, ProjectSession &open, const AskPr
         action(QStringLiteral("Button4"), QStringLiteral("&Relatório de Impressão "), [this] { return report(); });
     Button2 = action(QStringLiteral("Button2"), {}, [this] { return initialise(); });
     finish(QStringLiteral("Button1"), QStringLiteral("&Encerrar Programação"));
+    helpTopic(QStringLiteral("hkpmPreviewdeImpressao"));
     attempt([this]() -> Result<> {
         auto settled = settleInterrupted();
         const auto read = archive.read();

@@ -39,6 +39,7 @@ TFrmConvFormato::TFrmConvFormato(const ProjectContent &project, const QString &o
     RadioGroup3 = radio(QStringLiteral("RadioGroup3"), QStringLiteral("Direção"),
                         {QStringLiteral("Vertic. Duplex"), QStringLiteral("Horiz. Duplex")}, direction);
     endColumns();
+    helpTopic(QStringLiteral("hkpmPreviewdeImpressao"));
     note(refusal)->setObjectName(QStringLiteral("StatusBar1"));
     Button1 = confirm(QStringLiteral("Button1"), QStringLiteral("Con&Firma"), [this] { return mayWrite(); });
     cancel(QStringLiteral("Button2"), QStringLiteral("&Cancela"));

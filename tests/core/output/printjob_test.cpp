@@ -18,6 +18,8 @@ private slots:
     void jobs();
     void blankForms();
     void refusedJobs();
+    void missingPrinter_data();
+    void missingPrinter();
 
 private:
     using Wishes = std::function<void(RunParameters &)>;
@@ -182,6 +184,34 @@ void PrintJobTest::refusedJobs()
     QCOMPARE(LastErrorMessage(), QString("Erro de Impressao: Sem toner"));
     QCOMPARE(print(system, [](RunParameters &run) { run.PrintFileName = run.ProjectFile; }), RunResult::Incomplete);
     QVERIFY2(LastErrorMessage().contains("esta sendo utilizado"), qPrintable(LastErrorMessage()));
+}
+
+void PrintJobTest::missingPrinter_data()
+{
+    QTest::addColumn<int>("asked"); // how often the printers are asked for until it is gone
+    QTest::addColumn<QString>("told");
+    QTest::newRow("never there") << 0 << "Impressora Laser nao foi localizada";
+    QTest::newRow("gone when the dialog closes") << 1 << "Nao foi possivel alocar a Impressora Selecionada";
+    QTest::newRow("gone when the job begins") << 2 << "Erro de Impressao: A impressora não existe";
+}
+
+void PrintJobTest::missingPrinter()
+{
+    struct Leaving : RecordingPrintSystem
+    {
+        explicit Leaving(int times) : RecordingPrintSystem({laser()}), left(times) {}
+        std::vector<PrinterDescription> printers() override
+        {
+            return left-- > 0 ? RecordingPrintSystem::printers() : std::vector<PrinterDescription>();
+        }
+        Result<int> createJob(const PrintTicket &) override { return Error{"A impressora não existe"}; }
+        int left;
+    };
+    QFETCH(int, asked);
+    Leaving system(asked);
+    QCOMPARE(print(system, [](RunParameters &run) { run.PrinterName = "Laser"; }), RunResult::Incomplete);
+    QTEST(LastErrorMessage(), "told");
+    QVERIFY(system.jobs.empty());
 }
 
 QTEST_MAIN(PrintJobTest)
