@@ -162,6 +162,7 @@ QString sheetFormatRefusal(const ProjectContent &project)
     return {};
 }
 
+// The resolution stays: lines are broken at it, and another one would break them elsewhere.
 void putOnSheets(ProjectContent &content, const SheetFormat &format)
 {
     ProjectRecord &project = content.project;
@@ -178,7 +179,6 @@ void putOnSheets(ProjectContent &content, const SheetFormat &format)
     project.topMin = project.bottomMin = project.leftMin = project.rightMin = 0;
     project.leftMax = project.rightMax = across ? paper.mostAcross : paper.mostDown;
     project.topMax = project.bottomMax = across ? paper.mostDown : paper.mostAcross;
-    project.resolution = 300;
     project.duplex = !format.duplex ? 1 : format.alongTheTop ? 3 : 2;
     for (PageContent &page : content.pages)
         putOnSheet(page, project);

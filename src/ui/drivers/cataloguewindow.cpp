@@ -2,6 +2,7 @@
 
 #include "drivers/traydialogs.h"
 #include "platform/messages.h"
+#include "platform/paths.h"
 #include "store/columns.h"
 
 #include <QApplication>
@@ -100,6 +101,7 @@ Result<> TFrmDrivers::importDriver()
     const QString file =
         messages().askFile(this, {.title = QStringLiteral("Localize o Arquivo de Driver do Lumivarta a ser Incluido"),
                                   .filter = QStringLiteral("Arquivo de Driver do Lumivarta|*.vdr"),
+                                  .folder = inProgramFolder(QStringLiteral("DRIVERS")), // where they are exported to
                                   .extension = QStringLiteral("vdr")});
     return file.isEmpty() ? Result<>(Error::givenUp()) : catalogue.ImportDriverFile(file);
 }

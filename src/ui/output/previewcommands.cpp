@@ -43,7 +43,11 @@ CommandGroup previewFileCommands(TFrmPreview &preview)
                        .text = "Impressão Programada",
                        .icon = "document-print-direct",
                        .button = "btnprintprog",
-                       .enabled = [&preview, loaded] { return loaded() && preview.askPrintSettings; },
+                       .enabled =
+                           [&preview, loaded] {
+                               const QString &archive = preview.host.run.ProjectFile; // keeps their history
+                               return loaded() && archiveKindOf(archive) == ArchiveKind::Document;
+                           },
                        .run = [&preview] { return preview.printByLots(); }},
                       {.name = "Item1_2",
                        .text = "&Impressão",
