@@ -8,6 +8,8 @@
 #include <QFileInfo>
 #include <QMenu>
 
+#include <algorithm>
+
 namespace lvdesign {
 
 namespace {
@@ -154,17 +156,18 @@ Result<> TFrmMain::importMaskFile()
         return Error{QStringLiteral("O arquivo %1 não pôde ser lido: %2").arg(name, mask.errorString())};
     maskFolder = QFileInfo(name).absolutePath();
 
-    // The page is drawn anew each time events are handled.
-    constexpr int Often = 100;
-    QElapsedTimer shown;
+    // Each time events are handled the page is drawn anew, which takes longer with every object.
+    QElapsedTimer clock;
+    qint64 pause = 0;
     const auto goOn = [&] {
-        if (shown.isValid() && shown.elapsed() < Often)
+        if (clock.isValid() && clock.elapsed() < pause)
             return true;
+        clock.start();
         const QString what = QStringLiteral("Importando Máscara ...");
         host.showProgress(
             {.caption = what, .title = what, .maximum = mask.size(), .position = mask.pos(), .cancellable = true});
         const bool isCancelled = host.cancelRequested();
-        shown.start();
+        pause = std::clamp<qint64>(4 * clock.restart(), 100, 2000);
         return !isCancelled;
     };
     const auto imported = importMask(editor, MaskImporter, mask, goOn);
