@@ -1,3 +1,4 @@
+#include "drivers/extractionforms.h"
 #include "entry/entrywindow.h"
 #include "lvdesign/commands.h"
 #include "lvdesign/mainwindow.h"
@@ -41,32 +42,44 @@ static Result<> tryEntry(TFrmMain &main)
     return withSampleData(main, [&main] { showTrialEntry(main.host, main.project, main.host.job.DataFileName); });
 }
 
+static Result<> extractMasks(TFrmMain &main)
+{
+    if (main.project.Modified)
+        return Error{
+            QStringLiteral("Alterações pendentes no projeto - O projeto deverá ser salvo antes de prosseguir.")};
+    TFrmGeraKordex(main.project, &main).exec();
+    return {};
+}
+
 CommandGroup toolsCommands(TFrmMain &main)
 {
     const auto open = [&main] { return main.project.isOpen(); };
-    return {.name = "Item4",
-            .text = "E&xecutar",
-            .lines = {{.name = "Item4_1",
-                       .text = "&Preview de &Impressão",
-                       .key = Qt::Key_F6,
-                       .icon = "document-print-preview",
-                       .button = "BtnExecutar",
-                       .enabled = open,
-                       .run = [&main] { return preview(main); }},
-                      {.name = "item4_3",
-                       .text = "Preview de &Edição",
-                       .key = Qt::Key_F7,
-                       .icon = "document-edit",
-                       .button = "btnfiller",
-                       .enabled = open,
-                       .run = [&main] { return tryEntry(main); }},
-                      {},
-                      {.name = "item4_2",
-                       .text = "&Compilar Projeto",
-                       .icon = "run-build",
-                       .enabled = open,
-                       .run = [&main] { return main.SaveProject(); }},
-                      {.name = "item4_4", .text = "Extração de &Máscaras no Formato PCL", .enabled = open}}};
+    return {
+        .name = "Item4",
+        .text = "E&xecutar",
+        .lines = {{.name = "Item4_1",
+                   .text = "&Preview de &Impressão",
+                   .key = Qt::Key_F6,
+                   .icon = "document-print-preview",
+                   .button = "BtnExecutar",
+                   .enabled = open,
+                   .run = [&main] { return preview(main); }},
+                  {.name = "item4_3",
+                   .text = "Preview de &Edição",
+                   .key = Qt::Key_F7,
+                   .icon = "document-edit",
+                   .button = "btnfiller",
+                   .enabled = open,
+                   .run = [&main] { return tryEntry(main); }},
+                  {},
+                  {.name = "item4_2",
+                   .text = "&Compilar Projeto",
+                   .icon = "run-build",
+                   .enabled = open,
+                   .run = [&main] { return main.SaveProject(); }},
+                  {.name = "item4_4", .text = "Extração de &Máscaras no Formato PCL", .enabled = open, .run = [&main] {
+                       return extractMasks(main);
+                   }}}};
 }
 
 } // namespace lvdesign

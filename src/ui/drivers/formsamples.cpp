@@ -1,6 +1,7 @@
 #include "drivers/formsamples.h"
 
 #include "drivers/cataloguewindow.h"
+#include "drivers/extractionforms.h"
 #include "drivers/paperdialogs.h"
 #include "drivers/printdialog.h"
 #include "drivers/traydialogs.h"
@@ -17,6 +18,40 @@ static PrinterDescription samplePrinter()
                      {2, QStringLiteral("Inferior, papel timbrado"), {}}};
     return printer;
 }
+
+namespace {
+
+// A new project with a picture, which lives as long as its form.
+struct SampleProject
+{
+    SampleProject()
+    {
+        Form::attempt(nullptr, [this]() -> Result<> {
+            if (auto created = project.CreateProjectTables(); !created)
+                return created;
+            host.run.OpenProjectFile = QStringLiteral("/projetos/boleto.lvd");
+            return project.addFirstRows({});
+        });
+        picture.page = 1;
+        picture.type = ObjectKind::Image;
+        picture.description = QStringLiteral("LOGOTIPO");
+    }
+    Host host;
+    ProjectSession project{host};
+    ObjectRecord picture;
+};
+
+struct MaskSample : SampleProject, TFrmGeraKordex
+{
+    explicit MaskSample(PrintSystem &system) : TFrmGeraKordex(SampleProject::project, nullptr, system) {}
+};
+
+struct PictureSample : SampleProject, TFrmGeraImagePcl
+{
+    explicit PictureSample(PrintSystem &system) : TFrmGeraImagePcl(SampleProject::project, picture, nullptr, system) {}
+};
+
+} // namespace
 
 // What the dialogs change lives as long as the program.
 QList<FormSample> driversForms()
@@ -51,6 +86,8 @@ QList<FormSample> driversForms()
             {QStringLiteral("TFrmBandejas"), [] { return new TFrmBandejas(trayList, pages, printer.trays); }},
             {QStringLiteral("TFrmCustom"), [] { return new TFrmCustom(paper, customLimits({}, false)); }},
             {QStringLiteral("TFrmSelDriver"), [] { return new TFrmSelDriver(driver); }},
+            {QStringLiteral("TFrmGeraKordex"), [] { return new MaskSample(system); }},
+            {QStringLiteral("TFrmGeraImagePcl"), [] { return new PictureSample(system); }},
             {QStringLiteral("TFrmDrivers"), [] { return new TFrmDrivers(nullptr, system); }},
             {QStringLiteral("TFrmBinSourse"), [] { return new TFrmBinSourse(trays); }},
             {QStringLiteral("TFrmAltBinSource"), [] { return new TFrmAltBinSource(trays, 1); }}};

@@ -31,9 +31,9 @@ struct ExtractedItem
 {
     enum Kind { SoftFont, ListPicture } kind = SoftFont;
     int id = 64;                        // of the font or macro
-    QString title;                      // "Arial_0_0_10_n_s"; "Logos_Top" for the picture Top of the list Logos
-    QString file;                       // "FONT64.prn", "ILIST65.prn"
-    ExtractedFont font;                 // of a soft font
+    QString title{};                    // "Arial_0_0_10_n_s"; "Logos_Top" for the picture Top of the list Logos
+    QString file{};                     // "FONT64.prn", "ILIST65.prn"
+    ExtractedFont font{};               // of a soft font
     int imageList = -1, itemOrder = -1; // of a picture: its list's code and its place there
 
     QString listed() const { return title + QLatin1String(" (") + file + u')'; }

@@ -1,0 +1,252 @@
+#include "drivers/extractionforms.h"
+#include "folders.h"
+#include "ghostpcl.h"
+#include "platform/files.h"
+#include "platform/imagecanvas.h"
+#include "platform/paths.h"
+#include "platform/processes.h"
+#include "store/projecttext.h"
+
+#include <QPushButton>
+#include <QRegularExpression>
+#include <QtTest>
+
+// Projects and pictures as files for PCL printers, through their dialogs.
+class ExtractionTest : public QObject
+{
+    Q_OBJECT
+private slots:
+    void initTestCase();
+    void init();
+    void cleanup() { installMessages(nullptr); }
+
+    void filesAreLoadedAndCalled_data();
+    void filesAreLoadedAndCalled();
+    void failedExtractionKeepsTheOldFiles();
+    void limits();
+    void onePicture_data();
+    void onePicture();
+
+private:
+    QByteArray written(const QString &name)
+    {
+        const auto content = readFile(home.filePath("notas_masc/" + name));
+        return content ? *content : QByteArray();
+    }
+    QTemporaryDir home;
+    std::unique_ptr<Host> host;
+    std::unique_ptr<ProjectSession> session;
+    ScriptedMessages *told = nullptr;
+    RecordingPrintSystem printers{{}};
+};
+
+namespace {
+
+constexpr int Dpi = 300;
+const PclSheet A4{.tenths = {2100, 2970}};
+
+const char Project[] = "project NOTAS\n    paper = A4\n    RESOLUTION = 300\n"
+                       "images LOGOS\npicture TOPO logo.png\n    WIDTH = 96\n    HEIGHT = 48\n"
+                       "page NOTA\n    cells = 2x2\n    IMPLINES = S\n    margins = 10mm 10mm 10mm 10mm\n"
+                       "field NOME String 30\n    sample = Ana\n"
+                       "Label 20mm,20mm 40mmx6mm Nome\n"
+                       "Edit 20mm,30mm 40mmx6mm NOME\n    BORDER = S\n"
+                       "Edit 20mm,40mm 40mmx6mm NOME\n    font = Arial 12 bold\n    AUTOSIZE = S\n    BORDER = S\n"
+                       "CheckBox 20mm,50mm 40mmx6mm NOME\n    TEXT = Pago\n"
+                       "Image 20mm,60mm 30mmx15mm logo.png\n    DESCRIPTION = A/B:C\n    STRETCH = S\n";
+
+PrinterDescription laser()
+{
+    PrinterDescription printer;
+    printer.name = printer.driver = "Laser";
+    printer.isDefault = true;
+    printer.papers = standardPapers();
+    printer.resolutions = {300, 1200};
+    return printer;
+}
+
+int inkIn(const QImage &page, const QRect &box)
+{
+    int dots = 0;
+    for (int y = box.top(); y <= box.bottom(); ++y)
+        for (int x = box.left(); x <= box.right(); ++x)
+            dots += qGray(page.pixel(x, y)) < 128;
+    return dots;
+}
+
+QRect millimetres(int x, int y, int width, int height)
+{
+    const auto dots = [](int mm) { return mm * Dpi * 10 / 254; };
+    return {dots(x), dots(y), dots(width), dots(height)};
+}
+
+void click(Form &form, const char *button)
+{
+    form.findChild<QPushButton *>(button)->click();
+}
+
+// Plays what the profile of the older print system says about files and macros.
+QByteArray played(const QStringList &profile, const std::function<QByteArray(const QString &)> &file)
+{
+    QByteArray job;
+    for (const QString &line : profile) {
+        const QStringList words = line.split(' ');
+        const QByteArray number = words.value(1).toLatin1();
+        if (line.startsWith(".fimpgr prn "))
+            job += file(words.value(2));
+        else if (words[0] == ".fmcrinit")
+            job += "\033&f" + number + "Y\033&f0X";
+        else if (words[0] == ".fmcrend")
+            job += "\033&f1X";
+        else if (words[0] == ".fmcrper")
+            job += "\033&f10X";
+        else if (words[0] == ".fmcrcall")
+            job += "\033&f" + number + "y3X";
+        else if (words[0] == ".foffset")
+            job += "\033&l" + QByteArray::number(qRound(720 * words[1].toDouble())) + "u" +
+                   QByteArray::number(qRound(720 * words[2].toDouble())) + "Z";
+    }
+    return job;
+}
+
+} // namespace
+
+void ExtractionTest::initTestCase()
+{
+    setProgramFolder(home.path());
+    QVERIFY(QDir(home.path()).mkpath("TABLES"));
+    for (const QString &file : QDir(BUILD_FOLDER "/bin/TABLES").entryList({"PDrivers.*"}))
+        QVERIFY(QFile::copy(BUILD_FOLDER "/bin/TABLES/" + file, home.filePath("TABLES/" + file)));
+    QVERIFY(QDir(home.path()).mkpath("notas"));
+    QImage logo(96, 48, QImage::Format_RGB32);
+    logo.fill(Qt::black);
+    QVERIFY(logo.save(home.filePath("notas/logo.png")));
+    QVERIFY(replaceFile(home.filePath("notas/project.txt"), Project));
+}
+
+void ExtractionTest::init()
+{
+    auto scripted = std::make_unique<ScriptedMessages>();
+    told = scripted.get();
+    installMessages(std::move(scripted));
+    printers = RecordingPrintSystem({laser()});
+    session.reset();
+    host = std::make_unique<Host>();
+    session = std::make_unique<ProjectSession>(*host);
+    QVERIFY(openProjectText(*session, home.filePath("notas")));
+    host->run.OpenProjectFile = home.filePath("notas.lvd");
+    QDir(home.filePath("notas_masc")).removeRecursively();
+    QFile::remove(home.filePath("ABC.prn"));
+}
+
+void ExtractionTest::filesAreLoadedAndCalled_data()
+{
+    QTest::addColumn<bool>("kordex");
+    QTest::newRow("with their own instructions") << false;
+    QTest::newRow("as the profile of KORDEX says") << true;
+}
+
+void ExtractionTest::filesAreLoadedAndCalled()
+{
+    QFETCH(bool, kordex);
+    TFrmGeraKordex form(*session, nullptr, printers);
+    QCOMPARE(form.plan.masks[0].listed(), QString("NOTA (MASC1.prn)"));
+    QStringList items;
+    for (const ExtractedItem &item : form.plan.items)
+        items += item.listed();
+    QCOMPARE(items, QStringList({"Arial_0_0_10_n_s (FONT64.prn)", "Arial_0_0_12_B_s (FONT65.prn)",
+                                 "LOGOS_TOPO (ILIST66.prn)"}));
+    if (kordex)
+        form.findChild<QCheckBox *>("vkordex")->click();
+    click(form, "btnconfirma");
+    const auto file = [this](const QString &name) { return written(name); };
+    QByteArray job;
+    if (kordex) {
+        QCOMPARE(told->said.last(), QString("Arquivos gerados com sucesso. Deseja executar o arquivo demo.bat?"));
+        const QStringList profile = QString::fromLatin1(written("profile.txt")).split("\r\n");
+        job = played(profile, file) + "\f" + "\033&l0u0Z\033&f66y3X\f";
+        QVERIFY(!QFile::exists(home.filePath("notas_masc/FONT64.prn")));
+    } else {
+        QCOMPARE(told->said.last(), QString("Extração das Máscaras, SoftFontes e ImageList realizada com sucesso!"));
+        QVERIFY(written("MASC1.prn").startsWith("\033&f1Y\033&f0X\033*t300R"));
+        QVERIFY(written("MASC1.prn").endsWith("\f\033&f1X\033&f10X"));
+        job = written("inicio.prn") + written("MASC1.prn") + written("ILIST66.prn") + written("FONT65.prn") +
+              "\033&u300D\033&f1y3X\033&f66y3X\f\033(65X\033*p600x600YAna\f";
+    }
+    const QList<QImage> pages = printedPcl(job + written("fim.prn"), Dpi);
+    QVERIFY(pages.size() >= 2);
+    const QImage &mask = pages[0];
+    // Four labels, each with a frame for its data and a square to tick; a text that sizes itself has no frame.
+    for (const QPoint label : {QPoint(0, 0), QPoint(95, 0), QPoint(0, 138), QPoint(95, 138)}) {
+        const auto at = [&](int x, int y, int width, int height) {
+            return inkIn(mask, millimetres(x + label.x(), y + label.y(), width, height));
+        };
+        QVERIFY(at(20, 20, 12, 5) > 100);
+        QVERIFY(at(20, 29, 40, 8) > 800);
+        QCOMPARE(at(21, 31, 38, 4), 0);
+        QCOMPARE(at(20, 39, 40, 8), 0);
+        QVERIFY(at(20, 50, 20, 5) > 100);
+        QVERIFY(at(21, 61, 28, 13) > 28 * 13 * 130);
+    }
+    QVERIFY(inkIn(pages[1], pages[1].rect()) > 100);
+}
+
+void ExtractionTest::failedExtractionKeepsTheOldFiles()
+{
+    TFrmGeraKordex form(*session, nullptr, printers);
+    click(form, "btnconfirma");
+    const QByteArray before = written("MASC1.prn");
+    QVERIFY(QFile::remove(home.filePath("notas_masc/ILIST66.prn")));
+    QVERIFY(QDir(home.path()).mkpath("notas_masc/ILIST66.prn/x")); // nothing can take this name
+    click(form, "btnconfirma");
+    QVERIFY2(told->said.last() != told->said.value(told->said.size() - 2), qPrintable(told->said.join('\n')));
+    QCOMPARE(written("MASC1.prn"), before);
+    QCOMPARE(QDir(home.filePath("notas_masc")).entryList({"extracao*"}), QStringList());
+}
+
+void ExtractionTest::limits()
+{
+    ProjectContent many;
+    many.pages.resize(33);
+    QVERIFY(!planExtraction(many));
+    many.pages.resize(32);
+    for (int size = 0; size < 937; ++size) {
+        ObjectRecord object;
+        object.type = ObjectKind::Edit;
+        object.fontSize = size;
+        many.pages[0].objects.push_back(object);
+    }
+    QVERIFY(!planExtraction(many));
+    many.pages[0].objects.pop_back();
+    QCOMPARE(planExtraction(many)->items.back().file, QString("FONT999.prn"));
+}
+
+void ExtractionTest::onePicture_data()
+{
+    QTest::addColumn<bool>("inPlace");
+    QTest::newRow("where it lies on its page") << true;
+    QTest::newRow("in the corner") << false;
+}
+
+void ExtractionTest::onePicture()
+{
+    QFETCH(bool, inPlace);
+    const ProjectContent project = session->content();
+    TFrmGeraImagePcl form(*session, project.pages[0].objects.back(), nullptr, printers);
+    QCOMPARE(form.file, home.filePath("ABC.prn"));
+    form.options.macro = 5;
+    form.options.inPlace = inPlace;
+    click(form, "btnconfirma");
+    QVERIFY2(told->said.last().endsWith("gerado com sucesso."), qPrintable(told->said.last()));
+    const QByteArray file = *readFile(form.file);
+    QVERIFY(file.startsWith("\033&f5Y\033&f0X\033*t300R\033&u300D"));
+    QVERIFY(file.endsWith("\033&f1X\033&f10X"));
+    const QList<QImage> pages = printedPcl("\033E\033&l26a0o0E" + file + "\033&f5y3X\f\033E", Dpi);
+    QCOMPARE(pages.size(), 1);
+    const QRect place = inPlace ? millimetres(20, 60, 30, 15) : millimetres(6, 4, 30, 15);
+    QVERIFY(inkIn(pages[0], place.adjusted(3, 3, -3, -3)) > place.width() * place.height() * 9 / 10);
+    QCOMPARE(inkIn(pages[0], pages[0].rect()), inkIn(pages[0], place.adjusted(-6, -6, 6, 6)));
+}
+
+QTEST_MAIN(ExtractionTest)
+#include "extraction_test.moc"
