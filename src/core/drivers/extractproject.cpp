@@ -22,17 +22,6 @@ bool needsFont(const ObjectRecord &object)
     return object.type == ObjectKind::Edit || object.type == ObjectKind::Memo || object.type == ObjectKind::ViaText;
 }
 
-ExtractedFont fontOf(const ObjectRecord &object)
-{
-    const bool isComb = object.border == 'S' && object.formatBorder != 0;
-    return {isComb ? QStringLiteral("Courier New") : object.fontName,
-            object.fontCharset,
-            object.fontColor,
-            object.fontSize,
-            object.fontBold,
-            object.fontItalic};
-}
-
 QString titleOf(const ExtractedFont &font)
 {
     return QStringLiteral("%1_%2_%3_%4%5%6")
@@ -172,6 +161,18 @@ private:
 };
 
 } // namespace
+
+ExtractedFont fontOf(const ObjectRecord &object)
+{
+    const bool isComb = object.border == 'S' && object.formatBorder != 0 && object.type != ObjectKind::Memo;
+    const auto flag = [](char letter) { return letter == 'S' ? 'S' : 'N'; };
+    return {isComb ? QStringLiteral("Courier New") : object.fontName,
+            object.fontCharset,
+            object.fontColor,
+            object.fontSize,
+            flag(object.fontBold),
+            flag(object.fontItalic)};
+}
 
 Result<PclExtraction> planExtraction(const ProjectContent &project)
 {

@@ -106,11 +106,6 @@ private:
         const SizedFont &font = SizedFont::get(face, object.fontSize, int(Screen));
         return {font.width(letter), font.height()};
     }
-    static QString faceOf(const ObjectRecord &object)
-    {
-        const bool hasCells = object.border == 'S' && object.formatBorder != 0;
-        return hasCells ? QStringLiteral("Courier New") : object.fontName;
-    }
     static bool shows(const ObjectRecord &object, const FieldRecord &field)
     {
         return object.editType == 'S' && object.field == field.code;
@@ -148,23 +143,21 @@ private:
         }
     }
 
-    QString FontCode(const QString &face, const ObjectRecord &object) const
+    QString FontCode(const ObjectRecord &object) const
     {
-        const bool bold = object.fontBold == 'S', italic = object.fontItalic == 'S';
+        const ExtractedFont font = fontOf(object);
         if (extraction.softFonts) {
-            const ExtractedFont font{
-                face, object.fontCharset, object.fontColor, object.fontSize, bold ? 'S' : 'N', italic ? 'S' : 'N'};
             const auto found = std::ranges::find_if(extraction.items, [&](const ExtractedItem &item) {
                 return item.kind == ExtractedItem::SoftFont && item.font == font;
             });
             return QString::number(found == extraction.items.end() ? -1 : found->id);
         }
-        const QString name = upper(face);
+        const QString name = upper(font.name);
         const bool isCourier = name.contains(QLatin1String("COURIER"));
         const int family = isCourier ? 1 : name.contains(QLatin1String("TIMES")) ? 10 : 13;
-        const int style = 1 + (bold ? 1 : 0) + (italic ? 2 : 0);
-        const QString size = isCourier ? fixedNumber(126.0 / qMax(1, object.fontSize), 2) // characters in an inch
-                                       : QString::number(object.fontSize);
+        const int style = 1 + (font.bold == 'S' ? 1 : 0) + (font.italic == 'S' ? 2 : 0);
+        const QString size = isCourier ? fixedNumber(126.0 / qMax(1, font.size), 2) // characters in an inch
+                                       : QString::number(font.size);
         return QStringLiteral("lt%1%2 19U %3").arg(family).arg(style).arg(size);
     }
     QString fontCommand(const QString &code) const
@@ -182,7 +175,7 @@ private:
     QPointF textPlace(const ObjectRecord &object) const
     {
         const QRectF frame = frameOf(object);
-        const double depth = 0.7 * measured(faceOf(object), object).height / Screen;
+        const double depth = 0.7 * measured(fontOf(object).name, object).height / Screen;
         const double indent = object.border == 'S' ? 0.03 : 0;
         switch (object.rotation) {
         case 0:
@@ -211,7 +204,7 @@ private:
     {
         switch (object.type) {
         case ObjectKind::Edit:
-            add(fontCommand(FontCode(faceOf(object), object)));
+            add(fontCommand(FontCode(object)));
             return printAt(textPlace(object), object.rotation, {Value});
         case ObjectKind::CheckBox:
             return checkBox(object);
@@ -320,9 +313,9 @@ private:
         for (const ObjectRecord &object : page.objects) {
             if (!shows(object, field) || object.type != ObjectKind::Memo)
                 continue;
-            const double step = measured(faceOf(object), object).height / Screen;
+            const double step = measured(fontOf(object).name, object).height / Screen;
             const QPointF place = textPlace(object);
-            all.push_back({FontCode(object.fontName, object),
+            all.push_back({FontCode(object),
                            object.rotation,
                            {roundDecimals(place.x(), 4), roundDecimals(place.y(), 4)},
                            object.rotation == 0     ? QPointF(0, step)
@@ -347,7 +340,7 @@ private:
     {
         add({});
         add(QStringLiteral("# ViaText: ") + object.description);
-        add(fontCommand(FontCode(faceOf(object), object)));
+        add(fontCommand(FontCode(object)));
         QString text = plain(linesOf(object.varLabel).value(0));
         if (text.startsWith(u'.') || text.startsWith(u'#')) // else it would be a command or a comment
             text.replace(0, 1, QStringLiteral("\\%1").arg(text[0].unicode(), 3, 10, QLatin1Char('0')));

@@ -4,6 +4,8 @@
 
 #include <vector>
 
+struct ObjectRecord;
+
 // What a project becomes for printers that keep it: a file for each page mask, soft font and picture, each with the
 // number under which the printer holds it. The names of the files have eight characters at most.
 
@@ -25,6 +27,8 @@ struct ExtractedFont
 
     bool operator==(const ExtractedFont &) const = default;
 };
+
+ExtractedFont fontOf(const ObjectRecord &object); // that its data are printed in
 
 // A soft font, or a picture of an image list; fonts come first. Their numbers follow each other.
 struct ExtractedItem
