@@ -24,7 +24,8 @@ void showScript(const QString &folder)
 {
     constexpr int Lines = 100000;
     const QString file = folder + QStringLiteral("/script.sct");
-    need(replaceFile(file, "@BEGIN_SCRIPT\r\n" + QByteArray("   FATURA.REC1.NOME := GetString(S,1,0);\r\n").repeated(Lines) +
+    need(replaceFile(file, "@BEGIN_SCRIPT\r\n" +
+                               QByteArray("   FATURA.REC1.NOME := GetString(S,1,0);\r\n").repeated(Lines) +
                                "@END_SCRIPT\r\n"));
     std::unique_ptr<ScriptEditor> editor;
     const double opened = shortestRun(3, [&] {

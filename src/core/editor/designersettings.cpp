@@ -49,6 +49,7 @@ QString flag(bool value)
 void DesignerSettings::load(bool formsEdition)
 {
     *this = {};
+    FormsEdition = formsEdition;
     if (formsEdition) {
         const QString forms = inProgramFolder(QStringLiteral("FORMULARIOS"));
         if (QFileInfo(forms).isDir())

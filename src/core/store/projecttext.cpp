@@ -51,6 +51,8 @@ Result<> packProjectText(const QString &folder, const QString &archive)
     ProjectSession session(host);
     if (auto opened = openProjectText(session, folder); !opened)
         return opened;
+    if (QFileInfo(archive).suffix().isEmpty()) // "F0001"
+        return session.packWorkFolder(archive, ArchiveKind::FormTemplate);
     const ArchiveKind kind = archiveKindOf(archive);
     if (kind == ArchiveKind::Design)
         return session.SaveProject(archive);

@@ -4,6 +4,7 @@
 #include "editor/contents.h"
 #include "entry/datafileform.h"
 #include "lvdesign/commands.h"
+#include "lvdesign/formsedition.h"
 #include "lvdesign/layoutdialogs.h"
 #include "lvdesign/mainwindow.h"
 
@@ -51,7 +52,11 @@ CommandGroup fieldsCommands(TFrmMain &main)
                        .icon = "configure_project",
                        .button = "btnconfproj",
                        .enabled = open,
-                       .run = [&main] { return configureProject(main.editor, &main); }},
+                       .run =
+                           [&main] {
+                               return main.edition == TFrmMain::Forms ? renameForm(main.editor, &main)
+                                                                      : configureProject(main.editor, &main);
+                           }},
                       {.name = "Item5_2",
                        .text = "Configurar &Paginas",
                        .key = Qt::Key_F9,

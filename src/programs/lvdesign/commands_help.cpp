@@ -3,6 +3,8 @@
 #include "window/about.h"
 #include "window/help.h"
 
+#include <QCoreApplication>
+
 namespace lvdesign {
 
 // By the kind of the selected objects, when they have one.
@@ -40,7 +42,7 @@ CommandGroup helpCommands(TFrmMain &main)
                    .run = []() -> Result<> { return showHelp({}), Result<>(); }},
                   {},
                   {.name = "Item6_2", .text = "&Sobre o Sistema", .icon = "help-about", .run = [&main]() -> Result<> {
-                       TFrmsobre(QStringLiteral("Lumivarta Design"), &main).exec();
+                       TFrmsobre(QCoreApplication::applicationName(), &main).exec();
                        return {};
                    }}}};
 }

@@ -38,7 +38,7 @@ TFrmDbObjects::TFrmDbObjects(PageEditor &editor, FieldTool tool, const QString &
     ListBoxEdit->setDragEnabled(true);
     ListBoxEdit->setSelectionMode(tool == FieldTool::Edit ? QAbstractItemView::ExtendedSelection
                                                           : QAbstractItemView::SingleSelection);
-    for (const FieldEntry &entry : fieldEntries(editor, tool)) {
+    for (const FieldEntry &entry : fieldEntries(editor, tool, editor.settings.FormsEdition)) {
         auto *item = new QListWidgetItem(fieldIcon(entry.glyph), entry.text, ListBoxEdit);
         item->setData(Qt::UserRole, entry.code);
     }

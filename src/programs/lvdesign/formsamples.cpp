@@ -5,6 +5,7 @@
 #include "editor/moving.h"
 #include "lvdesign/desfaz.h"
 #include "lvdesign/fieldpicker.h"
+#include "lvdesign/formsedition.h"
 #include "lvdesign/griddialog.h"
 #include "lvdesign/selobjects.h"
 #include "lvdesign/versionform.h"
@@ -39,7 +40,13 @@ QList<FormSample> designerForms(const std::function<TFrmMain *()> &openDesigner)
                               return form;
                           }};
     };
-    return {sample("TFrmGrid",
+    return {sample("TFrmNovoFormulario",
+                   [](TFrmMain &) {
+                       static QString name = QStringLiteral("BOLETO");
+                       static int type = 1;
+                       return new TFrmNovoFormulario(name, type);
+                   }),
+            sample("TFrmGrid",
                    [](TFrmMain &) {
                        static ProjectRecord record;
                        return new TFrmGrid(record);

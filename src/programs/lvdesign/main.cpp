@@ -2,20 +2,28 @@
 #include "lvdesign/mainwindow.h"
 #include "platform/messages.h"
 #include "platform/paths.h"
+#include "platform/text.h"
+#include "store/runlog.h"
 #include "store/workfolder.h"
 #include "window/about.h"
 #include "window/look.h"
 
 #include <QApplication>
+#include <QFileInfo>
 #include <QSplashScreen>
 
 int main(int count, char **arguments)
 {
     QApplication application(count, arguments);
-    QApplication::setApplicationName(QStringLiteral("Lumivarta Design"));
-    setProgramName(QStringLiteral("lvdesign.exe"));
+    const bool isFormakit = sameText(QFileInfo(QString::fromLocal8Bit(arguments[0])).completeBaseName(), u"lvformakit");
+    setProgramName(isFormakit ? QStringLiteral("lvformakit.exe") : QStringLiteral("lvdesign.exe"));
+    QStringList files = QCoreApplication::arguments();
+    const bool isForms = startProgramLogs(files).FormsEdition;
+    files = files.mid(isForms && !isFormakit ? 2 : 1);
+    const QString title = isForms ? QStringLiteral("Lumivarta Formakit") : QStringLiteral("Lumivarta Design");
+    QApplication::setApplicationName(title);
     prepareWindows(application);
-    const auto splash = showSplash(QStringLiteral("Lumivarta Design"));
+    const auto splash = showSplash(title);
     if (const auto tables = OpenReferenceTables(); !tables) {
         splash->close();
         messages().fail(nullptr,
@@ -26,10 +34,10 @@ int main(int count, char **arguments)
         return 1;
     }
     WorkFolder::sweep();
-    lvdesign::TFrmMain window;
+    lvdesign::TFrmMain window(isForms ? lvdesign::TFrmMain::Forms : lvdesign::TFrmMain::Projects);
     window.showAsLeft();
     splash->finish(&window);
-    if (const QStringList files = QCoreApplication::arguments().mid(1); !files.isEmpty())
+    if (!files.isEmpty())
         Form::attempt(&window, [&] { return window.OpenProject(absoluteName(files[0])); });
     return QApplication::exec();
 }

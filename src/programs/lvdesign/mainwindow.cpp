@@ -3,6 +3,7 @@
 #include "editor/selection.h"
 #include "lvdesign/commands.h"
 #include "lvdesign/fieldpicker.h"
+#include "lvdesign/formsedition.h"
 #include "lvdesign/magnifier.h"
 #include "lvdesign/objectdialogs.h"
 #include "lvdesign/ruler.h"
@@ -39,13 +40,14 @@ void TFrmMain::showAsLeft()
         showMaximized();
 }
 
-TFrmMain::TFrmMain()
-    : host(this), project(host), editor(project, settings), commands(new CommandTable(this)), picture(editor)
+TFrmMain::TFrmMain(Edition edition)
+    : edition(edition), host(this), project(host), editor(project, settings), commands(new CommandTable(this)),
+      picture(editor)
 {
     setObjectName(QStringLiteral("FrmMain"));
     setMinimumSize(748, 546);
     resize(1366, 728);
-    settings.load();
+    settings.load(edition == Forms);
     buildPage();
     buildStatusBar();
     buildCommands();
@@ -117,8 +119,10 @@ void TFrmMain::buildPage()
     places->addWidget(VER, 1, 0);
     places->addWidget(fundo, 1, 1);
     // What to do in an empty window.
-    nothingOpen =
-        new QLabel(QStringLiteral("Nenhum projeto aberto.\n\nUse Arquivo, Novo Projeto (Ctrl+N) ou Abrir Projeto."));
+    nothingOpen = new QLabel(
+        edition == Forms
+            ? QStringLiteral("Nenhum formulário aberto.\n\nUse Arquivo, Novo Formulário (Ctrl+N) ou Abrir Formulário.")
+            : QStringLiteral("Nenhum projeto aberto.\n\nUse Arquivo, Novo Projeto (Ctrl+N) ou Abrir Projeto."));
     nothingOpen->setAlignment(Qt::AlignCenter);
     places->addWidget(nothingOpen, 1, 1, Qt::AlignCenter);
     setCentralWidget(whole);
@@ -147,7 +151,7 @@ void TFrmMain::buildCommands()
 {
     for (const auto &group : {fileCommands, editCommands, objectCommands, viewCommands, toolsCommands, fieldsCommands,
                               helpCommands, insertCommands, keyCommands})
-        commands->add(group(*this));
+        commands->add(edition == Forms ? forForms(group(*this)) : group(*this));
     commands->before = [this](const Command &command) -> Result<> {
         if (project.Saving || (command.name == QLatin1String("item2_25") && isSpacing()))
             return Error::givenUp();

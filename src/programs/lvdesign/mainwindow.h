@@ -31,11 +31,13 @@ class TFrmMain : public QMainWindow
 {
     Q_OBJECT
 public:
-    TFrmMain();
+    enum Edition { Projects, Forms };
+    explicit TFrmMain(Edition edition = Projects);
     ~TFrmMain() override;
 
     void showAsLeft(); // where it was when the program ended last
 
+    const Edition edition;
     WindowHost host;
     DesignerSettings settings;
     ProjectSession project;
@@ -95,6 +97,7 @@ private:
     std::unique_ptr<Gesture> chooseGesture(const Pointer &at);
     void showCursor(QPoint at);
 
+    const struct Files &files() const;
     Result<> saveAs(QString fileName);
     void opened();
     void fillRecentProjects(QMenu *menu);

@@ -1,5 +1,7 @@
 #include "config/projectsetup.h"
+#include "editor/forms.h"
 #include "editor/recentprojects.h"
+#include "lvdesign/formsedition.h"
 #include "lvdesign/mainwindow.h"
 #include "platform/paths.h"
 
@@ -14,8 +16,6 @@ namespace lvdesign {
 
 namespace {
 
-constexpr char Filter[] = "Projetos do Lumivarta (*.lvd)|*.lvd", Extension[] = ".lvd";
-
 QString folderFor(const DesignerSettings &settings)
 {
     if (QFileInfo(settings.DefaultFolder).isDir())
@@ -26,6 +26,24 @@ QString folderFor(const DesignerSettings &settings)
 
 } // namespace
 
+// What an edition keeps, and how it speaks of it.
+struct Files
+{
+    const char *title, *filter, *extension, *recent;
+    const char *missing, *invalid, *unnamed, *question;
+};
+
+const Files &TFrmMain::files() const
+{
+    static constexpr Files of[] = {{"Arquivo de Projeto (.lvd)", "Projetos do Lumivarta (*.lvd)|*.lvd", ".lvd",
+                                    "Design", "Arquivo de Projeto Inexistente", "Arquivo de Projeto Inválido",
+                                    "O arquivo Untitled.lvd foi alterado.", "Deseja Salvar o Projeto?"},
+                                   {"Arquivo de Formulário (.sob)", "Formulários (*.sob)|*.sob", ".sob", "Formakit",
+                                    "Formulário Inexistente", "Formulário Inválido",
+                                    "O Formulário ainda não foi salvo.", "Deseja Salvar o Formulário?"}};
+    return of[edition];
+}
+
 void TFrmMain::startAutoSave()
 {
     autoSave.stop();
@@ -35,7 +53,7 @@ void TFrmMain::startAutoSave()
 
 void TFrmMain::fillRecentProjects(QMenu *menu)
 {
-    fillRecentFiles(menu, recentProjects(), !project.isOpen(),
+    fillRecentFiles(menu, recentProjects(QLatin1String(files().recent)), !project.isOpen(),
                     [this](const QString &file) { Form::attempt(this, [&] { return OpenProject(file); }); });
 }
 
@@ -44,13 +62,19 @@ void TFrmMain::opened()
     const ProjectRecord &record = editor.projectRecord();
     settings.MeasureUnit = record.scale;
     settings.GridVisible = record.grid == 'S';
-    noteRecentProject(host.run.OpenProjectFile);
+    noteRecentProject(host.run.OpenProjectFile, QLatin1String(files().recent));
     scrollTo({});
     showPage();
 }
 
 Result<> TFrmMain::NewProject()
 {
+    if (edition == Forms) {
+        if (auto made = newForm(editor, this); !made)
+            return made;
+        opened();
+        return {};
+    }
     ProjectRecord record;
     record.scale = settings.MeasureUnit;
     record.grid = settings.GridVisible ? 'S' : 'N';
@@ -70,18 +94,26 @@ Result<> TFrmMain::OpenProject(const QString &fileName)
 {
     QString file = fileName;
     if (file.isEmpty())
-        file = messages().askFile(this, {.title = QStringLiteral("Arquivo de Projeto (.lvd)"),
-                                         .filter = QLatin1String(Filter),
+        file = messages().askFile(this, {.title = QString::fromUtf8(files().title),
+                                         .filter = QString::fromUtf8(files().filter),
                                          .folder = folderFor(settings),
-                                         .extension = QStringLiteral("lvd")});
+                                         .extension = QLatin1String(files().extension + 1)});
     if (file.isEmpty())
         return Error::givenUp();
     if (!QFileInfo::exists(file))
-        return Error{QStringLiteral("Arquivo de Projeto Inexistente\n%1").arg(file)};
-    if (!file.endsWith(QLatin1String(Extension), Qt::CaseInsensitive))
-        return Error{QStringLiteral("Arquivo de Projeto Inválido\n%1").arg(file)};
+        return Error{QStringLiteral("%1\n%2").arg(QString::fromUtf8(files().missing), file)};
+    if (!file.endsWith(QLatin1String(files().extension), Qt::CaseInsensitive))
+        return Error{QStringLiteral("%1\n%2").arg(QString::fromUtf8(files().invalid), file)};
     if (auto closed = CloseProject(); !closed)
         return closed;
+    if (edition == Forms) {
+        if (auto pasted = openForm(editor, file, this); !pasted) {
+            host.run.OpenProjectFile.clear();
+            return pasted;
+        }
+        opened();
+        return {};
+    }
     if (const auto unpacked = project.UnpackProject(file); !unpacked)
         return Error{QStringLiteral("Arquivo de Projeto Inconsistente\n%1").arg(unpacked.error().text)};
     if (const auto tables = project.OpenProjectTables(); !tables) {
@@ -96,11 +128,11 @@ Result<> TFrmMain::OpenProject(const QString &fileName)
 
 Result<> TFrmMain::saveAs(QString fileName)
 {
-    if (const auto saved = project.SaveProject(fileName); !saved)
+    if (const auto saved = edition == Forms ? SavePageAsForm(editor, fileName) : project.SaveProject(fileName); !saved)
         return Error{QStringLiteral("Erro na Gravação do arquivo %1\n%2").arg(fileName, saved.error().text)};
     host.run.OpenProjectFile = fileName;
     project.Modified = false;
-    noteRecentProject(fileName);
+    noteRecentProject(fileName, QLatin1String(files().recent));
     showTitle();
     commands->update();
     return {};
@@ -117,22 +149,25 @@ Result<> TFrmMain::SaveProjectAs()
 {
     const QFileInfo now(host.run.OpenProjectFile);
     const bool isNew = host.run.OpenProjectFile.isEmpty();
-    QString file = messages().askFile(this, {.title = QStringLiteral("Arquivo de Projeto (.lvd)"),
-                                             .filter = QLatin1String(Filter),
+    const QString proposed =
+        edition == Forms ? editor.projectRecord().description + QLatin1String(".sob") : QStringLiteral("Untitled.lvd");
+    QString file = messages().askFile(this, {.title = QString::fromUtf8(files().title),
+                                             .filter = QString::fromUtf8(files().filter),
                                              .folder = isNew ? folderFor(settings) : now.absolutePath(),
-                                             .name = isNew ? QStringLiteral("Untitled.lvd") : now.fileName(),
-                                             .extension = QStringLiteral("lvd"),
+                                             .name = isNew ? proposed : now.fileName(),
+                                             .extension = QLatin1String(files().extension + 1),
                                              .save = true});
     if (file.isEmpty())
         return Error::givenUp();
-    if (!file.endsWith(QLatin1String(Extension), Qt::CaseInsensitive))
-        file += QLatin1String(Extension);
+    if (!file.endsWith(QLatin1String(files().extension), Qt::CaseInsensitive))
+        file += QLatin1String(files().extension);
     return saveAs(file);
 }
 
 Result<> TFrmMain::SaveIfModified(bool ask)
 {
-    if (!project.isOpen() || !project.Modified || project.Saving || QApplication::activeModalWidget())
+    if (edition == Forms || !project.isOpen() || !project.Modified || project.Saving ||
+        QApplication::activeModalWidget())
         return {};
     if (ask && settings.AutoSaveConfirm &&
         !messages().confirm(this, QStringLiteral("Exitem alterações pendêntes no projeto ainda não salvas. Deseja "
@@ -181,9 +216,10 @@ Result<> TFrmMain::CloseProject()
         return {};
     if (project.Modified) {
         const QString file = host.run.OpenProjectFile;
+        const QString what = file.isEmpty() ? QString::fromUtf8(files().unnamed)
+                                            : QStringLiteral("O arquivo %1 foi alterado.").arg(file);
         const Answer answer =
-            messages().ask(this, {.text = QStringLiteral("O arquivo %1 foi alterado.\n\nDeseja Salvar o Projeto?")
-                                              .arg(file.isEmpty() ? QStringLiteral("Untitled.lvd") : file),
+            messages().ask(this, {.text = what + QLatin1String("\n\n") + QString::fromUtf8(files().question),
                                   .answers = {Answer::Yes, Answer::No, Answer::Cancel},
                                   .safe = Answer::Cancel});
         if (answer == Answer::Cancel)

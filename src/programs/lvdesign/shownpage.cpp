@@ -62,7 +62,7 @@ void TFrmMain::fillPageList()
 void TFrmMain::showTitle()
 {
     state = commandStateOf(editor.selectedObjects());
-    QString title = QStringLiteral("Lumivarta Design");
+    QString title = edition == Forms ? QStringLiteral("Lumivarta Formakit") : QStringLiteral("Lumivarta Design");
     if (project.isOpen()) {
         title += QStringLiteral(" <%1>").arg(editor.projectRecord().description);
         if (const QString &file = host.run.OpenProjectFile; !file.isEmpty())

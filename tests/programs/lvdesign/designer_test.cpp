@@ -8,6 +8,8 @@
 #include <QAction>
 #include <QComboBox>
 #include <QDir>
+#include <QLineEdit>
+#include <QListWidget>
 #include <QTemporaryDir>
 #include <QtTest>
 
@@ -32,6 +34,7 @@ private slots:
     void anchors();
     void preview();
     void maskImport();
+    void formsEdition();
 
 private:
     void settle() { QCoreApplication::processEvents(); }
@@ -277,6 +280,38 @@ void DesignerTest::maskImport()
     QCOMPARE(window->editor.objects().size(), count + 1);
     window->project.Modified = false;
     QVERIFY(window->CloseProject());
+}
+
+// A form begins on a page that is installed, and is kept alone.
+void DesignerTest::formsEdition()
+{
+    window = std::make_unique<TFrmMain>(TFrmMain::Forms);
+    window->show();
+    QVERIFY(!window->commands->action("btnPage") && !window->commands->action("Item4_1"));
+    QTimer::singleShot(0, [] {
+        QWidget *dialog = QApplication::activeModalWidget();
+        dialog->findChild<QLineEdit *>("description")->setText("CARNE");
+        dialog->findChild<QAbstractButton *>("RadioGroup11")->click(); // with a bank slip
+        dialog->findChild<QAbstractButton *>("BtnConfirma")->click();
+    });
+    QVERIFY(window->NewProject());
+    settle();
+    QCOMPARE(window->windowTitle(), QStringLiteral("Lumivarta Formakit <CARNE>"));
+    const size_t count = window->editor.objects().size();
+    QVERIFY(count > 50);
+    window->commands->action("btnbarcode")->trigger();
+    QCOMPARE(window->findChild<QListWidget *>("ListBoxEdit")->item(0)->text(), "CODBARRA (Código de Barras)");
+
+    const QString file = folder.filePath("carne.sob");
+    told->files = QStringList{file};
+    QVERIFY(window->SaveProject());
+    QVERIFY(window->CloseProject());
+    QVERIFY(window->OpenProject(file));
+    settle();
+    QCOMPARE(window->windowTitle(), QStringLiteral("Lumivarta Formakit <CARNE> <%1>").arg(file));
+    QCOMPARE(window->editor.objects().size(), count);
+    QVERIFY(!window->project.Modified);
+    QCOMPARE(told->said, QStringList("Arquivo de Formulário (.sob)")); // where to keep it
 }
 
 QTEST_MAIN(DesignerTest)

@@ -29,6 +29,7 @@ struct DesignerSettings
     int MeasureUnit = 1; // as PROJECT::ESCALA
     bool GridVisible = false;
 
+    bool FormsEdition = false;
     // The edition for ready-made forms saves nothing by itself and has a folder of its own.
     void load(bool formsEdition = false);
     Result<> saveAutoSave() const;
