@@ -322,7 +322,7 @@ bool Runtime::findDataFile()
                       QStringLiteral("Arquivo de Dados %1: sem permissao de leitura").arg(run.DataFile));
     }
     // A script may know what to do with it, so this is no refusal.
-    if (isUtf8(run.DataFile))
+    if (!run.DataFile.isEmpty() && isUtf8(run.DataFile))
         WriteErrorLog(request.ProjectFile, QStringLiteral("Dados em UTF-8, com acentos errados: grave-os em ANSI"));
     logStep(host.steps, u"P1G6 TRUE", u"");
     logStep(host.steps, u"P1G7 TRUE", u"P1G7 - ABERTURA DO FORMULÁRIO - OK");
