@@ -76,11 +76,16 @@ QString ownFolder(const QString &beside)
     return home;
 }
 
+QString folderOfProgramFile()
+{
+    return ownFile.isEmpty() ? QCoreApplication::applicationDirPath() : QFileInfo(ownFile).path();
+}
+
 QString findProgramFolder()
 {
     if (const QString named = qEnvironmentVariable("LUMIVARTA_HOME"); !named.isEmpty())
         return QDir::cleanPath(QDir(startedIn).absoluteFilePath(named));
-    const QString beside = ownFile.isEmpty() ? QCoreApplication::applicationDirPath() : QFileInfo(ownFile).path();
+    const QString beside = folderOfProgramFile();
     if (QFileInfo::exists(beside + QLatin1String("/TABLES")) && QFileInfo(beside).isWritable())
         return beside;
     return ownFolder(beside);
@@ -100,6 +105,12 @@ void setProgramFolder(const QString &folder)
 {
     const QMutexLocker lock(&guard);
     chosenFolder = folder.isEmpty() ? folder : QDir::cleanPath(folder);
+}
+
+QString installedFolder()
+{
+    const QMutexLocker lock(&guard);
+    return folderOfProgramFile();
 }
 
 QString programName()

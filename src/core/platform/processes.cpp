@@ -40,7 +40,7 @@ QString fileOfCode(const void *code)
 QString findProgram(const QString &name)
 {
     const QString bare = name.endsWith(QLatin1String(".exe"), Qt::CaseInsensitive) ? name.chopped(4) : name;
-    for (const QString &folder : {programFolder(), QCoreApplication::applicationDirPath()})
+    for (const QString &folder : {programFolder(), installedFolder()})
         for (const QString &candidate : {name, bare})
             if (const QFileInfo file(storedPath(folder, candidate)); file.isFile() && file.isExecutable())
                 return file.filePath();

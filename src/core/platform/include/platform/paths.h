@@ -18,6 +18,9 @@ void setProgramName(const QString &name);
 // The folder in which the program was started. Nothing changes the process's current folder.
 QString startFolder();
 
+// Where the program file and its companions are installed.
+QString installedFolder();
+
 // For a library that other programs call: its own file stands for the program's, and names count from another folder.
 void setProgramFile(const QString &file);
 void setStartFolder(const QString &folder);
