@@ -224,11 +224,8 @@ bool TLvR::Execute()
         resetStep();
         return false;
     }
-    if (LVModal) {
-        while (isRunning(ProcessId) && !stopRequested())
-            QThread::msleep(100);
-        return true;
-    }
+    while (LVModal && isRunning(ProcessId) && !stopRequested())
+        QThread::msleep(100);
     if (commandFile.isEmpty())
         return true;
     const bool taken = isTaken(commandFile);

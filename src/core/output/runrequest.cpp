@@ -337,7 +337,11 @@ QString commandLineHelp()
                        "lvrun EXPORT -Pprojeto.lvr -Ddados.txt -X3 -Tsaida.pdf\n"
                        "lvrun CONFIG -Pprojeto.lvr       descreve páginas e campos em projeto.con\n\n"
                        "O valor segue a letra sem espaço; se ele mesmo tem espaços: \"-TMinha pasta/a.pdf\"\n"
-                       "As palavras da segunda coluna valem em um arquivo de comandos: copies = 2\n\n");
+                       "As palavras da segunda coluna valem em um arquivo de comandos: copies = 2\n"
+                       "Com manual = S nele, outro programa manda um passo após o outro, e o projeto fica aberto.\n"
+                       "A primeira linha de um arquivo pode trazer o seu comando: @COMMAND@ PRINT -Pprojeto.lvr\n"
+                       "@COMMAND@ BYPASS -WImpressora manda o resto do arquivo à impressora, byte por byte;\n"
+                       "@COMMAND@ WINDOWS o imprime como texto.\n\n");
     const auto add = [&text](const char *option, const char *key, const QString &meaning) {
         text += QStringLiteral("%1 %2 %3\n").arg(QLatin1String(option), -4).arg(QLatin1String(key), -14).arg(meaning);
     };

@@ -478,16 +478,18 @@ RunResult Runtime::inQueue(const std::function<RunResult()> &makePreview)
         return makePreview();
     PreviewQueue queue;
     const bool isOwnName = !request.ExportLocation.isEmpty();
-    request.QueueTmpFile = queue.waiting;
-    request.QueueRunFile = queue.running;
     if (!isOwnName)
         request.ExportLocation = queue.pdfFile;
     host.run = request;
     host.run.ShowMessages = windows != nullptr; // for the progress of the wait
     if (!queue.waitForTurn(host, QFileInfo(request.ExportLocation).fileName(), windows))
         return RunResult::Incomplete;
-    host.run.ShowMessages = request.ShowMessages = 0;
+    const int asked = std::exchange(request.ShowMessages, 0);
+    request.QueueTmpFile = queue.waiting;
+    request.QueueRunFile = queue.running;
+    host.run = request;
     const RunResult result = makePreview();
+    host.run.ShowMessages = request.ShowMessages = asked;
     queue.leave();
 
     const QString place = request.ExportLocation, pdf = withExtension(place, u"pdf");
