@@ -1,11 +1,13 @@
 #include "config/formsamples.h"
 
 #include "config/entrysettings.h"
+#include "config/fieldchoice.h"
 #include "config/pagesetup.h"
 #include "config/projectsetup.h"
 #include "config/symboloptions.h"
 #include "editor/fieldrules.h"
 #include "editor/fields.h"
+#include "platform/text.h"
 
 #include <QDir>
 
@@ -78,6 +80,17 @@ QWidget *entrySample(const char *type, const QString &combo)
     return new EntrySample(field);
 }
 
+std::vector<FieldRecord> someFields()
+{
+    std::vector<FieldRecord> fields;
+    for (const char *type : {"String", "Float", "Date", "Memo"}) {
+        takeType(fields.emplace_back(), QLatin1String(type));
+        fields.back().code = int(fields.size());
+        fields.back().description = upper(fields.back().type);
+    }
+    return fields;
+}
+
 const QString &sampleRule()
 {
     static const QString rule = RuleText{QStringLiteral("[VALOR]"), QStringLiteral(">"), QStringLiteral("0"),
@@ -91,6 +104,8 @@ const QString &sampleRule()
 QList<FormSample> configForms()
 {
     static QString pdf417, qrCode, key;
+    static QList<int> copied{1};
+    static int newSize = 20;
     static QStringList rules{sampleRule()};
     static RuleText rule = RuleText::parse(sampleRule());
     static int columns = 0, lines = 1;
@@ -104,6 +119,8 @@ QList<FormSample> configForms()
          }},
         {QStringLiteral("TFrmPage"), [] { return new PageSample; }},
         {QStringLiteral("TFrmPage-DataRecord"), fieldsSample},
+        {QStringLiteral("TFrmCopiaField"), [] { return new TFrmCopiaField(someFields(), copied); }},
+        {QStringLiteral("TFrmCopiaField-size"), [] { return new TFrmCopiaField(someFields(), copied, &newSize); }},
         {QStringLiteral("TFrmDataEntry"), [] { return entrySample("Float", sampleRule()); }},
         {QStringLiteral("TFrmDataEntry-String"), [] { return entrySample("String", QStringLiteral("SIM\r\nNÃO")); }},
         {QStringLiteral("TFrmIncFormulasCampo"),
