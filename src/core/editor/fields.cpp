@@ -127,7 +127,8 @@ Result<> giveKey(PageEditor &editor, const QString &code)
     if (auto stored = storeField(editor); !stored)
         return stored;
     Dataset others(editor.project.tables()[ProjectTable::Fields]);
-    for (const FieldRecord &field : editor.fields()) {
+    const std::vector<FieldRecord> known = editor.fields(); // the editor reads them anew after each post
+    for (const FieldRecord &field : known) {
         if (code.isEmpty() || field.keyCode != code || field.code == row.integer(FIELDS::CODFIELD) ||
             !others.locate(QStringLiteral("CODPAGE;CODFIELD"), {field.page, field.code}))
             continue;
