@@ -162,7 +162,7 @@ private:
 
 } // namespace
 
-ExtractedFont fontOf(const ObjectRecord &object)
+ExtractedFont extractedFontOf(const ObjectRecord &object)
 {
     const bool isComb = object.border == 'S' && object.formatBorder != 0 && object.type != ObjectKind::Memo;
     const auto flag = [](char letter) { return letter == 'S' ? 'S' : 'N'; };
@@ -196,7 +196,7 @@ Result<PclExtraction> planExtraction(const ProjectContent &project)
     for (const PageContent &page : project.pages)
         for (const ObjectRecord &object : page.objects)
             if (needsFont(object)) {
-                const ExtractedFont font = fontOf(object);
+                const ExtractedFont font = extractedFontOf(object);
                 add({.kind = ExtractedItem::SoftFont, .title = titleOf(font), .font = font}, u"FONT");
             }
     for (const ImageListRecord &list : project.imageLists)

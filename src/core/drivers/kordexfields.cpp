@@ -145,7 +145,7 @@ private:
 
     QString FontCode(const ObjectRecord &object) const
     {
-        const ExtractedFont font = fontOf(object);
+        const ExtractedFont font = extractedFontOf(object);
         if (extraction.softFonts) {
             const auto found = std::ranges::find_if(extraction.items, [&](const ExtractedItem &item) {
                 return item.kind == ExtractedItem::SoftFont && item.font == font;
@@ -175,7 +175,7 @@ private:
     QPointF textPlace(const ObjectRecord &object) const
     {
         const QRectF frame = frameOf(object);
-        const double depth = 0.7 * measured(fontOf(object).name, object).height / Screen;
+        const double depth = 0.7 * measured(extractedFontOf(object).name, object).height / Screen;
         const double indent = object.border == 'S' ? 0.03 : 0;
         switch (object.rotation) {
         case 0:
@@ -313,7 +313,7 @@ private:
         for (const ObjectRecord &object : page.objects) {
             if (!shows(object, field) || object.type != ObjectKind::Memo)
                 continue;
-            const double step = measured(fontOf(object).name, object).height / Screen;
+            const double step = measured(extractedFontOf(object).name, object).height / Screen;
             const QPointF place = textPlace(object);
             all.push_back({FontCode(object),
                            object.rotation,

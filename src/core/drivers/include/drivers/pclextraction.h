@@ -28,7 +28,7 @@ struct ExtractedFont
     bool operator==(const ExtractedFont &) const = default;
 };
 
-ExtractedFont fontOf(const ObjectRecord &object); // that its data are printed in
+ExtractedFont extractedFontOf(const ObjectRecord &object); // that its data are printed in
 
 // A soft font, or a picture of an image list; fonts come first. Their numbers follow each other.
 struct ExtractedItem
