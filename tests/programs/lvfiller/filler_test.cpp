@@ -79,7 +79,7 @@ void FillerTest::commandLines()
     VERIFY_DONE(program.OpenFromCommandLine(arguments));
     program.Preview();
     QCOMPARE(program.entryWindow()->pageCount(), value.isEmpty() ? 0 : 1);
-    QCOMPARE(program.entryWindow()->DataModified(), modified);
+    QCOMPARE(program.DataModified(), modified);
     if (!value.isEmpty())
         QCOMPARE(*readFile(program.DataFile), page(value));
     if (arguments.EntryMode != lvfiller::Arguments::AsArchived)
@@ -129,13 +129,13 @@ void FillerTest::openedFromTheMenu()
     choose(0);
     VERIFY_DONE(program.OpenProject(file("carta.lvf")));
     QCOMPARE(*readFile(program.DataFile), page("Ana"));
-    QVERIFY(!program.DataModified);
+    QVERIFY(!program.DataModified());
     program.CloseProject();
     choose(1);
     told->files = {file("carta.lvf"), file("dados.txt")};
     VERIFY_DONE(program.OpenProject());
     QCOMPARE(*readFile(program.DataFile), page("Maria"));
-    QVERIFY(program.DataModified);
+    QVERIFY(program.DataModified());
     QCOMPARE(program.recentProjects(), QStringList{file("carta.lvf")});
 
     told->files = {file("copia")};
