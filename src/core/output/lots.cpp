@@ -3,6 +3,7 @@
 #include "platform/archive.h"
 #include "platform/archivecopy.h"
 #include "platform/files.h"
+#include "platform/paths.h"
 #include "platform/text.h"
 
 #include <QDir>
@@ -167,6 +168,11 @@ Result<> DocumentLots::hold()
     if (!taken)
         return notUpdated(QString(taken.error().text).remove(QStringLiteral(".lock")));
     lock = std::move(*taken);
+    // What a program was writing when it was killed.
+    const QFileInfo file(archive);
+    for (const QString &name : filesIn(file.path(), QStringLiteral("*.*")))
+        if (name.startsWith(file.fileName() + QStringLiteral(".salvando.")))
+            QFile::remove(file.path() + u'/' + name);
     if (isSameEntry(archive, QStringLiteral("lvwdefault.txt"), dataFile))
         return {};
     release();

@@ -2,6 +2,7 @@
 #include "platform/paths.h"
 #include "platform/processes.h"
 
+#include <QDir>
 #include <QFile>
 #include <QFileInfo>
 #include <QScopeGuard>
@@ -36,7 +37,11 @@ bool exportOnSheets(DocumentRun &document, ProjectSession &session, const SheetF
     show(2);
     if (auto written = writeSheetData(document, format, data, [&host](int) { return !host.cancelRequested(); });
         !written)
-        return !written.error().silent && failed(written.error().text);
+        return !written.error().silent &&
+               failed(written.error().text.startsWith(QLatin1String("Internal Error"))
+                          ? written.error().text
+                          : QStringLiteral("Internal Error: Não foi possível criar arquivo auxiliar \"%1\".\n%2")
+                                .arg(QDir::toNativeSeparators(data), written.error().text));
     show(5);
     if (auto written = writeSheetProject(session, format, project); !written)
         return failed(internal(1, written.error().text));

@@ -174,6 +174,7 @@ RunResult LotsTest::print(PrintSystem &system, int from, int to, QString *why)
 
 void LotsTest::printedOnTwoDays()
 {
+    QVERIFY(replaceFile(document + ".salvando.Xy12", "part of an archive")); // of a killed program
     Printer printer;
     QCOMPARE(print(printer, 1, 3), RunResult::Complete);
     QStringList lines = history().split("\r\n");

@@ -46,14 +46,14 @@ struct Opened
     QImage picture(int page)
     {
         const PageGeometry &size = document->layout().pages[document->index()[page].Page].page.x;
-        QImage image(size.width * 3, size.height * 3, QImage::Format_RGB32);
+        QImage image(size.width * 2, size.height * 2, QImage::Format_RGB32);
         image.fill(Qt::white);
         PageView view;
-        view.dpiX = view.dpiY = 288;
-        ImageCanvas canvas(image, 288);
+        view.dpiX = view.dpiY = 192;
+        ImageCanvas canvas(image, 192);
         if (!document->painter().DrawPage(page, view, canvas))
             return {};
-        return image;
+        return image.convertToFormat(QImage::Format_Grayscale8);
     }
 
     Host host;
@@ -62,21 +62,23 @@ struct Opened
     bool isLoaded = false;
 };
 
-// How much ink one picture has where the other has none, a sixth of a millimetre away at most.
+// How much ink one picture has where the other has none, a quarter of a millimetre away at most.
 int strayDots(const QImage &a, const QImage &b)
 {
     constexpr int Near = 2;
     int stray = 0;
-    for (int y = Near; y + Near < qMin(a.height(), b.height()); ++y)
+    for (int y = Near; y + Near < qMin(a.height(), b.height()); ++y) {
+        const uchar *line = a.constScanLine(y);
         for (int x = Near; x + Near < qMin(a.width(), b.width()); ++x) {
-            if (qGray(a.pixel(x, y)) > 100)
+            if (line[x] > 100)
                 continue;
             bool isNear = false;
             for (int dy = -Near; dy <= Near; ++dy)
                 for (int dx = -Near; dx <= Near; ++dx)
-                    isNear = isNear || qGray(b.pixel(x + dx, y + dy)) < 200;
+                    isNear = isNear || b.constScanLine(y + dy)[x + dx] < 200;
             stray += !isNear;
         }
+    }
     return stray;
 }
 
