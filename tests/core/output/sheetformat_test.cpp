@@ -21,6 +21,8 @@ private slots:
     void looksLikeItsPages_data();
     void looksLikeItsPages();
     void differentPagesSideBySide();
+    void theRuntimeWritesTheDocument_data();
+    void theRuntimeWritesTheDocument();
 
 private:
     void writeProject(const QString &text) { QVERIFY(replaceFile(home.filePath("p/project.txt"), toBytes(text))); }
@@ -212,6 +214,46 @@ void SheetFormatTest::differentPagesSideBySide()
     QVERIFY(!written);
     QCOMPARE(written.error().text, "Internal Error: Erro de montagem em profundidade");
     QVERIFY(!QFile::exists(home.filePath("novo.txt")));
+}
+
+void SheetFormatTest::theRuntimeWritesTheDocument_data()
+{
+    QTest::addColumn<QByteArray>("runtime"); // in place of the program: its last argument names the target
+    QTest::addColumn<QString>("told");
+    QTest::addColumn<QByteArray>("target");
+    QTest::newRow("whole") << QByteArray("test -s \"${4#-p}\" && cp \"${5#-d}\" \"${6#-t}\"")
+                           << "Arquivo exportado com sucesso"
+                           << QByteArray("@BEGIN_PAGE P\r\n@BEGIN_RECORD 1\r\n1\r\n@END_RECORD\r\n"
+                                         "@BEGIN_RECORD 2\r\n2\r\n@END_RECORD\r\n@END_PAGE\r\n");
+    QTest::newRow("an earlier document stays") << QByteArray("echo Disco cheio; exit 1")
+                                               << "Internal Error: Não foi possível exportar documentos (3).\n"
+                                                  "Disco cheio"
+                                               << QByteArray("antes");
+}
+
+void SheetFormatTest::theRuntimeWritesTheDocument()
+{
+    QFETCH(QByteArray, runtime);
+    const QString program = home.filePath("lvrun.exe"), target = home.filePath("folhas.qdx");
+    QVERIFY(replaceFile(program, "#!/bin/sh\n" + runtime + "\n"));
+    QVERIFY(QFile::setPermissions(program, QFile::ReadOwner | QFile::WriteOwner | QFile::ExeOwner));
+    QVERIFY(replaceFile(target, "antes"));
+    writeProject("project X\n    paper = A4\npage P\nfield A String 9\nEdit 9,9 90x20 A\n");
+    QVERIFY(replaceFile(home.filePath("dados.txt"),
+                        "@BEGIN_PAGE P\r\n1\r\n@END_PAGE\r\n@BEGIN_PAGE P\r\n2\r\n@END_PAGE\r\n"));
+    Opened source(home.filePath("dados.txt"),
+                  [this](ProjectSession &session) { return openProjectText(session, home.filePath("p")); });
+    QVERIFY(source.isLoaded);
+    auto *told = new ScriptedMessages;
+    installMessages(std::unique_ptr<Messages>(told));
+    source.host.run.ShowMessages = 1;
+    const bool done = exportOnSheets(*source.document, source.session, {}, target);
+    const QStringList said = told->said;
+    installMessages(nullptr);
+    QTEST(said.join('|'), "told");
+    QTEST(*readFile(target), "target");
+    QCOMPARE(done, said.first().endsWith("sucesso"));
+    QCOMPARE(QDir(GetTempWorkFolder()).entryList({"LV_*"}), QStringList());
 }
 
 QTEST_MAIN(SheetFormatTest)
