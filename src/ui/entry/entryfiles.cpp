@@ -5,6 +5,7 @@
 #include "output/printjob.h"
 #include "pageforms.h"
 
+#include <QFileInfo>
 #include <QScopeGuard>
 
 // What the menus do with the project, its pages and its documents.
@@ -130,6 +131,7 @@ Result<> TFrmEntry::withDocument(const std::function<Result<>(DocumentRun &run)>
     const auto restore = qScopeGuard([&] { host.run = before; });
     host.run.RunMode = 0;
     host.run.DataFile = host.job.DataFileName = document->dataFile();
+    host.run.DataFileFolder = QFileInfo(host.run.ProjectFile).path(); // and not that of the work folder
     deriveJobSettings(host, session.content());
     DocumentRun run(session);
     if (!run.LoadDataFile(false))
