@@ -286,8 +286,8 @@ Result<> Indexer::formatted()
     blockStart = reader.position();
     QByteArrayView line;
     while (reader.next(DataFileReader::Lines::Formatted, line)) {
-        // Nearly every line is a value of which only the place counts.
-        const char first = line.isEmpty() ? '\0' : line.front();
+        // Nearly every line is a value of which only the place counts, and many are empty.
+        const char first = line.isEmpty() || line == "\r" ? 'x' : line.front();
         if (uchar(first) > ' ' && first != '@' && inPage && !validate && (inRecord || current().page.cells() == 1) &&
             valueLine + 1 != current().keyLine) {
             ++valueLine;

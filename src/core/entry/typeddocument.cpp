@@ -36,6 +36,11 @@ Result<QByteArray> valueLine(const QString &text, bool formatted)
     return line;
 }
 
+Error unreadable()
+{
+    return {QStringLiteral("Erro de leitura do Arquivo de Dados")};
+}
+
 // A plain page that others may follow: a form feed stands for the lines that it lacks.
 QByteArray closed(QByteArray block, const PageLayout &page)
 {
@@ -72,12 +77,11 @@ Result<> TypedDocument::open(const QString &dataFile)
 Result<> TypedDocument::load(Host &reader)
 {
     lines.reset();
-    painter.reset();
-    pages.clear();
-    index = {};
     auto found = indexDataFile(SourceFile::open(fileName), *project, reader, false);
     if (!found)
         return found.error();
+    pages.clear();
+    painter.reset();
     index = std::move(*found);
     for (int i = 0; i < index.count(); ++i)
         if (index[i].Via == 1)
@@ -96,9 +100,10 @@ int TypedDocument::firstPage(int codPage) const
 
 Result<QByteArray> TypedDocument::blockOf(int page) const
 {
-    const TFileIndex &entry = index[pages[size_t(page)]];
+    if (!index.data)
+        return unreadable();
     PageBlocks blocks(index.data);
-    const auto block = blocks.read(entry);
+    const auto block = blocks.read(index[pages[size_t(page)]]);
     return block ? Result<QByteArray>(block->toByteArray()) : Result<QByteArray>(block.error());
 }
 
@@ -167,13 +172,41 @@ Result<> TypedDocument::setValues(int page, int record, const std::vector<TypedV
         return {};
     if (block.size() > qsizetype(PageBlocks::Longest))
         return Error{QStringLiteral("Não cabem mais dados nesta página")};
-    return replaceRange(startOf(page), before->size(), block);
+    const qint64 from = startOf(page), size = index.data->size() + block.size() - before->size();
+    if (auto done = writeRange(from, before->size(), block); !done)
+        return done;
+    // The same pages stand there, the later ones elsewhere: a long file needs no reading for that.
+    index.data = SourceFile::open(fileName);
+    if (!index.data || index.data->size() != size)
+        return reload();
+    for (TFileIndex &entry : index.entries)
+        if (entry.Offset == from && entry.Length == quint32(before->size()))
+            entry.Length = quint32(block.size());
+        else if (entry.Offset > from)
+            entry.Offset += block.size() - before->size();
+    lines.reset();
+    painter.emplace(*project, index, pictures);
+    return {};
 }
 
-// The file is written whole, and whoever reads it sees the old or the new one.
+Result<> TypedDocument::reload()
+{
+    QuietHost quiet(host);
+    return load(quiet);
+}
+
 Result<> TypedDocument::replaceRange(qint64 from, qint64 length, const QByteArray &text)
 {
+    const auto written = writeRange(from, length, text);
+    return written ? reload() : written;
+}
+
+// The file is written whole, and whoever reads it sees the old or the new one. After a success it is open no more.
+Result<> TypedDocument::writeRange(qint64 from, qint64 length, const QByteArray &text)
+{
     auto data = index.data;
+    if (!data)
+        return unreadable();
     if (data->hasChanged() || (QFileInfo::exists(fileName) && !data->isAt(fileName)))
         return Error{QStringLiteral("O Arquivo de Dados foi alterado por outro programa")};
     const auto copy = [&data](QIODevice &to, qint64 at, qint64 end) -> Result<> {
@@ -181,7 +214,7 @@ Result<> TypedDocument::replaceRange(qint64 from, qint64 length, const QByteArra
         while (at < end) {
             const qint64 got = data->read(at, block.data(), qMin<qint64>(block.size(), end - at));
             if (got <= 0)
-                return Error{QStringLiteral("Erro de leitura do Arquivo de Dados")};
+                return unreadable();
             if (to.write(block.constData(), got) != got)
                 return Error{to.errorString()};
             at += got;
@@ -201,11 +234,9 @@ Result<> TypedDocument::replaceRange(qint64 from, qint64 length, const QByteArra
         data.reset();
         return {};
     });
-    if (!written && index.data)
-        return written;
-    QuietHost quiet(host);
-    const auto loaded = load(quiet);
-    return written ? loaded : written;
+    if (!written && !index.data)
+        (void)reload(); // the old one
+    return written;
 }
 
 TypedDocument::Document TypedDocument::documentOf(int page) const
@@ -220,6 +251,8 @@ TypedDocument::Document TypedDocument::documentOf(int page) const
 
 Result<int> TypedDocument::insertPage(int before, int kind)
 {
+    if (!index.data)
+        return unreadable();
     if (hasWholeDocuments())
         return insertDocument(before);
     const bool atEnd = before >= pageCount();
@@ -333,10 +366,14 @@ Result<> TypedDocument::deleteDocument(int page)
 
 Result<PageOutcome> TypedDocument::DrawPage(int page, const PageView &view, Canvas &canvas)
 {
+    if (!painter)
+        return unreadable();
     return painter->DrawPage(pages[size_t(page)], view, canvas);
 }
 
 Result<const PageData *> TypedDocument::ParsePage(int page)
 {
+    if (!painter)
+        return unreadable();
     return painter->ParsePage(pages[size_t(page)]);
 }

@@ -489,4 +489,6 @@ void showTrialEntry(WindowHost &host, ProjectSession &session, const QString &da
     entry.showMaximized();
     if (entry.OpenDataFile())
         open.exec();
+    else
+        entry.close();
 }

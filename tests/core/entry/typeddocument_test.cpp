@@ -1,3 +1,4 @@
+#include "entry/datafilelines.h"
 #include "entry/typeddocument.h"
 #include "platform/files.h"
 #include "platform/imagecanvas.h"
@@ -37,12 +38,14 @@ class TypedDocumentTest : public QObject
 private slots:
     void values_data();
     void values();
+    void laterPages();
     void refused_data();
     void refused();
     void pages_data();
     void pages();
     void failedWrite();
     void places();
+    void describedLines();
 
 private:
     TypedDocument &open(const char *project, QByteArray data)
@@ -108,6 +111,24 @@ void TypedDocumentTest::values()
     QVERIFY2(done, qPrintable(done ? QString() : done.error().text));
     QTEST(data(), "after");
     QCOMPARE(typed.value({0, record, slot}), value);
+}
+
+void TypedDocumentTest::laterPages()
+{
+    TypedDocument &typed =
+        open("project Teste\n TYPEPROJECT = T\npage LISA\npage P\n VIAS = 2\nfield A String 5\n", "a|b|c|");
+    const auto values = [](const TypedDocument &document) {
+        QStringList all;
+        for (int page = 0; page < document.pageCount(); ++page)
+            if (document.layoutPage(page) == 1)
+                all += document.value({page, 1, 0});
+        return all;
+    };
+    QVERIFY(typed.setValues(3, 1, {{0, "longo"}})); // a page without lines stands at the same place
+    QVERIFY(typed.setValues(1, 1, {{0, ""}}));
+    QCOMPARE(values(typed), QStringList({"", "longo", "c"}));
+    QVERIFY(typed.open(typed.dataFile()));
+    QCOMPARE(values(typed), QStringList({"", "longo", "c"}));
 }
 
 void TypedDocumentTest::refused_data()
@@ -219,6 +240,20 @@ void TypedDocumentTest::places()
     QCOMPARE(color.options.size(), 2);
     QVERIFY(color.box.contains(color.options[1].bubble));
     QVERIFY(color.options[1].bubble.top() > color.options[0].bubble.top());
+}
+
+void TypedDocumentTest::describedLines()
+{
+    open(Formatted, "");
+    const auto lines = sampleLines(*readProjectText(own.path()));
+    QStringList shown;
+    for (const DataFileLine &line : lines)
+        shown += line.subject + '=' + line.text;
+    const QStringList label{"SELOS.RUA (Caracteres Alfa-Numéricos)=Rua A",
+                            "SELOS.CEP (Caracteres Alfa-Numéricos)=01000000", "=@END_RECORD"};
+    QCOMPARE(shown.mid(2, 3), QStringList({"NOTA.OBS (linha 1)=um", "NOTA.OBS (linha 2)=dois", "NOTA.OBS (linha 3)="}));
+    QCOMPARE(shown.mid(9, 3), label);
+    QCOMPARE(shown.mid(13, 3), label); // its fields begin again with each label
 }
 
 QTEST_MAIN(TypedDocumentTest)

@@ -27,6 +27,7 @@ private slots:
 
     void typing_data();
     void typing();
+    void clicking();
     void savingAndClosing();
     void readOnly();
 
@@ -130,6 +131,27 @@ void EntryWindowTest::typing()
         QCOMPARE(window->position().page, 0); // where it can be put right
     }
     QVERIFY(sample->modified);
+}
+
+void EntryWindowTest::clicking()
+{
+    open(Form);
+    auto *page = window->findChild<PageCanvas *>("v_imagem");
+    const auto click = [&](QPoint at) {
+        const QPoint point = page->toWidget(QPointF(at)).toPoint();
+        QWidget *under = page->childAt(point); // an editor may lie there
+        QTest::mouseClick(under ? under : page, Qt::LeftButton, {}, under ? under->mapFrom(page, point) : point);
+        QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
+    };
+    click({50, 110}); // SIM, which clears NAO
+    QVERIFY(data().startsWith("@BEGIN_PAGE P|||S|N||"));
+    click({50, 110});
+    QVERIFY(data().startsWith("@BEGIN_PAGE P|||N|N||"));
+    click({50, 80});
+    press("3");
+    click({180, 210}); // beside the options: nothing is marked, and what was typed is there
+    QVERIFY(data().startsWith("@BEGIN_PAGE P||3.00|N|N||"));
+    QCOMPARE(window->position().slot, 4);
 }
 
 void EntryWindowTest::savingAndClosing()

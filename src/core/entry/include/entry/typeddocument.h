@@ -69,6 +69,8 @@ private:
     };
 
     Result<> load(Host &reader);
+    Result<> reload();
+    Result<> writeRange(qint64 from, qint64 length, const QByteArray &text);
     Result<> replaceRange(qint64 from, qint64 length, const QByteArray &text);
     Result<QByteArray> blockOf(int page) const;
     const PageLines *pageLines(int page) const;
