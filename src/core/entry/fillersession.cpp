@@ -52,6 +52,13 @@ DataOrigin originFrom(const QStringList &parts)
     return {.server = command};
 }
 
+// The transfer's own words, which may repeat the address with its password.
+Error ftpError(const Error &error)
+{
+    static const QString start = QStringLiteral("FTP Error: ");
+    return {start + maskSecrets(QString(error.text).remove(start)), error.silent};
+}
+
 bool sameContent(const QString &a, const QString &b)
 {
     return QFileInfo(a).size() == QFileInfo(b).size() && fingerprintOf(a) == fingerprintOf(b);
@@ -240,11 +247,13 @@ Result<> FillerSession::useServer(const FtpCommand &command)
 {
     FtpCommand fetching = command;
     fetching.transfer.upload = false;
+    // Whoever sends a file names it in lower case: it goes back to where it came from.
+    fetching.transfer.remotePath = lower(command.transfer.remotePath);
     fetching.transfer.localFile = MakeTempFileName(QStringLiteral(".txt"));
     const auto removed = qScopeGuard([&fetching] { QFile::remove(fetching.transfer.localFile); });
     if (auto fetched = server.transfer(fetching); !fetched)
-        return Error{QStringLiteral("FTP Error: %1").arg(maskSecrets(fetched.error().text)), fetched.error().silent};
-    return take(fetching.transfer.localFile, {.server = command});
+        return ftpError(fetched.error());
+    return take(fetching.transfer.localFile, {.server = fetching});
 }
 
 Result<> FillerSession::take(const QString &fetched, const DataOrigin &from)
@@ -294,9 +303,8 @@ Result<> FillerSession::SaveProject(const QString &fileName)
     const auto backThere = writeBack();
     setDataModified(false);
     if (!backThere && !backThere.error().silent)
-        host.report(MessageKind::Warning,
-                    QStringLiteral("%1\n\nOs dados estão salvos em %2, mas não em %3")
-                        .arg(maskSecrets(backThere.error().text), shown(archive), nameOf(origin)));
+        host.report(MessageKind::Warning, QStringLiteral("%1\n\nOs dados estão salvos em %2, mas não em %3")
+                                              .arg(backThere.error().text, shown(archive), nameOf(origin)));
     return {};
 }
 
@@ -343,5 +351,5 @@ Result<> FillerSession::writeBack()
     sending.transfer.upload = true;
     sending.transfer.localFile = DataFile();
     const auto sent = server.transfer(sending);
-    return sent ? Result<>() : Error{QStringLiteral("FTP Error: %1").arg(sent.error().text)};
+    return sent ? sent : ftpError(sent.error());
 }
