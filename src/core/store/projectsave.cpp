@@ -180,6 +180,9 @@ Result<> ProjectSession::SaveProject(const QString &fileName)
         return replaced;
     }
     host.run.OpenProjectFile = fileName;
+    {
+        const ArchiveSet finished = std::move(*set); // others may save while somebody reads the message
+    }
     if (!kept.isEmpty())
         host.report(MessageKind::Information,
                     QStringLiteral("Os documentos digitados em %1 foram guardados em %2")
