@@ -116,6 +116,8 @@ void Tfrmprintprog::refresh()
                              : QStringLiteral("Ini&cializar Programação"));
     for (QWidget *each : std::initializer_list<QWidget *>{ListBox1, ListBox2, Button2})
         each->setEnabled(!isPrinting);
+    if (auto *Button1 = findChild<QPushButton *>(QStringLiteral("Button1")))
+        Button1->setEnabled(!isPrinting);
     for (QWidget *each : std::initializer_list<QWidget *>{Button3, Button4})
         each->setEnabled(hasLots && !isPrinting);
 }
