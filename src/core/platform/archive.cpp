@@ -166,6 +166,32 @@ Result<> Archive::extractAll(const QString &folder) const
 
 namespace {
 
+// Adds the entries and closes the archive; a failure discards it.
+Result<> fill(zip_t *zip, const std::vector<ArchiveEntry> &entries, const QByteArray &password)
+{
+    const auto gaveUp = [zip] {
+        const bool isCancelled = zip_error_code_zip(zip_get_error(zip)) == ZIP_ER_CANCELLED;
+        const Error told = isCancelled ? Error::givenUp() : Error{QString::fromUtf8(zip_strerror(zip))};
+        zip_discard(zip);
+        return told;
+    };
+    for (const ArchiveEntry &entry : entries) {
+        zip_source_t *source =
+            entry.file.isEmpty()
+                ? zip_source_buffer(zip, entry.content.constData(), zip_uint64_t(entry.content.size()), 0)
+                : zip_source_file(zip, QFile::encodeName(entry.file).constData(), 0, -1);
+        const zip_int64_t index =
+            source ? zip_file_add(zip, entry.name.toUtf8().constData(), source, ZIP_FL_ENC_UTF_8) : -1;
+        if (index < 0 && source)
+            zip_source_free(source);
+        if (index < 0 || zip_set_file_compression(zip, zip_uint64_t(index), ZIP_CM_DEFLATE, Level) != 0 ||
+            (entry.encrypted && !password.isEmpty() &&
+             zip_file_set_encryption(zip, zip_uint64_t(index), ZIP_EM_TRAD_PKWARE, password.constData()) != 0))
+            return gaveUp();
+    }
+    return zip_close(zip) == 0 ? Result<>() : gaveUp();
+}
+
 // Packed in memory, so that the file is written, synced and renamed as every other one.
 Result<QByteArray> packed(const std::vector<ArchiveEntry> &entries, const QByteArray &password)
 {
@@ -190,24 +216,8 @@ Result<QByteArray> packed(const std::vector<ArchiveEntry> &entries, const QByteA
         zip_source_free(target);
         return failed();
     }
-    const auto gaveUp = [&] {
-        const Error told{QString::fromUtf8(zip_strerror(zip))};
-        zip_discard(zip);
-        return told;
-    };
-    for (const ArchiveEntry &entry : entries) {
-        zip_source_t *source = zip_source_buffer(zip, entry.content.constData(), zip_uint64_t(entry.content.size()), 0);
-        const zip_int64_t index =
-            source ? zip_file_add(zip, entry.name.toUtf8().constData(), source, ZIP_FL_ENC_UTF_8) : -1;
-        if (index < 0 && source)
-            zip_source_free(source);
-        if (index < 0 || zip_set_file_compression(zip, zip_uint64_t(index), ZIP_CM_DEFLATE, Level) != 0 ||
-            (entry.encrypted && !password.isEmpty() &&
-             zip_file_set_encryption(zip, zip_uint64_t(index), ZIP_EM_TRAD_PKWARE, password.constData()) != 0))
-            return gaveUp();
-    }
-    if (zip_close(zip) != 0)
-        return gaveUp();
+    if (auto filled = fill(zip, entries, password); !filled)
+        return filled.error();
 
     QByteArray bytes;
     if (zip_source_open(target) != 0)
@@ -222,10 +232,35 @@ Result<QByteArray> packed(const std::vector<ArchiveEntry> &entries, const QByteA
     return bytes.isEmpty() ? Result<QByteArray>(Error{QStringLiteral("nada a gravar")}) : bytes;
 }
 
+// Packed into a file of its own, which then takes the name.
+Result<> packedFile(const QString &path, const std::vector<ArchiveEntry> &entries, const QByteArray &password,
+                    const std::function<bool()> &stopped)
+{
+    const QString file = MakeTempFileName(QStringLiteral(".zip"));
+    const auto removed = qScopeGuard([&file] { QFile::remove(file); });
+    int code = 0;
+    zip_t *zip = nullptr;
+    {
+        const QMutexLocker one(&opening);
+        zip = zip_open(QFile::encodeName(file).constData(), ZIP_CREATE | ZIP_EXCL, &code);
+    }
+    if (!zip)
+        return cannotWrite(path, reason(code));
+    zip_register_cancel_callback_with_state(
+        zip, [](zip_t *, void *asked) { return (*static_cast<const std::function<bool()> *>(asked))() ? 1 : 0; },
+        nullptr, const_cast<std::function<bool()> *>(&stopped));
+    if (auto filled = fill(zip, entries, password); !filled)
+        return filled.error().silent ? filled : cannotWrite(path, filled.error().text);
+    return moveOver(file, path);
+}
+
 } // namespace
 
-Result<> Archive::write(const QString &path, const std::vector<ArchiveEntry> &entries, const QByteArray &password)
+Result<> Archive::write(const QString &path, const std::vector<ArchiveEntry> &entries, const QByteArray &password,
+                        const std::function<bool()> &stopped)
 {
+    if (std::ranges::any_of(entries, [](const ArchiveEntry &entry) { return !entry.file.isEmpty(); }))
+        return packedFile(path, entries, password, stopped);
     const auto bytes = packed(entries, password);
     return bytes ? replaceFile(path, *bytes) : cannotWrite(path, bytes.error().text);
 }

@@ -226,10 +226,15 @@ void removeOldTempFiles()
 {
     const QString folder = inProgramFolder(QStringLiteral("TEMP/WDIRTEMP"));
     const QDateTime yesterday = QDateTime::currentDateTime().addDays(-1);
-    for (const QString &name : filesIn(folder, QStringLiteral("LV_*_*")))
-        if (const QFileInfo file(folder + u'/' + name);
-            file.lastModified() < yesterday && !isRunning(name.section(u'_', 1, 1).toLongLong(nullptr, 16)))
-            QFile::remove(file.filePath());
+    for (const QFileInfo &file : QDir(folder).entryInfoList({QStringLiteral("LV_*_*")},
+                                                            QDir::Files | QDir::Dirs | QDir::Hidden | QDir::NoSymLinks))
+        if (file.lastModified() < yesterday &&
+            !isRunning(file.fileName().section(u'_', 1, 1).toLongLong(nullptr, 16))) {
+            if (file.isDir())
+                QDir(file.filePath()).removeRecursively();
+            else
+                QFile::remove(file.filePath());
+        }
 }
 
 QString ShortFileName(const QString &longName)

@@ -64,7 +64,7 @@ Result<ProcessEnd> runProgram(const QString &program, const QStringList &argumen
             process.waitForFinished();
             return Error::givenUp();
         }
-        if (!end.hasExpired() && !stopRequested())
+        if (!end.hasExpired() && (givenUp || !stopRequested()))
             continue;
         process.kill();
         process.waitForFinished();

@@ -199,6 +199,15 @@ void FilesTest::archives()
     const auto other = runProgram("unzip", {"-P", "QMB", "-p", at("p.lvd"), "Page.db"});
     QVERIFY(other);
     QCOMPARE(other->output, QByteArray("dados"));
+
+    // Entries from files; a writing that is given up leaves the old archive.
+    const std::vector<ArchiveEntry> files{{"a.txt", "dados"}, {.name = "b.txt", .file = at("out/Ação.txt")}};
+    QVERIFY(Archive::write(at("p.lvd"), files, "QMB"));
+    QCOMPARE(*Archive::open(at("p.lvd"), "QMB")->read("b.txt"), large);
+    const QByteArray before = *readFile(at("p.lvd"));
+    QVERIFY(!Archive::write(at("p.lvd"), files, "QMB", [] { return true; }));
+    QVERIFY(!Archive::write(at("p.lvd"), {{.name = "c.txt", .file = at("falta.txt")}}, "QMB"));
+    QCOMPARE(*readFile(at("p.lvd")), before);
 }
 
 void FilesTest::hostileArchives()

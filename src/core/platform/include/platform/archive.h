@@ -1,6 +1,7 @@
 #pragma once
 
 #include "platform/result.h"
+#include "platform/stop.h"
 
 #include <QByteArray>
 #include <QString>
@@ -13,9 +14,10 @@
 // A zip file with names without folders, deflate level 6 and traditional encryption, which every zip program opens.
 struct ArchiveEntry
 {
-    QString name;
-    QByteArray content;
+    QString name{};
+    QByteArray content{};
     bool encrypted = true; // one archive may hold open and protected entries
+    QString file{};        // holds the content instead; it is read while the archive is written
 };
 
 class Archive
@@ -34,8 +36,10 @@ public:
     Result<QByteArray> read(const QString &name) const; // letter case ignored
     Result<> extractAll(const QString &folder) const;
 
-    // Replaces the archive whole, as replaceFile does.
-    static Result<> write(const QString &path, const std::vector<ArchiveEntry> &entries, const QByteArray &password);
+    // Replaces the archive whole, as replaceFile does. One with entries from files is not held in memory, and may be
+    // given up meanwhile.
+    static Result<> write(const QString &path, const std::vector<ArchiveEntry> &entries, const QByteArray &password,
+                          const std::function<bool()> &stopped = stopRequested);
 
 private:
     Result<> unpack(qsizetype entry, qint64 &room, const std::function<Result<>(QByteArrayView)> &take) const;

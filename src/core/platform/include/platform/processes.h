@@ -17,7 +17,7 @@ struct ProcessEnd
 
 // A companion program of the family: its exact name in the program folder, also without ".exe", else on the path.
 QString findProgram(const QString &name);
-// Who may give up waits with the event loop running.
+// Who may give up waits with the event loop running, and decides alone: a stop of this program may come too early.
 Result<ProcessEnd> runProgram(const QString &program, const QStringList &arguments, const QString &folder = {},
                               int patienceMs = -1, const std::function<bool()> &givenUp = {});
 Result<qint64> startProgram(const QString &program, const QStringList &arguments, const QString &folder = {});
