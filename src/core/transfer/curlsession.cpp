@@ -36,6 +36,20 @@ void CurlSession::demandTls(bool demanded)
     set(CURLOPT_SSL_VERIFYHOST, demanded ? 2L : 0L);
 }
 
+static size_t readFrom(char *data, size_t size, size_t count, void *device)
+{
+    const qint64 got = static_cast<QIODevice *>(device)->read(data, qint64(size * count));
+    return got < 0 ? size_t(CURL_READFUNC_ABORT) : size_t(got);
+}
+
+void CurlSession::upload(QIODevice &source)
+{
+    set(CURLOPT_UPLOAD, 1L);
+    set(CURLOPT_READFUNCTION, &readFrom);
+    set(CURLOPT_READDATA, static_cast<void *>(&source));
+    set(CURLOPT_INFILESIZE_LARGE, curl_off_t(source.size()));
+}
+
 QByteArray CurlSession::escaped(const QString &text) const
 {
     const QByteArray bytes = text.toUtf8();
@@ -52,9 +66,11 @@ size_t CurlSession::keepAnswer(char *data, size_t size, size_t count, void *sess
     return size * count;
 }
 
-int CurlSession::goOn(void *session, curl_off_t, curl_off_t, curl_off_t, curl_off_t)
+int CurlSession::goOn(void *session, curl_off_t, curl_off_t, curl_off_t total, curl_off_t sent)
 {
-    const auto &stopped = static_cast<CurlSession *>(session)->limits.stopped;
+    const auto &[connectSeconds, stallSeconds, stopped, progress] = static_cast<CurlSession *>(session)->limits;
+    if (progress)
+        progress(sent, total);
     return stopped && stopped() ? 1 : 0;
 }
 

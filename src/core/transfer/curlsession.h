@@ -3,6 +3,8 @@
 #include "platform/result.h"
 #include "transfer/session.h"
 
+#include <QIODevice>
+
 #include <curl/curl.h>
 
 #include <memory>
@@ -17,7 +19,8 @@ public:
     // Texts are copied.
     void set(CURLoption option, const QByteArray &value) { set(option, value.constData()); }
     void set(CURLoption option, const QString &value) { set(option, value.toUtf8()); }
-    void demandTls(bool demanded); // with a valid certificate; else TLS is used when it is offered
+    void upload(QIODevice &source); // what is sent; it has to stay until the end
+    void demandTls(bool demanded);  // with a valid certificate; else TLS is used when it is offered
     QByteArray escaped(const QString &text) const;
     CURL *get() const { return handle.get(); }
 

@@ -13,12 +13,6 @@ static size_t writeTo(char *data, size_t size, size_t count, void *device)
     return static_cast<QIODevice *>(device)->write(data, wanted) == wanted ? size_t(wanted) : 0;
 }
 
-static size_t readFrom(char *data, size_t size, size_t count, void *device)
-{
-    const qint64 got = static_cast<QIODevice *>(device)->read(data, qint64(size * count));
-    return got < 0 ? size_t(CURL_READFUNC_ABORT) : size_t(got);
-}
-
 static QByteArray addressOf(const CurlSession &session, const FtpTransfer &transfer)
 {
     QByteArrayList steps;
@@ -44,10 +38,7 @@ Result<> transferByFtp(const FtpTransfer &transfer, const TransferLimits &limits
         QFile file(transfer.localFile);
         if (!file.open(QIODevice::ReadOnly))
             return Error{QStringLiteral("O arquivo %1 não pode ser lido").arg(transfer.localFile)};
-        session.set(CURLOPT_UPLOAD, 1L);
-        session.set(CURLOPT_READFUNCTION, &readFrom);
-        session.set(CURLOPT_READDATA, static_cast<void *>(static_cast<QIODevice *>(&file)));
-        session.set(CURLOPT_INFILESIZE_LARGE, curl_off_t(file.size()));
+        session.upload(file);
         return session.perform();
     }
     return replaceFile(transfer.localFile, [&session](QIODevice &file) {
@@ -78,4 +69,22 @@ Result<FtpCommand> parseFtpCommand(const QString &text)
         transfer.remotePath.isEmpty() || transfer.localFile.isEmpty())
         return Error{QStringLiteral("Parâmetros para transferência FTP incorretos")};
     return command;
+}
+
+QString ftpCommandText(const FtpCommand &command)
+{
+    const FtpTransfer &transfer = command.transfer;
+    QStringList lines{transfer.upload ? QStringLiteral("PUT") : QStringLiteral("GET"),
+                      transfer.user,
+                      transfer.password,
+                      transfer.host,
+                      QString::number(transfer.port),
+                      transfer.remotePath,
+                      transfer.localFile,
+                      QStringLiteral("N"),
+                      QString::number(command.timeOut),
+                      transfer.binary ? QStringLiteral("I") : QStringLiteral("A")};
+    for (QString &line : lines) // one that breaks would shift all behind it
+        line.replace(u'\r', u' ').replace(u'\n', u' ');
+    return lines.join(QLatin1String("\r\n")) + QLatin1String("\r\n");
 }

@@ -1,8 +1,10 @@
 #include "transfer/mail.h"
 
 #include "curlsession.h"
+#include "platform/files.h"
 #include "platform/text.h"
 
+#include <QBuffer>
 #include <QDateTime>
 #include <QFileInfo>
 #include <QRegularExpression>
@@ -67,13 +69,6 @@ bool isAddress(const QString &text)
     return form.match(text).hasMatch();
 }
 
-bool isHtml(const QString &text)
-{
-    const QString start = text.left(500).trimmed().toLower();
-    return start.startsWith(u"<!doctype html") || start.startsWith(u"<html") || start.startsWith(u"<head") ||
-           start.startsWith(u"<body");
-}
-
 Result<> addFile(curl_mimepart *part, const QString &path, bool shownInText)
 {
     const QFileInfo file(path);
@@ -100,16 +95,19 @@ Result<> addFile(curl_mimepart *part, const QString &path, bool shownInText)
 
 } // namespace
 
-Result<> sendMail(const MailAccount &account, const MailMessage &message, const TransferLimits &limits)
+bool isHtmlMessage(const QString &text)
 {
-    for (const QString &address : {message.senderAddress, message.recipientAddress})
-        if (!isAddress(address))
-            return Error{QStringLiteral("O endereço de email \"%1\" não é válido").arg(oneLine(address))};
+    const QString start = text.left(500).trimmed().toLower();
+    return start.startsWith(u"<!doctype html") || start.startsWith(u"<html") || start.startsWith(u"<head") ||
+           start.startsWith(u"<body");
+}
+
+// The way to the server, for a session that sends or only asks.
+static Result<> setServer(CurlSession &session, const MailAccount &account)
+{
     static const QRegularExpression noHost(QStringLiteral("[/@?#\\s]"));
     if (account.server.isEmpty() || account.server.contains(noHost) || account.port < 1 || account.port > 65535)
         return Error{QStringLiteral("O servidor de SMTP \"%1\" não é válido").arg(oneLine(account.server))};
-
-    CurlSession session(limits);
     const bool beginsWithTls = account.port == 465;
     session.set(CURLOPT_URL, (beginsWithTls ? "smtps://" : "smtp://") + account.server.toUtf8() + ':' +
                                  QByteArray::number(account.port));
@@ -119,10 +117,28 @@ Result<> sendMail(const MailAccount &account, const MailMessage &message, const 
         session.set(CURLOPT_USERNAME, account.user);
         session.set(CURLOPT_PASSWORD, account.password);
     }
-    session.set(CURLOPT_MAIL_FROM, '<' + message.senderAddress + '>');
-    Lines recipients(nullptr, &curl_slist_free_all);
-    add(recipients, '<' + message.recipientAddress.toUtf8() + '>');
+    return {};
+}
+
+static Result<> setEnvelope(CurlSession &session, Lines &recipients, const QString &sender, const QString &recipient)
+{
+    for (const QString &address : {sender, recipient})
+        if (!isAddress(address))
+            return Error{QStringLiteral("O endereço de email \"%1\" não é válido").arg(oneLine(address))};
+    session.set(CURLOPT_MAIL_FROM, '<' + sender + '>');
+    add(recipients, '<' + recipient.toUtf8() + '>');
     session.set(CURLOPT_MAIL_RCPT, recipients.get());
+    return {};
+}
+
+Result<> sendMail(const MailAccount &account, const MailMessage &message, const TransferLimits &limits)
+{
+    CurlSession session(limits);
+    Lines recipients(nullptr, &curl_slist_free_all);
+    if (auto set = setEnvelope(session, recipients, message.senderAddress, message.recipientAddress); !set)
+        return set;
+    if (auto set = setServer(session, account); !set)
+        return set;
 
     const QString domain = message.senderAddress.section(u'@', 1);
     Lines headers(nullptr, &curl_slist_free_all);
@@ -137,7 +153,7 @@ Result<> sendMail(const MailAccount &account, const MailMessage &message, const 
 
     const std::unique_ptr<curl_mime, void (*)(curl_mime *)> mime(curl_mime_init(session.get()), &curl_mime_free);
     QString text = withCrLf(message.text);
-    const bool html = isHtml(text);
+    const bool html = isHtmlMessage(text);
     QStringList files = message.attachments;
     QString picture;
     if (html && !files.isEmpty() && QFileInfo(files[0]).fileName().compare(u"message.gif", Qt::CaseInsensitive) == 0) {
@@ -172,6 +188,47 @@ Result<> sendMail(const MailAccount &account, const MailMessage &message, const 
     return session.perform();
 }
 
+Result<> reachMailServer(const MailAccount &account, const TransferLimits &limits)
+{
+    CurlSession session(limits);
+    if (auto set = setServer(session, account); !set)
+        return set;
+    session.set(CURLOPT_CONNECT_ONLY, 1L);
+    return session.perform();
+}
+
+Result<> sendFileMessage(const MailAccount &account, const FileMessage &message, const TransferLimits &limits)
+{
+    const auto content = readFile(message.file);
+    if (!content)
+        return content.error();
+    const QByteArray coded = content->toBase64(),
+                     name = oneLine(QFileInfo(message.file).fileName()).remove(u'"').toUtf8();
+    QByteArray body;
+    for (qsizetype place = 0; place < coded.size(); place += 64)
+        body += coded.mid(place, 64) + "\r\n";
+    const QByteArray size = QByteArray::number(body.size());
+    QByteArray text = "To: " + mailbox({}, message.recipient) + "\r\nFrom: " + mailbox({}, message.sender) +
+                      "\r\nSubject: " + headerText(message.subject) +
+                      "\r\nDate: " + QDateTime::currentDateTime().toString(Qt::RFC2822Date).toLatin1() +
+                      "\r\nMessage-Id: <" + QUuid::createUuid().toByteArray(QUuid::WithoutBraces) + '@' +
+                      message.sender.section(u'@', 1).toUtf8() +
+                      ">\r\nMIME-Version: 1.0\r\nContent-Type: " + message.type.toUtf8() + "; SIZEONDISK=" + size +
+                      "; NAME=\"" + name + "\"\r\nContent-length: " + size +
+                      "\r\nContent-Transfer-Encoding: base64\r\nContent-Description: " + name + "\r\n\r\n" + body;
+
+    CurlSession session(limits);
+    Lines recipients(nullptr, &curl_slist_free_all);
+    if (auto set = setEnvelope(session, recipients, message.sender, message.recipient); !set)
+        return set;
+    if (auto set = setServer(session, account); !set)
+        return set;
+    QBuffer source(&text);
+    source.open(QIODevice::ReadOnly);
+    session.upload(source);
+    return session.perform();
+}
+
 Result<MailCommand> parseMailCommand(const QString &text)
 {
     const QStringList lines = linesOf(text);
@@ -196,6 +253,24 @@ Result<MailCommand> parseMailCommand(const QString &text)
         command.message.recipientAddress.isEmpty())
         return Error{QStringLiteral("ERRO - Parâmetros para envio de Email incorretos.")};
     return command;
+}
+
+QString mailCommandText(const MailCommand &command)
+{
+    const auto &[account, message] = command;
+    QStringList lines{account.server,
+                      account.user + u'|' + account.password + u'|' + account.mode,
+                      QString::number(account.port),
+                      message.senderName,
+                      message.senderAddress,
+                      message.recipientName,
+                      message.recipientAddress,
+                      message.subject,
+                      PackMessageText(message.text)};
+    lines += message.attachments;
+    for (QString &line : lines) // one that breaks would shift all behind it
+        line.replace(u'\r', u' ').replace(u'\n', u' ');
+    return lines.join(QLatin1String("\r\n")) + QLatin1String("\r\n");
 }
 
 QString PackMessageText(const QString &text)

@@ -1,15 +1,10 @@
-#include "folders.h"
-#include "platform/files.h"
+#include "deliveryservers.h"
 #include "platform/paths.h"
-#include "platform/processes.h"
 #include "platform/settings.h"
 #include "platform/text.h"
 #include "transfer/ftp.h"
 #include "transfer/mail.h"
 
-#include <QDir>
-#include <QElapsedTimer>
-#include <QProcess>
 #include <QTcpServer>
 #include <QTemporaryDir>
 #include <QTest>
@@ -20,7 +15,6 @@ class TransferTest : public QObject
     Q_OBJECT
 private slots:
     void initTestCase();
-    void cleanupTestCase();
     void init();
 
     void mailArrivesAsWritten();
@@ -36,12 +30,10 @@ private slots:
 
 private:
     QString at(const QString &name) const { return home.filePath(name); }
-    // What arrived, read by a mail library of another make: a line for each header asked for, and for each part.
-    QStringList arrived() const;
+    QStringList arrived() const { return servers.arrived(); }
 
     QTemporaryDir home;
-    QProcess servers;
-    int smtp = 0, tls = 0, ftp = 0;
+    DeliveryServers servers;
     MailAccount account;
     MailMessage message;
 };
@@ -49,27 +41,12 @@ private:
 void TransferTest::initTestCase()
 {
     qputenv("LUMIVARTA_HOME", home.path().toLocal8Bit());
-    const auto made = runProgram("openssl", {"req", "-x509", "-newkey", "rsa:2048", "-nodes", "-days", "2", "-subj",
-                                             "/CN=localhost", "-addext", "subjectAltName=DNS:localhost", "-keyout",
-                                             at("key.pem"), "-out", at("certificate.pem")});
-    QVERIFY(made && made->exitCode == 0);
-    QVERIFY(replaceFile(at("server.pem"), *readFile(at("key.pem")) + *readFile(at("certificate.pem"))));
-    servers.setProcessChannelMode(QProcess::ForwardedErrorChannel);
-    servers.start("/usr/bin/python3", {SOURCE_FOLDER "/tests/support/deliveries.py", home.path(), at("server.pem")});
-    QVERIFY(servers.waitForReadyRead(60000));
-    const QString ports = servers.readLine().trimmed();
-    QCOMPARE(std::sscanf(qPrintable(ports), "smtp=%d tls=%d ftp=%d", &smtp, &tls, &ftp), 3);
-}
-
-void TransferTest::cleanupTestCase()
-{
-    servers.closeWriteChannel();
-    servers.waitForFinished();
+    QVERIFY(servers.start(home.path()));
 }
 
 void TransferTest::init()
 {
-    account = {"localhost", smtp, "ana", "s3|nha", "N"};
+    account = {"localhost", servers.smtp, "ana", "s3|nha", "N"};
     message = {"João da Silva",
                "joao@exemplo.com.br",
                "Conceição \"Zezé\"",
@@ -77,26 +54,7 @@ void TransferTest::init()
                "Fatura de março",
                "Olá,\r\nsegue a fatura.",
                {}};
-    for (const QString &mail : QDir(home.path()).entryList({"*.eml"}))
-        QFile::remove(at(mail));
-}
-
-QStringList TransferTest::arrived() const
-{
-    static const QString reader = R"(
-import email, email.policy, glob, sys
-for name in sorted(glob.glob(sys.argv[1] + "/*.eml")):
-    mail = email.message_from_binary_file(open(name, "rb"), policy=email.policy.default)
-    for header in ("X-Envelope", "From", "To", "Subject"):
-        print(header + ": " + str(mail[header]))
-    for part in mail.walk():
-        if not part.is_multipart():
-            body = part.get_content()
-            body = body if isinstance(body, str) else body.decode("latin-1")
-            print(part.get_content_type(), part.get_filename(), part["Content-ID"], repr(body))
-)";
-    const auto read = runProgram("/usr/bin/python3", {"-c", reader, home.path()});
-    return read ? QString::fromUtf8(read->output).split('\n', Qt::SkipEmptyParts) : QStringList();
+    servers.forgetMails();
 }
 
 void TransferTest::mailArrivesAsWritten()
@@ -151,7 +109,7 @@ void TransferTest::logins()
     QFETCH(QString, expected);
     Settings::setText("Transfer/Certificates", trusted ? at("certificate.pem") : QString());
     account.mode = mode;
-    account.port = toTls ? tls : smtp;
+    account.port = toTls ? servers.tls : servers.smtp;
     const auto sent = sendMail(account, message);
     if (!sent) {
         QVERIFY2(sent.error().text.startsWith(expected), qPrintable(sent.error().text));
@@ -247,7 +205,8 @@ void TransferTest::ftpBothWays()
     for (int i = 0; i < 300000; ++i)
         bytes += char(i * 7);
     QVERIFY(replaceFile(at("envio.dat"), bytes));
-    FtpTransfer transfer{true, "Ana", "S3nha:x", "127.0.0.1", ftp, "pasta com espaço/a#1%.dat", at("envio.dat"), true};
+    FtpTransfer transfer{true, "Ana", "S3nha:x", "127.0.0.1", servers.ftp, "pasta com espaço/a#1%.dat", at("envio.dat"),
+                         true};
     const auto sent = transferByFtp(transfer);
     QVERIFY2(sent, sent ? "" : qPrintable(sent.error().text));
     QCOMPARE(*readFile(at("ftp/pasta com espaço/a#1%.dat")), bytes);
@@ -259,7 +218,7 @@ void TransferTest::ftpBothWays()
 
 void TransferTest::ftpFailures()
 {
-    FtpTransfer transfer{false, "Ana", "S3nha:x", "127.0.0.1", ftp, "falta.txt", at("falta.txt"), false};
+    FtpTransfer transfer{false, "Ana", "S3nha:x", "127.0.0.1", servers.ftp, "falta.txt", at("falta.txt"), false};
     const auto missing = transferByFtp(transfer);
     QVERIFY(!missing);
     QVERIFY2(missing.error().text.startsWith("Arquivo não localizado"), qPrintable(missing.error().text));

@@ -24,3 +24,4 @@ struct FtpCommand
     int timeOut = 20;
 };
 Result<FtpCommand> parseFtpCommand(const QString &text);
+QString ftpCommandText(const FtpCommand &command);

@@ -28,8 +28,23 @@ struct MailMessage
     QStringList attachments; // "message.gif" is the picture that an HTML text shows
 };
 
+bool isHtmlMessage(const QString &text);
+
 // Succeeds when the server has taken the message for its recipient. The error holds the server's own words.
 Result<> sendMail(const MailAccount &account, const MailMessage &message, const TransferLimits &limits = {});
+
+// Whether a mail server is there and takes the login.
+Result<> reachMailServer(const MailAccount &account, const TransferLimits &limits = {});
+
+// A message that is nothing but a file, for a program at the other end.
+struct FileMessage
+{
+    QString sender, recipient; // addresses
+    QString subject;
+    QString file;
+    QString type; // "application/ret"
+};
+Result<> sendFileMessage(const MailAccount &account, const FileMessage &message, const TransferLimits &limits = {});
 
 // The command file of the mail programs: nine lines and the attachments.
 struct MailCommand
@@ -38,6 +53,7 @@ struct MailCommand
     MailMessage message;
 };
 Result<MailCommand> parseMailCommand(const QString &text);
+QString mailCommandText(const MailCommand &command);
 
 // Lines of a message as one line: each is followed by "@"; an "@" that was typed travels as the character 0x81.
 QString PackMessageText(const QString &text);

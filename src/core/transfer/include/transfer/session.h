@@ -10,6 +10,7 @@ struct TransferLimits
     int connectSeconds = 30;
     int stallSeconds = 60;           // without a single byte in either direction
     std::function<bool()> stopped{}; // asked about once a second and at every block
+    std::function<void(qint64 sent, qint64 total)> progress{};
 };
 
 // Certificates of a server of one's own, beside those that the system trusts: a PEM file named in the settings.
