@@ -431,8 +431,7 @@ void LvrunTest::refusals_data()
     row("preview", changed(0, "PREVIEW"), "PREVIEW");
     row("no command", right.mid(1), "visualização");
     row("a blank behind the letter", {"EXPORT", "-P", "nota.lvr"}, "-Pprojeto.lvr, sem espaco");
-    row("documents", changed(3, "-X4"), "-X4");
-    row("mail", changed(4, "-TMAILTO:host:ana|senha|N:25"), "-TMAILTO:");
+    row("half an address", changed(4, "-TMAILTO:host:ana|senha|N:25"), "exportacao invalido/nao informado");
     row("unknown printer", {"PRINT", "-Pnota.lvr", "-Ddados.txt", "-WNenhuma"},
         "Impressora Nenhuma nao foi localizada");
 }

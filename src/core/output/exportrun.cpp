@@ -1,7 +1,5 @@
-#include "output/exportrun.h"
-
+#include "exporting.h"
 #include "imageexport.h"
-#include "output/jobstatistics.h"
 #include "platform/files.h"
 #include "platform/paths.h"
 #include "platform/text.h"
@@ -10,70 +8,34 @@
 
 #include <QDir>
 #include <QFileInfo>
-#include <QMutex>
 #include <QScopeGuard>
 #include <QThread>
 
 #include <algorithm>
-#include <atomic>
 #include <thread>
 
-namespace {
+static const QString NoPlace = QStringLiteral("Arquivo de exportacao invalido/nao informado");
 
-constexpr int BmpExport = 1, GifExport = 2, PdfExport = 3; // the other type here is the data file
-
-const QString NoPlace = QStringLiteral("Arquivo de exportacao invalido/nao informado");
-
-struct OutputFile
+Export::Export(DocumentRun &document, ProjectSession &session, const ExportTarget &target,
+               const QString &attachmentName)
+    : document(document), session(session), host(session.host), run(host.run), target(target),
+      attachmentName(attachmentName), output(document, host)
 {
-    QString path;
-    PageRange range;
-    Result<> written = {};
-};
+}
 
-class Export
+RunResult Export::fail(const QString &text, const QString &logText) const
 {
-public:
-    Export(DocumentRun &document, ProjectSession &session)
-        : document(document), session(session), host(session.host), run(host.run), output(document, host)
-    {
-    }
+    host.report(MessageKind::Error, text, logText);
+    return RunResult::Incomplete;
+}
 
-    RunResult all();
-
-private:
-    RunResult fail(const QString &text, const QString &logText = {}) const
-    {
-        host.report(MessageKind::Error, text, logText);
-        return RunResult::Incomplete;
-    }
-    RunResult failedToWrite(const QString &why) const
-    {
-        return run.ExportType == PdfExport ? fail(QStringLiteral("Erro na exportação do Arquivo PDF: ") + why,
-                                                  QStringLiteral("Erro na exportacao do Arquivo PDF: ") + why)
-                                           : fail(QStringLiteral("Erro na gravação do arquivo de dados: ") + why,
-                                                  QStringLiteral("Erro na gravacao do arquivo de dados: ") + why);
-    }
-    bool choosePages();
-    Result<PdfOptions> pdfOptions(int firstPage) const;
-    std::vector<SheetView> sheetsOf() const;
-    Result<> writePdf(const OutputFile &file, int threads, const PageOutput::Progress &progress);
-    Result<> WriteDataExport(const OutputFile &file, const PageOutput::Progress &progress) const;
-    void write(OutputFile &file, int threads, bool isMainThread);
-    RunResult writeAll(std::vector<OutputFile> files);
-    bool showProgress(const QString &file, int page);
-
-    DocumentRun &document;
-    ProjectSession &session;
-    Host &host;
-    RunParameters &run;
-    PageOutput output;
-    std::vector<SheetView> sheets;
-    PageRange range;
-    bool even = true, odd = true;
-    std::atomic<bool> cancelled = false;
-    QMutex statistics;
-};
+RunResult Export::failedToWrite(const QString &why) const
+{
+    const QString kind = run.ExportType == PdfExport ? QStringLiteral("Erro na exportação do Arquivo PDF: ")
+                         : isArchive(run.ExportType) ? QStringLiteral("Erro na exportação do Arquivo QDX: ")
+                                                     : QStringLiteral("Erro na gravação do arquivo de dados: ");
+    return fail(kind + why, QString(kind).replace(QStringLiteral("ção"), QStringLiteral("cao")) + why);
+}
 
 bool Export::choosePages()
 {
@@ -131,8 +93,9 @@ Result<PdfOptions> Export::pdfOptions(int firstPage) const
 bool Export::showProgress(const QString &file, int page)
 {
     if (run.isInteractive())
-        host.showProgress({.caption = run.ExportType == PdfExport
-                                          ? QStringLiteral("Gerando Arquivo ") + upper(file)
+        host.showProgress({.caption = run.ExportType == PdfExport ? QStringLiteral("Gerando Arquivo ") + upper(file)
+                                      : isArchive(run.ExportType)
+                                          ? QStringLiteral("Exportando Arquivo QDX ") + file
                                           : QStringLiteral("Exportando Arquivo de Dados ") + file,
                            .title = QStringLiteral("Página: %1").arg(page),
                            .minimum = range.first,
@@ -165,7 +128,7 @@ Result<> Export::writePdf(const OutputFile &file, int threads, const PageOutput:
     auto options = pdfOptions(file.range.first);
     if (!options)
         return options.error();
-    const std::vector<int> pages = chosenPages(file.range.first, file.range.last, even, odd);
+    const std::vector<int> pages = pagesOf(file.range);
     options->threads = qMin(threads, int(pages.size())); // a thread costs more than a page
     return writePdfFile(file.path, output.source(pages, sheets, progress), *options);
 }
@@ -173,8 +136,8 @@ Result<> Export::writePdf(const OutputFile &file, int threads, const PageOutput:
 // The blocks of the pages as they stand in the data file, so that the export is a data file itself.
 Result<> Export::WriteDataExport(const OutputFile &file, const PageOutput::Progress &progress) const
 {
-    const std::vector<int> pages = chosenPages(file.range.first, file.range.last, even, odd);
-    const bool isWhole = document.pageCount() > 1 && int(pages.size()) == document.pageCount();
+    const std::vector<int> pages = pagesOf(file.range);
+    const bool isWhole = isWholeDocument(pages);
     return replaceFile(file.path, [&](QIODevice &target) -> Result<> {
         const SourceFile &source = *document.index().data;
         QByteArray block(1 << 20, Qt::Uninitialized);
@@ -212,23 +175,41 @@ void Export::write(OutputFile &file, int threads, bool isMainThread)
 {
     JobRecord job;
     job.JobKind = 1;
-    job.JobExportType = run.ExportType;
+    job.JobExportType = isArchive(run.ExportType) ? QdxFile : run.ExportType;
     job.JobTarget = QFileInfo(file.path).fileName();
     const auto progress = [&](std::span<const int> finished) {
         job.JobPagesDone += int(finished.size());
+        if (isMainThread && finished.empty()) // a long work on the whole
+            cancelled = cancelled || host.cancelRequested();
         return isMainThread && !finished.empty() ? showProgress(job.JobTarget, finished.back() + 1) : !cancelled;
     };
-    file.written = run.ExportType == PdfExport ? writePdf(file, threads, progress) : WriteDataExport(file, progress);
+    file.written = run.ExportType == PdfExport ? writePdf(file, threads, progress)
+                   : isArchive(run.ExportType) ? WriteQdxDocument(file, progress)
+                                               : WriteDataExport(file, progress);
     if (!file.written && !cancelled) // nothing came of it that could be accounted for
         return;
     const QMutexLocker lock(&statistics);
     WriteJobStatistics(host, document.layout().project.description, job, cancelled);
 }
 
+Result<> Export::prepare()
+{
+    if (run.ExportType == PdfExport)
+        sheets = sheetsOf();
+    if (!isArchive(run.ExportType))
+        return {};
+    auto project = projectEntries();
+    if (!project)
+        return project.error();
+    entries = std::move(*project);
+    return {};
+}
+
 // Many small files are written side by side, a large PDF by all threads. What went wrong is told in order.
 RunResult Export::writeAll(std::vector<OutputFile> files)
 {
-    sheets = sheetsOf();
+    if (auto ready = prepare(); !ready)
+        return failedToWrite(ready.error().text);
     const size_t threads = size_t(qMax(1, QThread::idealThreadCount())), most = 8 * threads;
     RunResult result = RunResult::Complete;
     for (size_t start = 0; start < files.size() && !cancelled; start += most) {
@@ -257,9 +238,10 @@ RunResult Export::writeAll(std::vector<OutputFile> files)
         return result;
     host.hideProgress();
     if (run.isInteractivePreview())
-        host.report(MessageKind::Information, run.ExportType == PdfExport
-                                                  ? QStringLiteral("Exportação de Arquivo PDF cancelada.")
-                                                  : QStringLiteral("Exportação de Arquivo de dados cancelada."));
+        host.report(MessageKind::Information,
+                    run.ExportType == PdfExport ? QStringLiteral("Exportação de Arquivo PDF cancelada.")
+                    : isArchive(run.ExportType) ? QStringLiteral("Exportação de Arquivo QDX cancelada.")
+                                                : QStringLiteral("Exportação de Arquivo de dados cancelada."));
     return RunResult::Incomplete;
 }
 
@@ -267,15 +249,37 @@ RunResult Export::all()
 {
     if (run.ExportType == -1)
         return fail(QStringLiteral("Tipo de exportacao nao foi informado"));
-    if (run.ExportLocation.isEmpty())
+    if (!findTarget())
         return fail(NoPlace);
     host.job.DocPageCount = document.pageCount();
     if (!choosePages())
         return RunResult::Incomplete;
+    const auto hidden = qScopeGuard([this] { host.hideProgress(); });
+    const bool toFiles = std::holds_alternative<std::monostate>(target) || std::holds_alternative<NamedPages>(target);
+    return !toFiles ? deliver() : isPicture(run.ExportType) ? writePictures() : writeFiles();
+}
 
-    if (run.ExportType == BmpExport || run.ExportType == GifExport)
-        return exportImages(document, session, chosenPages(range.first, range.last, even, odd));
+RunResult Export::writePictures()
+{
+    const QFileInfo asked(run.ExportLocation);
+    if (asked.fileName().isEmpty() || !asked.dir().exists())
+        return fail(QStringLiteral("Prefixo do Arquivo de Exportacao invalido/nao informado"));
+    const QString extension = exportExtension(run.ExportType);
+    const auto *names = std::get_if<NamedPages>(&target);
+    if (!names)
+        return exportImages(document, session, picturesByNumber(pagesOf(range), run.ExportLocation, extension),
+                            asked.path() + u'/' + asked.completeBaseName() + QLatin1String("_exports.log"))
+            .result;
+    const auto pictures = picturesByField(document, pagesOf(range), *names, asked.path(), extension);
+    if (!pictures)
+        return fail(pictures.error().text);
+    return exportImages(document, session, *pictures,
+                        QStringLiteral("%1/%2_%3_exports.log").arg(asked.path(), names->page, names->field))
+        .result;
+}
 
+RunResult Export::writeFiles()
+{
     std::vector<PageRange> parts{range};
     if (host.job.JobSplitPages > 0)
         parts = splitPages(range, host.job.JobSplitPages, even, odd);
@@ -295,12 +299,8 @@ RunResult Export::all()
             return fail(checked.error().text);
         files.push_back({*checked, parts[part]});
     }
-
-    const auto hidden = qScopeGuard([this] { host.hideProgress(); });
     return writeAll(std::move(files));
 }
-
-} // namespace
 
 std::vector<PageRange> documentsByKey(const PageIndex &index, PageRange range)
 {
@@ -308,7 +308,10 @@ std::vector<PageRange> documentsByKey(const PageIndex &index, PageRange range)
     QString key;
     for (int page = range.first; page <= range.last; ++page) {
         const QString own = index.key(page - 1);
-        if (!documents.empty() && !key.isEmpty() && (own.isEmpty() || own == key)) {
+        const bool isCopy = index[page - 1].Via > 1;
+        // Two pages whose key was left blank have nothing in common.
+        const bool isSame = own.isEmpty() || (own == key && own.count(u'@') < own.size());
+        if (!documents.empty() && (isCopy || (!key.isEmpty() && isSame))) {
             documents.back().last = page;
         } else {
             documents.push_back({page, page});
@@ -330,17 +333,33 @@ std::vector<PageRange> splitPages(PageRange range, int pagesEach, bool even, boo
     return parts;
 }
 
+QString exportExtension(int exportType)
+{
+    static const QStringList extensions{"txt", "bmp", "gif", "pdf", "qdx", "qdx"};
+    return extensions[qBound(0, exportType, 5)];
+}
+
 Result<QString> exportFile(const Host &host, const QString &workFolder, const QString &name)
 {
-    if (name.isEmpty())
+    if (name.isEmpty() || isDeliveryAddress(name))
         return Error{NoPlace};
-    const QString path = withExtension(name, host.run.ExportType == PdfExport ? u"pdf" : u"txt");
+    const QString path = withExtension(name, exportExtension(host.run.ExportType));
     if (auto free = mayReplace(host, workFolder, path); !free)
         return free.error();
     return path;
 }
 
-RunResult exportDocument(DocumentRun &document, ProjectSession &session)
+QString MakeFileNameSafe(const QString &text)
 {
-    return Export(document, session).all();
+    QString safe = text;
+    for (QChar &letter : safe)
+        if (QStringView(u"\"#'*/:<>?\\|").contains(letter))
+            letter = u'_';
+    return safe;
+}
+
+RunResult exportDocument(DocumentRun &document, ProjectSession &session, const ExportTarget &target,
+                         const QString &attachmentName)
+{
+    return Export(document, session, target, attachmentName).all();
 }

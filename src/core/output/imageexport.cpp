@@ -7,7 +7,6 @@
 #include "platform/text.h"
 
 #include <QDir>
-#include <QScopeGuard>
 #include <QThread>
 
 #include <atomic>
@@ -36,43 +35,76 @@ SheetView viewOf(const PageGeometry &page, int dpi, QSize &size)
 
 struct Written
 {
-    QString path;
     QSize size;
     Result<> done = {};
+    bool isThere = false;
 };
 
 } // namespace
 
-RunResult exportImages(DocumentRun &document, ProjectSession &session, const std::vector<int> &pages)
+std::vector<PictureFile> picturesByNumber(const std::vector<int> &pages, const QString &name, const QString &extension)
+{
+    const QFileInfo asked(name);
+    const QString stem = asked.path() + u'/' + asked.completeBaseName() + u'_';
+    std::vector<PictureFile> pictures;
+    for (const int page : pages)
+        pictures.push_back({page, stem + QString::number(page + 1) + u'.' + extension});
+    return pictures;
+}
+
+Result<std::vector<PictureFile>> picturesByField(DocumentRun &document, const std::vector<int> &pages,
+                                                 const NamedPages &names, const QString &folder,
+                                                 const QString &extension)
+{
+    PagePainter painter = document.painter();
+    std::vector<PictureFile> pictures;
+    QHash<QString, size_t> places;
+    for (const int page : pages) {
+        if (!sameText(document.layout().pages[document.index()[page].Page].page.description, names.page))
+            continue;
+        const auto data = painter.ParsePage(page);
+        if (!data)
+            return data.error();
+        const QString value = MakeFileNameSafe((*data)->captured(names.field).trimmed());
+        if (value.isEmpty())
+            continue;
+        const QString prefix = names.prefix.trimmed();
+        const QString path = folder + u'/' + (prefix.isEmpty() ? QString() : prefix + u'_') + value + u'.' + extension;
+        if (const auto known = places.constFind(path); known != places.constEnd()) {
+            pictures[*known].page = page;
+        } else {
+            places.insert(path, pictures.size());
+            pictures.push_back({page, path});
+        }
+    }
+    return pictures;
+}
+
+ExportedPictures exportImages(DocumentRun &document, ProjectSession &session, const std::vector<PictureFile> &pictures,
+                              const QString &listFile)
 {
     Host &host = session.host;
     const RunParameters &run = host.run;
     const bool isGif = run.ExportType == GifExport;
     const int resolutions[] = {96, 144, 192, 288};
     const int dpi = resolutions[qBound(0, run.ExportResolution, 3)];
-    const QFileInfo asked(run.ExportLocation);
-    if (asked.fileName().isEmpty() || !asked.dir().exists()) {
-        host.report(MessageKind::Error, QStringLiteral("Prefixo do Arquivo de Exportacao invalido/nao informado"));
-        return RunResult::Incomplete;
-    }
-    const QString stem = asked.path() + u'/' + asked.completeBaseName();
-    const QString extension = isGif ? QStringLiteral(".gif") : QStringLiteral(".bmp");
+    if (pictures.empty())
+        return {};
 
     PageOutput output(document, host);
     JobRecord job;
     job.JobKind = 1;
     job.JobExportType = run.ExportType;
-    job.JobTarget = QFileInfo(stem).fileName() + QStringLiteral("...");
-    std::vector<Written> files(pages.size());
+    job.JobTarget = QFileInfo(listFile).fileName().section(QLatin1String("_exports.log"), 0, 0) + QStringLiteral("...");
+    std::vector<Written> files(pictures.size());
     std::atomic<size_t> next = 0;
     std::atomic<bool> stopped = false;
     bool cancelled = false;
 
     const auto writePage = [&](size_t place) {
-        const int page = pages[place];
+        const auto &[page, path] = pictures[place];
         Written &file = files[place];
-        file.path = stem + u'_' + QString::number(page + 1) + extension;
-        if (file.done = mayReplace(host, session.workFolder(), file.path); !file.done)
+        if (file.done = mayReplace(host, session.workFolder(), path); !file.done)
             return;
         const SheetView sheet = viewOf(document.layout().pages[document.index()[page].Page].page.x, dpi, file.size);
         QImage picture(file.size, QImage::Format_RGB32);
@@ -86,19 +118,20 @@ RunResult exportImages(DocumentRun &document, ProjectSession &session, const std
         if (run.ExportPalette == 1)
             picture = picture.convertToFormat(QImage::Format_Mono, Qt::ThresholdDither);
         const auto bytes = isGif ? gifBytes(picture) : bmpBytes(picture, dpi);
-        file.done = bytes ? replaceFile(file.path, *bytes) : Result<>(bytes.error());
+        file.done = bytes ? replaceFile(path, *bytes) : Result<>(bytes.error());
+        file.isThere = bool(file.done);
     };
     const auto write = [&](bool isMainThread) {
-        for (size_t place = next++; place < pages.size() && !stopped; place = next++) {
+        for (size_t place = next++; place < pictures.size() && !stopped; place = next++) {
             if (isMainThread) { // the only one that may speak to the host
                 if (run.isInteractive())
                     host.showProgress({.caption = isGif ? QStringLiteral("Exportando Páginas no Formato GIF ...")
                                                         : QStringLiteral("Exportando Páginas no Formato BitMap ..."),
-                                       .title = QStringLiteral("Página: %1").arg(pages[place] + 1),
-                                       .folder = QStringLiteral("Diretório: ") + asked.path(),
-                                       .minimum = pages.front() + 1,
-                                       .maximum = pages.back() + 1,
-                                       .position = pages[place] + 1,
+                                       .title = QStringLiteral("Página: %1").arg(pictures[place].page + 1),
+                                       .folder = QStringLiteral("Diretório: ") + QFileInfo(listFile).path(),
+                                       .minimum = pictures.front().page + 1,
+                                       .maximum = pictures.back().page + 1,
+                                       .position = pictures[place].page + 1,
                                        .cancellable = true});
                 cancelled = host.cancelRequested();
                 stopped = stopped || cancelled;
@@ -110,39 +143,37 @@ RunResult exportImages(DocumentRun &document, ProjectSession &session, const std
                 stopped = true;
         }
     };
-    {
-        const auto hidden = qScopeGuard([&host] { host.hideProgress(); });
-        std::vector<std::thread> helpers;
-        for (size_t i = 1; i < std::min(size_t(qMax(1, QThread::idealThreadCount())), pages.size()); ++i)
-            helpers.emplace_back(write, false);
-        write(true);
-        for (std::thread &helper : helpers)
-            helper.join();
-    }
+    std::vector<std::thread> helpers;
+    for (size_t i = 1; i < std::min(size_t(qMax(1, QThread::idealThreadCount())), pictures.size()); ++i)
+        helpers.emplace_back(write, false);
+    write(true);
+    for (std::thread &helper : helpers)
+        helper.join();
 
-    RunResult result = output.report();
+    ExportedPictures exported{.result = output.report(), .isCancelled = cancelled};
     QString list;
-    for (const Written &file : files) {
-        if (!file.done) {
-            host.report(MessageKind::Error, file.done.error().text);
-            result = RunResult::Incomplete;
-        } else if (!file.path.isEmpty()) {
-            list += QStringLiteral("%1,%2,%3\r\n").arg(file.path).arg(file.size.width()).arg(file.size.height());
+    for (size_t place = 0; place < files.size(); ++place) {
+        const auto &[size, done, isThere] = files[place];
+        if (!done) {
+            host.report(MessageKind::Error, done.error().text);
+            exported.result = RunResult::Incomplete;
+        } else if (isThere) {
+            exported.files += pictures[place].path;
+            list += QStringLiteral("%1,%2,%3\r\n").arg(pictures[place].path).arg(size.width()).arg(size.height());
             ++job.JobPagesDone;
         }
     }
-    if (job.JobPagesDone < int(pages.size()))
-        result = RunResult::Incomplete;
+    if (job.JobPagesDone < int(pictures.size()))
+        exported.result = RunResult::Incomplete;
     if (!list.isEmpty()) {
-        const QString path = stem + QStringLiteral("_exports.log");
-        auto kept = mayReplace(host, session.workFolder(), path);
+        auto kept = mayReplace(host, session.workFolder(), listFile);
         if (kept)
-            kept = replaceFile(path, toAnsi(list));
+            kept = replaceFile(listFile, toAnsi(list));
         if (!kept) {
             host.report(MessageKind::Error, kept.error().text);
-            result = RunResult::Incomplete;
+            exported.result = RunResult::Incomplete;
         }
     }
     WriteJobStatistics(host, document.layout().project.description, job, cancelled);
-    return result;
+    return exported;
 }

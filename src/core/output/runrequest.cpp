@@ -1,5 +1,6 @@
 #include "output/runrequest.h"
 
+#include "output/deliveries.h"
 #include "output/runtime.h"
 #include "platform/log.h"
 #include "platform/paths.h"
@@ -73,10 +74,10 @@ const Parameter parameters[] = {
     {"-ZX", "offsetx", u"desloca a impressão para a direita, em décimos de milímetro", &RunRequest::OffsetX,
      Reading::Integer},
     {"-ZY", "offsety", u"desloca para baixo", &RunRequest::OffsetY, Reading::Integer},
-    {"-X", "exporttype", u"0 exporta os dados, 1 páginas BMP, 2 GIF, 3 PDF", &RunRequest::ExportType, Reading::Digit,
-     5},
+    {"-X", "exporttype", u"0 exporta os dados, 1 páginas BMP, 2 GIF, 3 PDF, 4 documento QDX, 5 QDX sem projeto",
+     &RunRequest::ExportType, Reading::Digit, 5},
     {"-T", "exportlocation",
-     u"arquivo exportado; seu nome sempre termina em .pdf ou .txt, o das imagens em _1.bmp ou _1.gif",
+     u"arquivo exportado; seu nome sempre termina em .pdf, .txt ou .qdx, o das imagens em _1.bmp ou _1.gif",
      &RunRequest::ExportLocation, Reading::Location},
     {"-R", "resolution", u"senha do PDF, ou [CAMPO] que a contém; das imagens, 96, 144, 192 ou 288 dpi",
      &RunRequest::ExportResolution, Reading::Resolution},
@@ -106,24 +107,18 @@ const Command *commandOf(const QString &argument)
     return found == std::end(commands) ? nullptr : found;
 }
 
-bool isAddress(const QString &value)
-{
-    return value.startsWith(QLatin1String("FTP:"), Qt::CaseInsensitive) ||
-           value.startsWith(QLatin1String("MAILTO:"), Qt::CaseInsensitive);
-}
-
 QString readText(const QString &value, Reading reading)
 {
     switch (reading) {
     case Reading::File:
         return absoluteName(value);
     case Reading::Location:
-        if (isAddress(value))
+        if (isDeliveryAddress(value))
             return value;
         // A folder is no name for a file.
         return value.endsWith(u'/') || value.endsWith(u'\\') ? QString() : absoluteName(value);
     case Reading::DataFile:
-        return isAddress(value) || sameText(value, u"%DEFAULT%") ? value : absoluteName(value);
+        return isDeliveryAddress(value) || sameText(value, u"%DEFAULT%") ? value : absoluteName(value);
     case Reading::Printer:
         if (sameText(value, u"DEFAULT"))
             for (const PrinterDescription &printer : printSystem().printers())
@@ -350,7 +345,13 @@ QString commandLineHelp()
             add(parameter.option, parameter.key, QString::fromUtf16(parameter.meaning));
     add("-A", "script", QStringLiteral("parâmetros do script de conversão: NOME=valor,NOME=valor"));
     add("-C", "", QStringLiteral("arquivo de comandos, apagado depois de lido; S é o projeto.cnf ao lado do projeto"));
-    return text;
+    return text +
+           QStringLiteral(
+               "\n-T também envia, por FTP ou a quem está nos campos NOME e EMAIL de cada documento:\n"
+               "  \"-TFTP://usuário:senha@servidor:21/pasta/arquivo\"\n"
+               "  \"-TMAILTO:servidor:usuário|senha|S:25:Remetente:eu@exemplo.com:[NOME]:[EMAIL]:Assunto:Texto\"\n"
+               "S envia com senha, T com senha e TLS, N sem. $$carta.htm no lugar do texto é um arquivo.\n"
+               "As páginas que não foram enviadas estão em lvrun.log, com -I e -J para enviar só estas.\n");
 }
 
 QString loggedArguments(const QStringList &arguments)

@@ -54,7 +54,6 @@ private:
     RunResult inQueue(const std::function<RunResult()> &makePreview);
     void failureOutput();
     bool isInteractive() const { return windows && request.ShowMessages != 0; }
-    QString notYet() const;
     RunResult fail(const QString &text, const QString &logText = {});
     bool refuse(const QString &text, const QString &logText = {});
 
@@ -83,22 +82,6 @@ bool Runtime::refuse(const QString &text, const QString &logText)
     return false;
 }
 
-// What only companions can do.
-QString Runtime::notYet() const
-{
-    if (request.RunMode != 2)
-        return {};
-    static const char16_t *const types[] = {u"", u"", u"", u"", u"documento QDX", u"dados QDX"};
-    if (request.ExportType >= 0 && types[request.ExportType][0] != 0)
-        return QStringLiteral("-X%1: exportação de %2")
-            .arg(request.ExportType)
-            .arg(QString::fromUtf16(types[request.ExportType]));
-    for (const char *scheme : {"FTP:", "MAILTO:"})
-        if (request.ExportLocation.startsWith(QLatin1String(scheme), Qt::CaseInsensitive))
-            return QStringLiteral("-T%1: envio").arg(QLatin1String(scheme));
-    return {};
-}
-
 // What can't be done is refused before any file is touched.
 bool Runtime::isPossible()
 {
@@ -107,8 +90,7 @@ bool Runtime::isPossible()
             request.hasCommand
                 ? QStringLiteral("PREVIEW: a visualização precisa de uma tela, e não vale com -YS")
                 : QStringLiteral("PRINT, EXPORT ou CONFIG não informado: a visualização precisa de uma tela"));
-    const QString refused = notYet();
-    return refused.isEmpty() || refuse(refused + QStringLiteral(" não está disponível"));
+    return true;
 }
 
 // Installations can have their previews made as PDF files.
@@ -187,10 +169,10 @@ bool Runtime::readCommandFile()
 // What a run deletes or adds lines to is nothing that it reads or makes.
 bool Runtime::keepsFilesApart()
 {
-    const bool isPdf = request.RunMode == 1 || request.ExportType == 3;
-    const QStringList kept{
-        request.ProjectFile, request.DataFile, request.PrintFileName,
-        withExtension(request.RunMode == 1 ? request.PrintFileName : request.ExportLocation, isPdf ? u"pdf" : u"txt")};
+    const QStringList kept{request.ProjectFile, request.DataFile, request.PrintFileName,
+                           request.RunMode == 1
+                               ? withExtension(request.PrintFileName, u"pdf")
+                               : withExtension(request.ExportLocation, exportExtension(request.ExportType))};
     const auto isKept = [&](const QString &name) {
         return std::ranges::any_of(kept, [&](const QString &one) { return sameFile(name, one); });
     };

@@ -201,7 +201,7 @@ void RunRequestTest::secretsStayOutOfLogs()
 
 void RunRequestTest::documents_data()
 {
-    QTest::addColumn<QString>("keys"); // of the pages from 1; "-" has none
+    QTest::addColumn<QString>("keys"); // of the pages from 1; "-" has none, "_" is blank
     QTest::addColumn<QString>("documents");
     QTest::newRow("a new key begins a document") << "A-AB-C"
                                                  << "1-3 4-5 6-6";
@@ -209,6 +209,8 @@ void RunRequestTest::documents_data()
                                                               << "1-1 2-3";
     QTest::newRow("no keys") << "---"
                              << "1-1 2-2 3-3";
+    QTest::newRow("keys left blank") << "A__-"
+                                     << "1-1 2-2 3-4";
     QTest::newRow("the same key again, later") << "ABA"
                                                << "1-1 2-2 3-3";
 }
@@ -222,7 +224,7 @@ void RunRequestTest::documents()
         TFileIndex entry;
         entry.KeyOffset = index.keys.size();
         if (key != u'-')
-            index.keys += QByteArray(1, key.toLatin1()) + '@';
+            index.keys += QByteArray(key == u'_' ? 0 : 1, key.toLatin1()) + '@';
         entry.KeyLength = quint32(index.keys.size() - entry.KeyOffset);
         index.entries.push_back(entry);
     }

@@ -1,13 +1,40 @@
 #pragma once
 
+#include "output/deliveries.h"
 #include "output/pageoutput.h"
 
-// Exports pages of the loaded document as the run asks for it, without a window: as data file or PDF, into one file or
-// one for every few pages. A failure is in the log, and leaves files that were there as they were.
-RunResult exportDocument(DocumentRun &document, ProjectSession &session);
+#include <variant>
+
+// A PDF for each document, named after what one of its fields holds, with a prefix if there is one.
+struct NamedDocuments
+{
+    QString field; // "[NOME]"
+    QString prefix;
+    QString folder;                     // where they are put
+    std::optional<FtpCommand> server{}; // or sent to, there into the folder of its remote path
+};
+
+// A picture of each page of one layout, named after one of its fields and put into the folder of the run's location.
+struct NamedPages
+{
+    QString page, field, prefix;
+};
+
+// Where an export goes when a dialog has asked for it. Nothing: as the location of the run says, a file or an address.
+using ExportTarget = std::variant<std::monostate, FtpCommand, MailCommand, NamedDocuments, NamedPages>;
+
+// Exports pages of the loaded document as the run asks for it, without a window: as data file, pictures, PDF or
+// document archive, into one file, one for every few pages, or one for each document that is sent. A failure is in the
+// log, and leaves files that were there as they were.
+RunResult exportDocument(DocumentRun &document, ProjectSession &session, const ExportTarget &target = {},
+                         const QString &attachmentName = {});
 
 // The name of an exported file with the extension of its type, when it may be written there.
 Result<QString> exportFile(const Host &host, const QString &workFolder, const QString &name);
+QString exportExtension(int exportType); // "pdf"
+
+// A text that names a file: without what file systems give a meaning to.
+QString MakeFileNameSafe(const QString &text);
 
 // Pages counted from 1.
 struct PageRange
@@ -17,7 +44,8 @@ struct PageRange
 };
 
 // The documents of a range. One begins with a page that has a key and goes on while the key stays the same or is
-// empty; a page without a key that continues nothing is a document of its own.
+// empty; a page without a key that continues nothing is a document of its own, and so is one whose key was left blank.
+// Copies stay with their page.
 std::vector<PageRange> documentsByKey(const PageIndex &index, PageRange range);
 
 // The files of an export with a number of pages for each: the pages that count, from their first to their last.

@@ -1,0 +1,172 @@
+#include "output/deliveries.h"
+
+#include "platform/files.h"
+#include "platform/paths.h"
+#include "platform/processes.h"
+#include "platform/stop.h"
+#include "platform/text.h"
+
+#include <QCoreApplication>
+#include <QDeadlineTimer>
+#include <QFileInfo>
+#include <QRegularExpression>
+#include <QScopeGuard>
+#include <QStringDecoder>
+
+namespace {
+
+constexpr int LastChanceMs = 15000;
+
+// Windows-1252, or UTF-8 as web pages are written.
+QString textOfFile(const QByteArray &bytes)
+{
+    QStringDecoder decoder(QStringDecoder::Utf8);
+    const QString text = decoder(bytes);
+    return decoder.hasError() ? fromAnsi(bytes) : text;
+}
+
+// Starts a companion with a command file and reads its answer from there.
+Result<> ask(Host &host, const QString &program, const QString &command, const QString &noAnswer)
+{
+    const QString path = findProgram(program);
+    if (path.isEmpty())
+        return Error{QStringLiteral("ERRO - O programa %1 não foi localizado").arg(program.chopped(4))};
+    const QString file = MakeTempFileName(QStringLiteral(".cnf"));
+    const auto removed = qScopeGuard([&file] { QFile::remove(file); }); // it holds the password
+    if (auto written = replaceFile(file, toAnsi(command), Readable::ByOwner); !written)
+        return written;
+    std::optional<QDeadlineTimer> lastChance;
+    const auto stopped = [&] {
+        if (!lastChance && host.cancelRequested())
+            lastChance.emplace(LastChanceMs);
+        return lastChance && lastChance->hasExpired();
+    };
+    const bool isSilent = !host.run.isInteractive() || goesOnSilently();
+    const auto ended =
+        runProgram(path, {file, isSilent ? QStringLiteral("S") : QStringLiteral("N")}, programFolder(), -1, stopped);
+    const auto answer = readFile(file);
+    const QString first = answer ? linesOf(fromAnsi(*answer)).value(0).trimmed() : QString();
+    if (first == QLatin1String("OK"))
+        return {};
+    if (!ended)
+        return ended.error();
+    // A program that fell over has left its command as it was.
+    return Error{first.isEmpty() || first == linesOf(command).value(0).trimmed() ? noAnswer : first};
+}
+
+} // namespace
+
+bool isDeliveryAddress(const QString &location)
+{
+    return location.startsWith(QLatin1String("FTP:"), Qt::CaseInsensitive) ||
+           location.startsWith(QLatin1String("MAILTO:"), Qt::CaseInsensitive);
+}
+
+std::optional<MailCommand> NormalizeMailTarget(const QString &location)
+{
+    const QString fields = location.sliced(qMin<qsizetype>(7, location.size()));
+    const auto field = [&fields](int number) { return fields.section(u':', number - 1, number - 1).trimmed(); };
+    MailCommand mail;
+    const QString login = field(2);
+    mail.account.server = field(1);
+    mail.account.user = login.section(u'|', 0, 0);
+    mail.account.password = login.section(u'|', 1, -2); // it may hold a "|" itself
+    mail.account.mode = upper(login.section(u'|', -1)).trimmed();
+    static const QStringList modes{"S", "T", "S1", "T1"};
+    if (!modes.contains(mail.account.mode))
+        mail.account.mode = QStringLiteral("N");
+    mail.account.port = intOr(field(3), 25);
+    mail.message.senderName = field(4);
+    mail.message.senderAddress = lower(field(5));
+    mail.message.recipientName = field(6);
+    mail.message.recipientAddress = lower(field(7));
+    mail.message.subject = field(8);
+    const QString text = fields.section(u':', 8);
+    mail.message.text = text.trimmed().startsWith(QLatin1String("$$")) ? messageFile(text.trimmed().sliced(2).trimmed())
+                                                                       : UnpackMessageText(text);
+    if (mail.account.server.isEmpty() || mail.message.senderAddress.isEmpty() ||
+        mail.message.recipientAddress.isEmpty())
+        return std::nullopt;
+    return mail;
+}
+
+std::optional<FtpCommand> NormalizeFtpTarget(const QString &location, const QString &extension)
+{
+    // User and password count as typed; servers know the rest in lower case.
+    static const QRegularExpression form(QStringLiteral("^ftp://([^:]+):([^@]+)@([^:/]+):([^/]*)/([^;]+)"),
+                                         QRegularExpression::CaseInsensitiveOption);
+    const auto parts = form.match(location.trimmed());
+    FtpCommand command;
+    command.transfer = {true,
+                        parts.captured(1).trimmed(),
+                        parts.captured(2).trimmed(),
+                        lower(parts.captured(3)).trimmed(),
+                        intOr(parts.captured(4), 21),
+                        lower(parts.captured(5)).trimmed(),
+                        {},
+                        true};
+    QString &path = command.transfer.remotePath;
+    const qsizetype name = path.lastIndexOf(u'/') + 1, dot = path.indexOf(u'.', name);
+    path = path.left(dot < 0 ? path.size() : dot);
+    if (!parts.hasMatch() || command.transfer.port == 0 || path.size() <= name)
+        return std::nullopt;
+    path += extension;
+    return command;
+}
+
+QString messageFile(const QString &name)
+{
+    if (name.isEmpty())
+        return {};
+    auto content = readFile(absoluteName(name));
+    if (!content)
+        content = readFile(storedPath(startFolder(), QString(name).replace(u'\\', u'/').section(u'/', -1)));
+    return content ? textOfFile(*content) : QString();
+}
+
+QString fieldReference(const QString &text)
+{
+    const qsizetype open = text.indexOf(u'['), close = text.indexOf(u']', open + 1);
+    return open < 0 || close < 0 ? QString() : upper(text.sliced(open + 1, close - open - 1));
+}
+
+Result<> SendMailByHelper(Host &host, const MailCommand &mail)
+{
+    if (mail.account.server.isEmpty() || mail.message.senderAddress.isEmpty() ||
+        mail.message.recipientAddress.isEmpty())
+        return Error{QStringLiteral("ERRO - Parâmetros para envio de Email incorretos.")};
+    return ask(host, mail.account.logsIn() ? QStringLiteral("lv_email1.exe") : QStringLiteral("lv_email.exe"),
+               mailCommandText(mail), QStringLiteral("ERRO - Erro de Envio do Email"));
+}
+
+Result<> SendFileByFtp(Host &host, FtpCommand command)
+{
+    command.transfer.upload = true;
+    command.transfer.binary = true;
+    command.transfer.host = lower(command.transfer.host);
+    command.transfer.remotePath = lower(command.transfer.remotePath);
+    return ask(host, QStringLiteral("lv_ftp.exe"), ftpCommandText(command), QStringLiteral("ERRO"));
+}
+
+static QString silenceMarker()
+{
+    return inProgramFolder(QStringLiteral("emailsilence.txt"));
+}
+
+bool goesOnSilently()
+{
+    return QFileInfo::exists(silenceMarker());
+}
+
+void goOnSilently(bool silently)
+{
+    if (!silently)
+        QFile::remove(silenceMarker());
+    else if (!goesOnSilently())
+        (void)replaceFile(silenceMarker(), QByteArray());
+}
+
+DeliveryFolder::DeliveryFolder()
+    : folder(GetTempWorkFolder() + QStringLiteral("/LV_%1_XXXXXX").arg(QCoreApplication::applicationPid(), 0, 16))
+{
+}

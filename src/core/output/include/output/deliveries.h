@@ -1,0 +1,48 @@
+#pragma once
+
+#include "host/host.h"
+#include "transfer/ftp.h"
+#include "transfer/mail.h"
+
+#include <QTemporaryDir>
+
+#include <optional>
+
+// Documents leave through two programs of the family, lv_email and lv_ftp, so that an installation can have its own.
+// What is asked of them travels as records; only a command line has addresses in one piece of text.
+
+bool isDeliveryAddress(const QString &location);
+// "MAILTO:server:user|password|mode:port:sender:address:recipient:address:subject:message". The message may hold ":";
+// "$$" and a name stand for the text of a file. Recipients in brackets are fields of the documents. Nothing when a
+// part is missing that no mail goes without.
+std::optional<MailCommand> NormalizeMailTarget(const QString &location);
+// "FTP://user:password@host:port/path". The file there gets the extension that is given.
+std::optional<FtpCommand> NormalizeFtpTarget(const QString &location, const QString &extension);
+
+// The text of a message that stands in a file, here or in the start folder; empty when it is nowhere.
+QString messageFile(const QString &name);
+
+// "[EMAIL]" names a field; empty for what is none.
+QString fieldReference(const QString &text);
+
+// Both succeed when the server has taken the files. The error holds the answer of the program. A run that is stopped
+// waits a little for what is on its way, since nobody could tell then whether it arrived.
+Result<> SendMailByHelper(Host &host, const MailCommand &mail);
+Result<> SendFileByFtp(Host &host, FtpCommand command);
+
+// While the marker "emailsilence.txt" stands in the program folder, documents that can't be delivered are logged and
+// the others go on.
+bool goesOnSilently();
+void goOnSilently(bool silently);
+
+// The files of one run on their way. No other run sees them, and they go with it.
+class DeliveryFolder
+{
+public:
+    DeliveryFolder();
+    bool isValid() const { return folder.isValid(); }
+    QString file(const QString &name) const { return folder.filePath(name); }
+
+private:
+    QTemporaryDir folder;
+};

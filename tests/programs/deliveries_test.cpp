@@ -1,0 +1,254 @@
+#include "deliveryservers.h"
+#include "platform/paths.h"
+#include "platform/text.h"
+#include "store/projecttext.h"
+
+#include <QRegularExpression>
+#include <QTemporaryDir>
+#include <QTest>
+
+// Documents on their way to people: what lvrun sends, real servers receive.
+class DeliveriesTest : public QObject
+{
+    Q_OBJECT
+private slots:
+    void initTestCase();
+    void init();
+
+    void everybodyGetsTheirOwn();
+    void unsent_data();
+    void unsent();
+    void attachments_data();
+    void attachments();
+    void byFtp();
+    void documentArchive_data();
+    void documentArchive();
+
+private:
+    struct Customer
+    {
+        QString name, email;
+    };
+    QString at(const QString &name) const { return home.filePath(name); }
+    // Two pages for each, the second one without a key.
+    void writeData(const QList<Customer> &customers)
+    {
+        QString text;
+        for (qsizetype i = 0; i < customers.size(); ++i)
+            for (const QString &page : {"AVISO|" + QString::number(i + 1), QString("ANEXO")})
+                text += QString("@BEGIN_PAGE %1|%2|%3|s%4|@END_PAGE|")
+                            .arg(page, customers[i].name, customers[i].email, QString::number(i + 1));
+        QVERIFY(replaceFile(at("dados.txt"), toAnsi(text.replace('|', "\r\n"))));
+    }
+    int lvrun(const QStringList &asked)
+    {
+        QFile::remove(at("lvrun.log"));
+        const auto end = runProgram(BUILD_FOLDER "/bin/lvrun",
+                                    QStringList{"EXPORT", "-Paviso.lvr", "-Ddados.txt", "-YS"} + asked, home.path());
+        log = QFile::exists(at("lvrun.log")) ? fromAnsi(*readFile(at("lvrun.log"))) : QString();
+        return end ? end->exitCode : -1;
+    }
+    QString toCustomers() const
+    {
+        return QString("-TMAILTO:localhost:ana|s3|nha|S:%1:Loja:loja@exemplo.com:[NOME]:[EMAIL]:Aviso:Olá@")
+            .arg(servers.smtp);
+    }
+    QStringList recipients() const // in the order in which their mails arrived
+    {
+        return servers.arrived()
+            .filter("X-Envelope")
+            .replaceInStrings(QRegularExpression("X-Envelope: \\S+ (\\S+)@.*"), "\\1");
+    }
+
+    QTemporaryDir home;
+    DeliveryServers servers;
+    QString log;
+};
+
+void DeliveriesTest::initTestCase()
+{
+    setProgramFolder(home.path());
+    qputenv("LUMIVARTA_HOME", QFile::encodeName(home.path()));
+    QVERIFY(QFile::link(BUILD_FOLDER "/bin/TABLES", at("TABLES")));
+    const auto packed = packProjectText(SOURCE_FOLDER "/tests/programs/aviso", at("aviso.lvr"));
+    QVERIFY2(packed, packed ? "" : qPrintable(packed.error().text));
+    QVERIFY(servers.start(home.path()));
+}
+
+void DeliveriesTest::init()
+{
+    servers.forgetMails();
+    QFile::remove(at("emailsilence.txt"));
+    writeData({{"Ana", "ana@x.com"}, {"Bia", "bia@x.com"}, {"Caio", "caio@x.com"}});
+}
+
+void DeliveriesTest::everybodyGetsTheirOwn()
+{
+    QList<Customer> customers;
+    for (int i = 1; i <= 500; ++i)
+        customers += {QString("Cliente n%1").arg(i), QString("c%1@x.com").arg(i)};
+    writeData(customers);
+    QVERIFY2(lvrun({"-X3", toCustomers()}) == 0, qPrintable(log));
+    // Each mail: its number in the address, in the name, and on both pages of its PDF.
+    static const QString check = R"py(
+import email, email.policy, glob, re, subprocess, sys
+folder, names, numbers = sys.argv[1], [], []
+for name in sorted(glob.glob(folder + "/*.eml")):
+    mail = email.message_from_binary_file(open(name, "rb"), policy=email.policy.default)
+    number = re.search(r" c(\d+)@x.com", mail["X-Envelope"]).group(1)
+    assert str(mail["To"]) == "Cliente n%s <c%s@x.com>" % (number, number), mail["To"]
+    (part,) = mail.iter_attachments()
+    assert part.get_filename() == "AVISOS.pdf", part.get_filename()
+    open(name + ".pdf", "wb").write(part.get_content())
+    names.append(name + ".pdf")
+    numbers.append(number)
+subprocess.run(["qpdf", "--empty", "--pages"] + names + ["--", folder + "/all.pdf"], check=True)
+text = subprocess.run(["pdftotext", folder + "/all.pdf", "-"], check=True, capture_output=True, text=True).stdout
+shown = re.findall(r"Cliente n(\d+)", text)
+assert shown == [number for number in numbers for page in (1, 2)], shown[:20]
+print(len(set(numbers)))
+)py";
+    const auto checked = runProgram("/usr/bin/python3", {"-c", check, home.path()});
+    QVERIFY(checked);
+    QCOMPARE(checked->output, QByteArray("500\n"));
+    QCOMPARE(filesIn(at("TEMP/WDIRTEMP"), "*"), QStringList());
+}
+
+void DeliveriesTest::unsent_data()
+{
+    QTest::addColumn<QString>("third"); // the address of the third of five
+    QTest::addColumn<bool>("silently");
+    QTest::addColumn<int>("arrive");
+    QTest::addColumn<QString>("reason");
+    QTest::addColumn<QString>("rest");
+    QTest::newRow("a refusal stops the run") << "recusado@x.com" << false << 2 << "No such mailbox"
+                                             << "-I5 -J10";
+    QTest::newRow("or not") << "recusado@x.com" << true << 4 << "No such mailbox"
+                            << "-I5 -J6";
+    QTest::newRow("the server goes away") << "sumido@x.com" << false << 2 << "Erro de transfer"
+                                          << "-I5 -J10";
+    QTest::newRow("no address") << "" << false << 4 << "sem endere"
+                                << "-I5 -J6";
+}
+
+// What the log names is sent by a second run, and nobody gets two.
+void DeliveriesTest::unsent()
+{
+    QFETCH(QString, third);
+    QFETCH(bool, silently);
+    QFETCH(int, arrive);
+    QFETCH(QString, reason);
+    QFETCH(QString, rest);
+    if (silently)
+        QVERIFY(replaceFile(at("emailsilence.txt"), QByteArray()));
+    QList<Customer> customers{
+        {"Ana", "ana@x.com"}, {"Bia", "bia@x.com"}, {"Caio", third}, {"Dora", "dora@x.com"}, {"", "eva@x.com"}};
+    writeData(customers);
+    QCOMPARE(lvrun({"-X3", toCustomers()}), 1);
+    QCOMPARE(recipients().size(), arrive);
+    QVERIFY2(log.contains(reason), qPrintable(log));
+    QVERIFY2(log.contains("Paginas nao enviadas: " + rest + "\r\n"), qPrintable(log));
+    QVERIFY(!log.contains("s3|nha"));
+
+    customers[2].email = "caio@x.com";
+    writeData(customers);
+    QVERIFY2(lvrun(QStringList{"-X3", toCustomers()} + rest.split(' ')) == 0, qPrintable(log));
+    QStringList all = recipients();
+    all.sort();
+    QCOMPARE(all, QStringList({"ana", "bia", "caio", "dora", "eva"}));
+}
+
+void DeliveriesTest::attachments_data()
+{
+    QTest::addColumn<QStringList>("more");
+    QTest::addColumn<QString>("data"); // of the second customer's second page
+    QTest::addColumn<QStringList>("files");
+    QTest::addColumn<int>("mails");
+    const QString good = "|Bia|bia@x.com|s2|";
+    QTest::newRow("data") << QStringList{"-X0"} << good << QStringList{"text/plain AVISOS.txt"} << 3;
+    QTest::newRow("pictures of both pages")
+        << QStringList{"-X2"} << good << QStringList{"image/gif AVISOS_3.gif", "image/gif AVISOS_4.gif"} << 3;
+    QTest::newRow("document archive") << QStringList{"-X4"} << good
+                                      << QStringList{"application/octet-stream AVISOS.qdx"} << 3;
+    QTest::newRow("page that can't be drawn") << QStringList{"-X3"} << "|Bia|bia@x.com|s2|x|y|" << QStringList() << 2;
+    QTest::newRow("pages of two people") << QStringList{"-X3"} << "|Eva|eva@x.com|s2|" << QStringList() << 2;
+    QTest::newRow("password of each document")
+        << QStringList{"-X3", "-R[SENHA]"} << good << QStringList{"application/pdf AVISOS.pdf"} << 3;
+    QTest::newRow("no password where there should be one")
+        << QStringList{"-X3", "-R[FALTA]"} << good << QStringList() << 0;
+}
+
+void DeliveriesTest::attachments()
+{
+    QFETCH(QStringList, more);
+    QFETCH(QString, data);
+    QFETCH(QStringList, files);
+    QFETCH(int, mails);
+    const QByteArray before = toAnsi(QString("ANEXO|Bia|bia@x.com|s2|").replace('|', "\r\n"));
+    QByteArray text = *readFile(at("dados.txt"));
+    QVERIFY(text.contains(before));
+    QVERIFY(replaceFile(at("dados.txt"), text.replace(before, "ANEXO" + toAnsi(data.replace('|', "\r\n")))));
+    QVERIFY2(lvrun(QStringList{toCustomers()} + more) == (mails == 3 ? 0 : 1), qPrintable(log));
+    QCOMPARE(recipients().size(), mails);
+    QStringList arrived = servers.arrived();
+    const qsizetype bia = arrived.indexOf("To: Bia <bia@x.com>");
+    QCOMPARE(bia >= 0, mails == 3);
+    for (qsizetype i = 0; i < files.size(); ++i)
+        QVERIFY2(arrived.value(bia + 3 + i).startsWith(files[i]), qPrintable(arrived.value(bia + 3 + i)));
+}
+
+void DeliveriesTest::byFtp()
+{
+    const auto to = [this](const QString &path, const QString &user = "Ana") {
+        return QString("-TFTP://%1:S3nha:x@127.0.0.1:%2/%3;type=A").arg(user).arg(servers.ftp).arg(path);
+    };
+    QVERIFY2(lvrun({"-X0", to("Avisos.dat")}) == 0, qPrintable(log));
+    QCOMPARE(*readFile(at("ftp/avisos.txt")), *readFile(at("dados.txt")));
+    QVERIFY2(lvrun({"-X2", "-I3", "-J4", to("pasta com espaço/P.gif")}) == 0, qPrintable(log));
+    QCOMPARE(filesIn(at("ftp/pasta com espaço"), "*"), QStringList({"p_1.gif", "p_2.gif"}));
+    QCOMPARE(lvrun({"-X3", to("a.pdf", "ana")}), 1);
+    QVERIFY2(log.contains("senha n") && !log.contains("S3nha"), qPrintable(log));
+    QCOMPARE(lvrun({"-X3", "-TFTP://sem endereço"}), 1);
+    QVERIFY2(log.contains("Arquivo de exportacao invalido/nao informado"), qPrintable(log));
+}
+
+void DeliveriesTest::documentArchive_data()
+{
+    QTest::addColumn<QStringList>("more");
+    QTest::addColumn<QString>("expected"); // the index, and what else there is
+    QTest::newRow("whole, with its project") << QStringList{"-X4"} << "1 1 1 1 1 1 Page.db";
+    QTest::newRow("some pages, without") << QStringList{"-X5", "-I2", "-J4"} << "1 1 1 project.cnf";
+}
+
+// Read by another zip program: each line of the index leads to the block of its page.
+void DeliveriesTest::documentArchive()
+{
+    QFETCH(QStringList, more);
+    QFETCH(QString, expected);
+    QVERIFY2(lvrun(more + QStringList{"-Tsaida.zip"}) == 0, qPrintable(log));
+    static const QString check = R"py(
+import sys, zipfile
+archive = zipfile.ZipFile(sys.argv[1])
+archive.setpassword(b"GDL")
+data, index = archive.read("lvwdefault.txt"), archive.read("lvwdefault.idx").decode().split("\r\n")
+assert archive.testzip() is None and index.pop() == ""
+place = 0
+for line in index:
+    assert len(line) == 28, line
+    start, length = int(line[10:18]), int(line[18:23])
+    block = data[start:start + length]
+    assert start == place and block.startswith(b"@BEGIN_PAGE") and block.endswith(b"@END_PAGE\r\n"), block
+    place += length
+    print(int(line[23:28]), end=" ")
+assert place == len(data)
+print(*[name for name in ("Page.db", "project.cnf") if name in archive.namelist()])
+if "project.cnf" in archive.namelist():
+    assert archive.read("project.cnf") == b"aviso.lvr\r\n"
+)py";
+    const auto checked = runProgram("/usr/bin/python3", {"-c", check, at("saida.qdx")});
+    QVERIFY(checked);
+    QCOMPARE(QString::fromUtf8(checked->output).trimmed(), expected);
+}
+
+QTEST_GUILESS_MAIN(DeliveriesTest)
+#include "deliveries_test.moc"
