@@ -5,6 +5,7 @@
 #include "lvrun/mainwindow.h"
 #include "output/formsamples.h"
 #include "output/lotforms.h"
+#include "output/mailwindow.h"
 #include "output/previewwindow.h"
 #include "output/searchforms.h"
 #include "platform/paths.h"
@@ -62,6 +63,13 @@ struct PreviewSample : QObject
         sample->setParent(form);
         return form;
     }
+    static TFrmEmail *mailWindow(const QString &folder, const QString &dataFile)
+    {
+        auto *sample = new PreviewSample(folder, dataFile);
+        auto *form = new TFrmEmail(sample->session, dataFile);
+        sample->setParent(form);
+        return form;
+    }
 };
 
 inline QList<FormSample> previewForms()
@@ -73,5 +81,6 @@ inline QList<FormSample> previewForms()
            QList<FormSample>{{QStringLiteral("TFrmPreview"), [] { return PreviewSample::preview(folder, data); }},
                              {QStringLiteral("Tfrmprintprog"), [] { return PreviewSample::lots(folder, data); }},
                              {QStringLiteral("TFrmLocPage"), [] { return PreviewSample::pageSearch(folder, data); }},
+                             {QStringLiteral("TFrmEmail"), [] { return PreviewSample::mailWindow(folder, data); }},
                              {QStringLiteral("lvrun"), [] { return new lvrun::TFrmMain(host); }}};
 }

@@ -1,7 +1,6 @@
 #include "output/exportform.h"
 
-#include <QRadioButton>
-#include <QRegularExpressionValidator>
+#include "platform/messages.h"
 
 namespace {
 
@@ -9,10 +8,9 @@ constexpr int BmpExport = 1, GifExport = 2, PdfExport = 3;
 
 } // namespace
 
-TFrmExportacao::TFrmExportacao(Host &programHost, QWidget *owner)
-    : Form(QStringLiteral("Exportação"), owner), host(programHost), pages(host.job.JobPages),
-      split(qMax(0, host.job.JobSplitPages)), even(host.run.PrintEven != 1), odd(host.run.PrintOdd != 1),
-      type(host.run.ExportType >= 0 && host.run.ExportType <= PdfExport ? host.run.ExportType : 0),
+TFrmExportacao::TFrmExportacao(Host &programHost, const ProjectContent &content, QWidget *owner)
+    : Form(QStringLiteral("Exportação"), owner), host(programHost), project(content), choice(host),
+      split(qMax(0, host.job.JobSplitPages)), type(qBound(0, host.run.ExportType, 5)),
       resolution(qBound(0, host.run.ExportResolution, 3)), palette(host.run.ExportPalette == 1 ? 1 : 0),
       password(host.run.ExportPdfPassword)
 {
@@ -21,25 +19,29 @@ TFrmExportacao::TFrmExportacao(Host &programHost, QWidget *owner)
     radio(
         QStringLiteral("paginas"), QStringLiteral("Páginas"),
         {QStringLiteral("&Todas as Páginas"), QStringLiteral("Página At&ual"), QStringLiteral("&Intervalo de Páginas")},
-        pages);
-    paginaini = number(QStringLiteral("paginaini"), QStringLiteral("Página I&nicial:"), first, 1, count);
-    paginafim = number(QStringLiteral("paginafim"), QStringLiteral("Página Fina&l:"), last, 1, count);
-    onLeave(paginafim, [this]() -> Result<> { return last = qMax(first, last), Result<>(); });
+        choice.pages);
+    paginaini = number(QStringLiteral("paginaini"), QStringLiteral("Página I&nicial:"), choice.first, 1, count);
+    paginafim = number(QStringLiteral("paginafim"), QStringLiteral("Página Fina&l:"), choice.last, 1, count);
+    onLeave(paginafim, [this]() -> Result<> { return choice.last = qMax(choice.first, choice.last), Result<>(); });
     paginasplit = number(QStringLiteral("paginasplit"), QStringLiteral("&Split Páginas:"), split, 0, 99999);
     paginasplit->setSpecialValueText(QStringLiteral("um arquivo"));
-    check(QStringLiteral("even"), QStringLiteral("Pa&res"), even);
-    check(QStringLiteral("odd"), QStringLiteral("Í&mpares"), odd);
+    check(QStringLiteral("even"), QStringLiteral("Pa&res"), choice.even);
+    check(QStringLiteral("odd"), QStringLiteral("Í&mpares"), choice.odd);
     nextColumn();
-    QWidget *tipoexp = radio(QStringLiteral("tipoexp"), QStringLiteral("Tipo de Exportacão"),
-                             {QStringLiteral("Arquivo de &Dados"), QStringLiteral("Páginas no Formato BitMap"),
-                              QStringLiteral("Páginas no Formato GIF"), QStringLiteral("Arquivo &PDF"),
-                              QStringLiteral("Arquivo QDX File"), QStringLiteral("Arquivo QDX Dados")},
-                             type);
-    QWidget *vsaida = radio(QStringLiteral("vsaida"), QStringLiteral("Tipo Processamento da Saida"),
-                            {QStringLiteral("Arqui&vo"), QStringLiteral("FTP")}, place, 2);
-    VTSENHAPDF = text(QStringLiteral("VTSENHAPDF"), QStringLiteral("Senha PD&F:"), password, 32);
-    VTSENHAPDF->setValidator(
-        new QRegularExpressionValidator(QRegularExpression(QStringLiteral("[0-9A-Za-z]*")), VTSENHAPDF));
+    radio(QStringLiteral("tipoexp"), QStringLiteral("Tipo de Exportacão"),
+          {QStringLiteral("Arquivo de &Dados"), QStringLiteral("Páginas no Formato BitMap"),
+           QStringLiteral("Páginas no Formato GIF"), QStringLiteral("Arquivo &PDF"), QStringLiteral("Arquivo QDX File"),
+           QStringLiteral("Arquivo QDX Dados")},
+          type);
+    radio(QStringLiteral("vsaida"), QStringLiteral("Tipo Processamento da Saida"),
+          {QStringLiteral("Arqui&vo"), QStringLiteral("FTP")}, place, 2);
+    beginLine(QStringLiteral("Senha PDF:"));
+    VTSENHAPDF = text(QStringLiteral("VTSENHAPDF"), {}, password, 32);
+    limitToPdfPassword(VTSENHAPDF);
+    btnsenhapdf = fieldButton(QStringLiteral("btnsenhapdf"), QStringLiteral("Campo para Senha Arquivo PDF"), password,
+                              TFrmEmailFields::OnEveryPage);
+    beside(VTSENHAPDF, btnsenhapdf, 14);
+    endLine();
     nextColumn();
     vresolution =
         radio(QStringLiteral("vresolution"), QStringLiteral("Resolução"),
@@ -48,14 +50,16 @@ TFrmExportacao::TFrmExportacao(Host &programHost, QWidget *owner)
               resolution);
     vcor = radio(QStringLiteral("vcor"), QStringLiteral("Paleta de Cor"),
                  {QStringLiteral("Colorida"), QStringLiteral("Monocrom")}, palette, 2);
-    QWidget *vpdf = radio(QStringLiteral("vpdf"), QStringLiteral("Metodo de geração do PDF"),
-                          {QStringLiteral("Screen"), QStringLiteral("Printer")}, method, 2);
+    note(QStringLiteral("Campo para nomear Arquivos:"));
+    beginLine();
+    vtfield = text(QStringLiteral("vtfield"), {}, naming);
+    vtfield->setReadOnly(true);
+    vtfield->setPlaceholderText(QStringLiteral("número da página"));
+    btfield = fieldButton(QStringLiteral("btfield"), QStringLiteral("Campo para nomear Arquivos"), naming,
+                          TFrmEmailFields::Qualified);
+    beside(vtfield, btfield, 20);
+    endLine();
     endColumns();
-    // What is not there yet.
-    for (const char *missing : {"tipoexp4", "tipoexp5"})
-        tipoexp->findChild<QRadioButton *>(QLatin1String(missing))->setEnabled(false);
-    vsaida->findChild<QRadioButton *>(QStringLiteral("vsaida1"))->setEnabled(false);
-    vpdf->setEnabled(false);
 
     confirm(QStringLiteral("btnconfirma"), QStringLiteral("&Confirma"), [this] { return store(); });
     cancel(QStringLiteral("BtnCancela"), QStringLiteral("Canc&ela"));
@@ -63,43 +67,53 @@ TFrmExportacao::TFrmExportacao(Host &programHost, QWidget *owner)
     help(QStringLiteral("btnajuda"), QStringLiteral("&Ajuda"));
 }
 
+QPushButton *TFrmExportacao::fieldButton(const QString &name, const QString &caption, QString &field,
+                                         TFrmEmailFields::Kind kind)
+{
+    return button(name, QStringLiteral("..."), [this, caption, &field, kind]() -> Result<> {
+        const bool isNaming = kind == TFrmEmailFields::Qualified;
+        if (TFrmEmailFields(caption, project, field, kind, this).exec() != Accepted) {
+            if (isNaming)
+                field.clear();
+        } else if (isNaming) {
+            messages().inform(this, QStringLiteral("Somente serão exportadas as páginas do tipo \"%1\", e cujo campo "
+                                                   "\"%2\" tenha conteúdo.")
+                                        .arg(field.section(u'.', 0, 0), field.section(u'.', 1)));
+        }
+        return {};
+    });
+}
+
 void TFrmExportacao::refresh()
 {
-    const JobSettings &job = host.job;
-    const int count = job.DocPageCount;
-    if (shownPages != pages) {
-        shownPages = pages;
-        const bool asked = pages == 2;
-        last = pages == 1 ? job.DocCurrentPage : asked && job.JobLastPage > 0 ? qMin(job.JobLastPage, count) : count;
-        first = pages == 1 ? job.DocCurrentPage : asked ? qBound(1, job.JobFirstPage, last) : 1;
-    }
-    paginaini->setEnabled(pages == 2);
-    paginafim->setEnabled(pages == 2);
+    choice.refresh(host.job);
+    paginaini->setEnabled(choice.pages == 2);
+    paginafim->setEnabled(choice.pages == 2);
     VTSENHAPDF->setEnabled(type == PdfExport);
-    const bool isPicture = type == BmpExport || type == GifExport;
+    btnsenhapdf->setEnabled(type == PdfExport);
+    const bool isPicture = type == BmpExport || type == GifExport, isNamed = isPicture && place == 0;
     vresolution->setEnabled(isPicture);
     vcor->setEnabled(isPicture);
-    paginasplit->setEnabled(!isPicture); // each page is a file
+    vtfield->setEnabled(isNamed);
+    btfield->setEnabled(isNamed);
+    paginasplit->setEnabled(!isPicture && place == 0); // each page is a file, or all of them are sent as one
     if (type != PdfExport)
         password.clear();
+    if (!isNamed)
+        naming.clear();
+    if (place == 1)
+        split = 0;
 }
 
 Result<> TFrmExportacao::store()
 {
-    const Error nothing{QStringLiteral("Nenhuma página foi selecionada para Exportação")};
-    if (first > last)
-        return Error{QStringLiteral("Intervalo de páginas incorreto")};
-    if ((!even && !odd) || (first == last && !(first % 2 == 0 ? even : odd)))
-        return nothing;
-    host.run.PrintEven = even ? 0 : 1;
-    host.run.PrintOdd = odd ? 0 : 1;
+    if (auto checked = choice.check(QStringLiteral("Nenhuma página foi selecionada para Exportação")); !checked)
+        return checked;
+    choice.store(host);
     host.run.ExportType = type;
     host.run.ExportPdfPassword = password;
     host.run.ExportResolution = resolution;
     host.run.ExportPalette = palette;
     host.job.JobSplitPages = split;
-    host.job.JobPages = pages;
-    host.job.JobFirstPage = first;
-    host.job.JobLastPage = last;
     return {};
 }

@@ -1,15 +1,11 @@
 #include "output/formsamples.h"
 
-#include "output/exportform.h"
 #include "output/runtimeforms.h"
 #include "output/searchforms.h"
 
 QList<FormSample> outputForms()
 {
     static TextQuery query{.text = QStringLiteral("Ana")};
-    static Host host;
-    host.job.DocPageCount = 12;
-    host.job.DocCurrentPage = 3;
     static RecordingPrintSystem system([] {
         PrinterDescription printer;
         printer.name = QStringLiteral("Laser do Faturamento, segundo andar");
@@ -22,9 +18,10 @@ QList<FormSample> outputForms()
     static ProjectRecord project;
     project.printerDriver = QStringLiteral("Laser PCL 6");
     static const PassThrough file{.file = QStringLiteral("relatorio.txt"), .isText = true};
-    return {{QStringLiteral("TFrmLocTelef1"), [] { return new TFrmLocTelef1(query); }},
-            {QStringLiteral("TFrmExportacao"), [] { return new TFrmExportacao(host); }},
-            {QStringLiteral("TFrmConfigForm"), [] { return new TFrmConfigForm(project, {}, nullptr, system); }},
-            {QStringLiteral("TFrmConfigurarPreview"), [] { return new TFrmConfigurarPreview; }},
-            {QStringLiteral("TFrmByPass"), [] { return new TFrmByPass(file, nullptr, system); }}};
+    return sendForms() +
+           QList<FormSample>{
+               {QStringLiteral("TFrmLocTelef1"), [] { return new TFrmLocTelef1(query); }},
+               {QStringLiteral("TFrmConfigForm"), [] { return new TFrmConfigForm(project, {}, nullptr, system); }},
+               {QStringLiteral("TFrmConfigurarPreview"), [] { return new TFrmConfigurarPreview; }},
+               {QStringLiteral("TFrmByPass"), [] { return new TFrmByPass(file, nullptr, system); }}};
 }

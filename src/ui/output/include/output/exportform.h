@@ -1,35 +1,38 @@
 #pragma once
 
-#include "controls/form.h"
-#include "host/host.h"
+#include "output/sendforms.h"
 
-class DocumentRun;
-class ProjectSession;
-
-// Which pages are exported, and as what. It begins with what the run asks for, and stores the choice there.
+// Which pages are exported, as what and to where. It begins with what the run asks for, and stores the choice there.
 class TFrmExportacao : public Form
 {
 public:
-    explicit TFrmExportacao(Host &host, QWidget *owner = nullptr);
+    TFrmExportacao(Host &host, const ProjectContent &project, QWidget *owner = nullptr);
+    bool isByFtp() const { return place == 1; }
+    const QString &namingField() const { return naming; } // "PAGE.FIELD" that pictures are named after, or empty
 
 protected:
     void refresh() override;
 
 private:
     Result<> store();
+    QPushButton *fieldButton(const QString &name, const QString &caption, QString &field, TFrmEmailFields::Kind kind);
 
     Host &host;
-    int pages, first = 1, last = 1, split;
-    int shownPages = -1;
-    bool even, odd;
-    int type, place = 0, method = 1;
+    const ProjectContent &project;
+    PageChoice choice;
+    int split, type, place = 0;
     int resolution, palette;
-    QString password;
+    QString password, naming;
 
     QWidget *vresolution, *vcor;
     QSpinBox *paginaini, *paginafim, *paginasplit;
-    QLineEdit *VTSENHAPDF;
+    QLineEdit *VTSENHAPDF, *vtfield;
+    QPushButton *btnsenhapdf, *btfield;
 };
 
-// Asks for pages, type and file, and exports. The host's job tells how many pages there are and which one is shown.
+// Asks for pages, type and place, and exports. The host's job tells how many pages there are and which one is shown.
 Result<> chooseAndExport(DocumentRun &document, ProjectSession &session, QWidget *window);
+
+// Exports for somebody else, and says so when it has arrived.
+Result<> exportAndSend(DocumentRun &document, ProjectSession &session, const ExportTarget &target,
+                       const QString &attachmentName = {});

@@ -4,3 +4,4 @@
 
 QList<FormSample> outputForms();
 QList<FormSample> lotForms(); // lots, and two pages on a sheet
+QList<FormSample> sendForms(); // among them

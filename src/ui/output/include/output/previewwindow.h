@@ -1,6 +1,7 @@
 #pragma once
 
 #include "drivers/printdialog.h"
+#include "output/exportrun.h"
 #include "output/pagemarks.h"
 #include "output/printjob.h"
 #include "output/textsearch.h"
@@ -68,6 +69,8 @@ private:
     Result<> printByLots();
     Result<> exportSheets();
     Result<> exportPages();
+    Result<> SendDocuments(bool MultiFile);
+    Result<> configureMail();
     Result<> choosePage();
 
     bool showsMarks() const { return ZoomCode >= 100; } // smaller pages are too small to point at

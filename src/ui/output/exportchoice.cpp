@@ -1,0 +1,98 @@
+#include "output/exportform.h"
+#include "platform/messages.h"
+#include "platform/paths.h"
+#include "store/projectsession.h"
+
+#include <QDir>
+#include <QFileInfo>
+
+namespace {
+
+// What is said when an export has worked; nothing for a PDF that lies where it was wanted.
+QString exportedText(int exportType, bool isSent)
+{
+    switch (exportType) {
+    case 0:
+        return QStringLiteral("Arquivo de dados exportado com sucesso!");
+    case 1:
+    case 2:
+        return QStringLiteral("Páginas exportadas com sucesso!");
+    case 3:
+        return isSent ? QStringLiteral("Arquivo(s) PDF exportado com sucesso!") : QString();
+    default:
+        return QStringLiteral("Arquivo QDX exportado com sucesso!");
+    }
+}
+
+bool chooseExportFile(Host &host, QWidget *window)
+{
+    // By type. Of pictures the beginning of their names is asked for.
+    static const struct
+    {
+        QString title, filter;
+    } kinds[] = {{QStringLiteral("Arquivo de Exportação"), QStringLiteral("Arquivos de Dados (*.txt)|*.txt")},
+                 {QStringLiteral("Prefixo do Arquivo de Exportação (BMP)"), QStringLiteral("*.bmp|*.bmp")},
+                 {QStringLiteral("Prefixo Arquivo de Exportação (GIF)"), QStringLiteral("*.gif|*.gif")},
+                 {QStringLiteral("Arquivo de Exportação (PDF)"), QStringLiteral("Arquivos PDF (*.pdf)|*.pdf")},
+                 {QStringLiteral("Arquivo QDX (Lumivarta Viewer)"), QStringLiteral("Documentos (*.qdx)|*.qdx")}};
+    const auto &kind = kinds[qBound(0, host.run.ExportType, 4)];
+    const QString extension = exportExtension(host.run.ExportType);
+    const QFileInfo before(host.run.ExportLocation);
+    const QString chosen = messages().askFile(
+        window, {.title = kind.title,
+                 .filter = kind.filter,
+                 .folder = host.run.ExportLocation.isEmpty() ? host.run.DataFileFolder : before.path(),
+                 .name = before.completeBaseName(),
+                 .extension = extension,
+                 .save = true});
+    if (chosen.isEmpty())
+        return false;
+    const QString file = withExtension(chosen, extension); // the dialog has asked about the name that it knew
+    if (file != chosen && QFileInfo::exists(file) &&
+        host.ask({.text = QStringLiteral("O arquivo %1 já existe.\r\nDeseja substituí-lo?")
+                              .arg(QDir::toNativeSeparators(file))}) != Answer::Yes)
+        return false;
+    host.run.ExportLocation = file;
+    return true;
+}
+
+} // namespace
+
+Result<> exportAndSend(DocumentRun &document, ProjectSession &session, const ExportTarget &target,
+                       const QString &attachmentName)
+{
+    if (exportDocument(document, session, target, attachmentName) != RunResult::Incomplete)
+        session.host.report(MessageKind::Information, exportedText(session.host.run.ExportType, true));
+    return {};
+}
+
+Result<> chooseAndExport(DocumentRun &document, ProjectSession &session, QWidget *window)
+{
+    Host &host = session.host;
+    const ProjectContent project = session.content();
+    TFrmExportacao form(host, project, window);
+    if (form.exec() != QDialog::Accepted)
+        return Error::givenUp();
+    if (form.isByFtp()) {
+        const auto server = AskFtpTarget(host.run.ExportType, window);
+        return server ? exportAndSend(document, session, *server) : Result<>(Error::givenUp());
+    }
+    ExportTarget target;
+    if (const QString field = form.namingField(); !field.isEmpty()) {
+        NamedPages names{field.section(u'.', 0, 0), field.section(u'.', 1), {}};
+        QString folder = QFileInfo(host.run.ExportLocation).path();
+        if (TFrmConfigNomeArquivo(names.page, folder, names.prefix, window).exec() != QDialog::Accepted)
+            return Error::givenUp();
+        host.run.ExportLocation = folder + u'/' + names.field;
+        target = names;
+    } else if (!chooseExportFile(host, window)) {
+        return Error::givenUp();
+    }
+    if (exportDocument(document, session, target) == RunResult::Incomplete)
+        return {};
+    const QString text = host.job.JobSplitPages > 0 ? QStringLiteral("Arquivos exportados com sucesso!")
+                                                    : exportedText(host.run.ExportType, false);
+    if (!text.isEmpty())
+        host.report(MessageKind::Information, text);
+    return {};
+}

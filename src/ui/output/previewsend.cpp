@@ -1,0 +1,44 @@
+#include "output/exportform.h"
+#include "output/previewwindow.h"
+#include "platform/files.h"
+#include "platform/paths.h"
+
+Result<> TFrmPreview::SendDocuments(bool MultiFile)
+{
+    host.job.DocPageCount = pageCount();
+    host.job.DocCurrentPage = CurrentPage;
+    const bool HasPageKey = !document.index().keys.isEmpty();
+    if (MultiFile && !HasPageKey)
+        return Error{QStringLiteral("Primary Key não foi definida para este Formulário")};
+    if (!MultiFile && !readMailSettings().isComplete()) {
+        messages().inform(this, QStringLiteral("Parâmetros de configuração de Email incompletos. Informe os parâmetros "
+                                               "de configuração de Email corretamente para executar envio de Email."));
+        TFrmConfigEmail(this).exec();
+        return {};
+    }
+    const ProjectContent project = session.content();
+    TFrmEnviarEmail form(host, project, MultiFile, HasPageKey, this);
+    if (form.exec() != QDialog::Accepted)
+        return Error::givenUp();
+    if (goesOnSilently()) {
+        const QString log = inProgramFolder(QStringLiteral("lvrun.log"));
+        const Answer answer = messages().ask(
+            this, {.text = MultiFile ? QStringLiteral("Deseja esvaziar o arquivo lvrun.log antes de iniciar a operação "
+                                                      "de exportação de arquivos?")
+                                     : QStringLiteral("Deseja esvaziar o arquivo lvrun.log antes de iniciar a operação "
+                                                      "de envio de e-mails?"),
+                   .answers = {Answer::Yes, Answer::No, Answer::Cancel},
+                   .safe = Answer::No});
+        if (answer == Answer::Cancel)
+            return Error::givenUp();
+        if (answer == Answer::Yes)
+            (void)replaceFile(log, QByteArray());
+    }
+    return exportAndSend(document, session, form.target(), form.attachmentName());
+}
+
+Result<> TFrmPreview::configureMail()
+{
+    TFrmConfigEmail(this).exec();
+    return {};
+}
