@@ -4,3 +4,5 @@
 
 // How long a program waits that drives the runtime in steps. False when that failed.
 bool stepFigures(const QString &home);
+// How fast pages become pictures.
+bool pictureFigures(const QString &home);

@@ -148,6 +148,19 @@ Result<> SendFileByFtp(Host &host, FtpCommand command)
     return ask(host, QStringLiteral("lv_ftp.exe"), ftpCommandText(command), QStringLiteral("ERRO"));
 }
 
+// Whatever the program answers, a file that stands there now has come.
+Result<> FetchFileByFtp(Host &host, FtpCommand command)
+{
+    command.transfer.upload = false;
+    QFile::remove(command.transfer.localFile);
+    const auto fetched =
+        ask(host, QStringLiteral("lv_ftp.exe"), ftpCommandText(command), QStringLiteral("sem resposta do servidor"));
+    if (QFileInfo::exists(command.transfer.localFile))
+        return {};
+    return Error{QStringLiteral("FTP Error: ") +
+                 (fetched ? QStringLiteral("o arquivo não chegou") : fetched.error().text)};
+}
+
 static QString silenceMarker()
 {
     return inProgramFolder(QStringLiteral("emailsilence.txt"));

@@ -5,6 +5,7 @@
 #include "output/passthrough.h"
 #include "output/printjob.h"
 #include "output/runrequest.h"
+#include "output/sendsettings.h"
 #include "platform/files.h"
 #include "platform/log.h"
 #include "platform/paths.h"
@@ -227,6 +228,8 @@ bool Runtime::prepare(const QStringList &arguments)
     if (request.ParamFileMode > 1)
         QFile::remove(request.commandFile());
     logStep(host.steps, u"P1G3 TRUE", u"P1G3 - PARÂMETROS EM ARQUIVO CNF - OK");
+    if (request.ExportLocation.startsWith(u"MAILTO:", Qt::CaseInsensitive))
+        WriteMailTarget(request.ExportLocation, request.ExportType);
 
     request.ShowMessages = request.AskScriptParameters = isInteractive();
     request.AllowDataFileChoice = request.SearchDataFile == 0 || request.DataFile.isEmpty();

@@ -1,5 +1,6 @@
 #include "output/sendsettings.h"
 
+#include "output/deliveries.h"
 #include "platform/files.h"
 #include "platform/paths.h"
 #include "platform/secrets.h"
@@ -84,6 +85,22 @@ Result<> writeMailSettings(const MailSettings &settings, int count)
         isHtml ? HtmlMark + settings.htmlFile : QStringLiteral("TXT"),
         settings.pdfPassword.startsWith(u'[') ? settings.pdfPassword : protectSecret(settings.pdfPassword)};
     return writeLines(MailFile, lines.first(count));
+}
+
+void WriteMailTarget(const QString &location, int exportType)
+{
+    const auto mail = NormalizeMailTarget(location);
+    if (!mail || mail->message.recipientName.isEmpty())
+        return;
+    MailSettings settings;
+    settings.mail = *mail;
+    settings.attachment = exportType == 2   ? QStringLiteral("GIF")
+                          : exportType == 4 ? QStringLiteral("QDX")
+                                            : QStringLiteral("PDF");
+    const QString file = location.section(u':', 9).trimmed();
+    if (isHtmlMessage(mail->message.text) && file.startsWith(QLatin1String("$$")))
+        settings.htmlFile = absoluteName(file.sliced(2).trimmed());
+    (void)writeMailSettings(settings, 10);
 }
 
 FtpCommand readFtpSettings()

@@ -105,12 +105,13 @@ bool isHtmlMessage(const QString &text)
 // The way to the server, for a session that sends or only asks.
 static Result<> setServer(CurlSession &session, const MailAccount &account)
 {
-    static const QRegularExpression noHost(QStringLiteral("[/@?#\\s]"));
-    if (account.server.isEmpty() || account.server.contains(noHost) || account.port < 1 || account.port > 65535)
+    static const QRegularExpression noHost(QStringLiteral("[/@?#:\\s]"));
+    const qsizetype colon = account.server.lastIndexOf(u':');
+    const QString host = account.server.left(colon < 0 ? account.server.size() : colon);
+    const int port = colon < 0 ? account.port : intOr(account.server.sliced(colon + 1), 0);
+    if (host.isEmpty() || host.contains(noHost) || port < 1 || port > 65535)
         return Error{QStringLiteral("O servidor de SMTP \"%1\" não é válido").arg(oneLine(account.server))};
-    const bool beginsWithTls = account.port == 465;
-    session.set(CURLOPT_URL, (beginsWithTls ? "smtps://" : "smtp://") + account.server.toUtf8() + ':' +
-                                 QByteArray::number(account.port));
+    session.set(CURLOPT_URL, (port == 465 ? "smtps://" : "smtp://") + host.toUtf8() + ':' + QByteArray::number(port));
     session.set(CURLOPT_PROTOCOLS_STR, "smtp,smtps");
     session.demandTls(account.demandsTls());
     if (account.logsIn()) {

@@ -4,10 +4,14 @@
 
 #include <QCoreApplication>
 
+#include <csignal>
+
 // lv_email <command file> [S|N]: sends the message that the file describes, and answers in its first line, "OK" or what
 // went wrong. The whole file is replaced, since it holds a password. Nothing is shown either way.
 int main(int count, char **arguments)
 {
+    // Ctrl-C is for the program that waits for the answer: nobody could tell afterwards whether this mail has arrived.
+    std::signal(SIGINT, SIG_IGN);
     QCoreApplication application(count, arguments);
     const QString file = QCoreApplication::arguments().value(1);
     const auto text = readFile(file);

@@ -40,3 +40,22 @@ Result<> TFrmPreview::exportPages()
     host.job.DocCurrentPage = CurrentPage;
     return chooseAndExport(document, session, this);
 }
+
+Result<> TFrmPreview::printByLots()
+{
+    Tfrmprintprog lots(document, session, askPrintSettings, this);
+    host.setWindow(&lots);
+    const auto restored = qScopeGuard([this] { host.setWindow(this); });
+    lots.exec();
+    return {};
+}
+
+Result<> TFrmPreview::exportSheets()
+{
+    SheetFormat format;
+    QString target;
+    if (TFrmConvFormato(session.content(), host.run.ProjectFile, format, target, this).exec() != QDialog::Accepted)
+        return Error::givenUp();
+    (void)exportOnSheets(document, session, format, target); // it has told what went wrong
+    return {};
+}

@@ -3,6 +3,8 @@
 #include "platform/files.h"
 #include "platform/paths.h"
 
+#include <QFileInfo>
+
 Result<> TFrmPreview::SendDocuments(bool MultiFile)
 {
     host.job.DocPageCount = pageCount();
@@ -35,6 +37,25 @@ Result<> TFrmPreview::SendDocuments(bool MultiFile)
             (void)replaceFile(log, QByteArray());
     }
     return exportAndSend(document, session, form.target(), form.attachmentName());
+}
+
+Result<> TFrmPreview::fetchDataFile()
+{
+    if (dataServer.transfer.host.isEmpty()) {
+        dataServer = readFtpSettings();
+        dataServer.transfer.binary = false;
+    }
+    if (TFrmFtpset(-1, dataServer, this).exec() != QDialog::Accepted)
+        return Error::givenUp();
+    const QString folder =
+        host.run.ProjectFile.isEmpty() ? GetTempWorkFolder() : QFileInfo(host.run.ProjectFile).path();
+    dataServer.transfer.localFile = folder + QLatin1String("/file_ftp.txt");
+    host.showProgress({.caption = QStringLiteral("Carga de Arquivo de Dados Via FTP"),
+                       .title = dataServer.transfer.host,
+                       .cancellable = true});
+    const auto fetched = FetchFileByFtp(host, dataServer);
+    host.hideProgress();
+    return fetched ? openDataFile(dataServer.transfer.localFile) : fetched;
 }
 
 Result<> TFrmPreview::configureMail()

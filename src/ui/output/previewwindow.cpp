@@ -248,8 +248,7 @@ void TFrmPreview::closeEvent(QCloseEvent *event)
 Result<> TFrmPreview::chooseDataFile()
 {
     QString file;
-    const QString type = document.GetDataSourceType();
-    if (type != QLatin1String("SQL") && type != QLatin1String("DOZORUVOROR")) {
+    if (readsFiles()) {
         file = messages().askFile(this, {.title = QStringLiteral("Arquivo de Dados"),
                                          .filter = QStringLiteral("Arquivos de Dados (*.txt)|*.txt"),
                                          .folder = host.run.DataFileFolder});
@@ -257,6 +256,17 @@ Result<> TFrmPreview::chooseDataFile()
             return Error::givenUp();
         host.run.DataFileFolder = QFileInfo(file).path();
     }
+    return openDataFile(file);
+}
+
+bool TFrmPreview::readsFiles() const
+{
+    const QString type = document.GetDataSourceType();
+    return type != QLatin1String("SQL") && type != QLatin1String("DOZORUVOROR");
+}
+
+Result<> TFrmPreview::openDataFile(const QString &file)
+{
     host.job.DataFileName = file;
     if (load([this] { return document.LoadDataFile(true); }))
         showPage(1);

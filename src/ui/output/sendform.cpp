@@ -121,8 +121,8 @@ void TFrmEnviarEmail::mailFields()
     beside(vthml, button(QStringLiteral("btnhtml"), QStringLiteral("..."), [this] { return chooseHtml(); }), 34);
     endLine();
     endPanel();
-    text(QStringLiteral("Edit1"), QStringLiteral("Nome do Ar&quivo a ser anexado ao E-mail (sem extensão):"),
-         attachment, 80);
+    note(QStringLiteral("Nome do Arquivo a ser anexado ao E-mail (sem extensão):"));
+    text(QStringLiteral("Edit1"), {}, attachment, 80);
 }
 
 void TFrmEnviarEmail::fileFields()

@@ -20,6 +20,9 @@ MailSettings readMailSettings();
 // Each dialog writes the lines that it knows.
 Result<> writeMailSettings(const MailSettings &settings, int lines = 11);
 
+// What a command line asks for is what the dialogs offer next; an address that is incomplete changes nothing.
+void WriteMailTarget(const QString &location, int exportType);
+
 // "lastftp.cnf": the server that was used last, without a file.
 FtpCommand readFtpSettings();
 Result<> writeFtpSettings(const FtpCommand &command);

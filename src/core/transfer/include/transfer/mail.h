@@ -9,8 +9,8 @@
 // so that nothing typed becomes a header.
 struct MailAccount
 {
-    QString server;
-    int port = 25; // 465 begins with TLS
+    QString server; // "host", or "host:port" where there is no place for the port
+    int port = 25;  // 465 begins with TLS
     QString user, password;
     QString mode; // "N" no login, "S" login, "T" login over TLS with a valid certificate; "S1" and "T1" hide the sender
 

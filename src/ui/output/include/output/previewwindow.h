@@ -64,6 +64,9 @@ private:
     QRectF onPage(const QRect &mark) const;
 
     Result<> chooseDataFile();
+    Result<> fetchDataFile();
+    Result<> openDataFile(const QString &file);
+    bool readsFiles() const; // not a database
     Result<> saveAs();
     Result<> print();
     Result<> printByLots();
@@ -98,6 +101,7 @@ private:
     QString trouble, told; // what is wrong with the page, and what was told last
     bool isMissing = false;
     QString savedIn;
+    FtpCommand dataServer; // where a data file was fetched last
 
     QScrollArea *fundo;
     PageCanvas *page;
