@@ -42,9 +42,7 @@ private:
     }
     static void type(QWidget *dialog, const char *box, const QString &text)
     {
-        auto *line = dialog->findChild<QLineEdit *>(QLatin1String(box));
-        line->selectAll();
-        QTest::keyClicks(line, text);
+        dialog->findChild<QLineEdit *>(QLatin1String(box))->setText(text);
     }
 
     QTemporaryDir home;
