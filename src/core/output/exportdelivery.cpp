@@ -225,6 +225,7 @@ RunResult Export::deliver()
         if (outcome.fate == Outcome::Sent)
             continue;
         note(part);
+        cancelled = cancelled || host.cancelRequested();
         if (cancelled)
             continue;
         const QString reason = QStringLiteral("%1 (Pagina %2)").arg(outcome.reason).arg(part.first);
