@@ -86,8 +86,8 @@ bool PreviewQueue::hasTurn() const
             continue;
         if (!LockFile::isHeld(other)) { // its process has ended, or is just about to lock it and makes a new one
             QFile::remove(withEnd(other, "RUN"));
-            QFile::remove(other);
-            isFirst = false;
+            if (QFile::remove(other)) // what somebody else left for good is in nobody's way
+                isFirst = false;
         } else if (QFileInfo::exists(withEnd(other, "RUN")) || placeOf(other) < own) {
             isFirst = false;
         }

@@ -81,12 +81,11 @@ public:
         return lines;
     }
 
-    // The file that was read. The other program may have put its next one there.
-    void finish()
+    // The file that was read. The other program may have put its next one there. False when it can't be deleted.
+    bool finish()
     {
-        if (lookAt(seen.path) == seen)
-            QFile::remove(seen.path);
-        seen = {};
+        const Look read = std::exchange(seen, {});
+        return lookAt(read.path) != read || QFile::remove(read.path);
     }
 
 private:
@@ -165,7 +164,7 @@ RunResult serveSteps(RunRequest &request, const std::function<RunResult()> &run)
             continue;
         }
         if (lines->value(0) != QLatin1String("step") || !isStepSize(lines->size())) {
-            files.finish();
+            (void)files.finish();
             break;
         }
         if (const auto read = readStep(request, *lines, isFirst); read) {
@@ -177,7 +176,10 @@ RunResult serveSteps(RunRequest &request, const std::function<RunResult()> &run)
         }
         if (!request.DoneFile.isEmpty())
             QFile::remove(request.DoneFile);
-        files.finish();
+        if (!files.finish()) { // it would be done again and again
+            WriteErrorLog(request.ProjectFile, QStringLiteral("O arquivo do passo nao pode ser apagado"));
+            return RunResult::Incomplete;
+        }
     }
     return result;
 }

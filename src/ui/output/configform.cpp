@@ -63,7 +63,7 @@ TFrmConfigForm::TFrmConfigForm(ProjectRecord &project, const std::vector<PageRec
         return {};
     });
     cancel(QStringLiteral("BtnCancela"), QStringLiteral("&Cancela"));
-    helpTopic(QStringLiteral("vejaprinter"));
+    helpTopic(QStringLiteral("lvrun"));
 }
 
 // The project's driver; without one that of the default printer, else the first that there is.
@@ -165,4 +165,5 @@ TFrmConfigurarPreview::TFrmConfigurarPreview(QWidget *owner) : Form(QStringLiter
         return {};
     });
     cancel(QStringLiteral("Button2"), QStringLiteral("&Cancela"));
+    helpTopic(QStringLiteral("lvrun"));
 }
