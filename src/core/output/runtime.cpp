@@ -1,6 +1,7 @@
 #include "output/runtime.h"
 
 #include "layoutdescription.h"
+#include "output/deliveries.h"
 #include "output/exportrun.h"
 #include "output/passthrough.h"
 #include "output/printjob.h"
@@ -480,8 +481,7 @@ RunResult Runtime::inQueue(const std::function<RunResult()> &makePreview)
     const QString place = request.ExportLocation, pdf = withExtension(place, u"pdf");
     if (!isOwnName)
         request.ExportLocation.clear();
-    if (!windows || place.startsWith(u"FTP:", Qt::CaseInsensitive) ||
-        place.startsWith(u"MAILTO:", Qt::CaseInsensitive)) // no file is left here
+    if (!windows || isDeliveryAddress(place)) // no file is left here
         return result;
     if (!QFileInfo(pdf).isFile()) {
         if (result == RunResult::Incomplete)
