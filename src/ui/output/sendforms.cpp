@@ -324,7 +324,7 @@ Result<> TFrmConfigNomeArquivo::check()
 QPushButton *beside(QLineEdit *box, QPushButton *chooser, int letters)
 {
     box->setMinimumWidth(letters * box->fontMetrics().averageCharWidth());
-    chooser->setMaximumWidth(chooser->fontMetrics().height() * 2);
+    chooser->setMaximumWidth(chooser->minimumSizeHint().width());
     return chooser;
 }
 
