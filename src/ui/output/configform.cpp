@@ -55,8 +55,8 @@ TFrmConfigForm::TFrmConfigForm(ProjectRecord &project, const std::vector<PageRec
     endGroup();
     endColumns();
     forDriver += {tipobin, intercala, top, left};
-    for (QComboBox *trayNames : {tipobin, tipobinaux})
-        trayNames->setMinimumContentsLength(24);
+    for (QComboBox *list : {tipobin, tipobinaux})
+        list->setMinimumWidth(30 * fontMetrics().averageCharWidth());
 
     BtnConfirma = confirm(QStringLiteral("BtnConfirma"), QStringLiteral("Con&firma"), [this]() -> Result<> {
         store();
