@@ -53,7 +53,9 @@ CommandGroup entryFileCommands(TFrmEntry &entry)
                          .text = "E&nvio dos Dados por Email",
                          .key = Qt::Key_F6,
                          .icon = "mail-send",
-                         .button = "btnemail"},
+                         .button = "btnemail",
+                         .enabled = open,
+                         .run = [&entry] { return entry.sendData(); }},
                         {},
                         {.name = "Item1_4", .text = "Sai&r", .icon = "application-exit", .run = [&entry]() -> Result<> {
                              entry.close();

@@ -2,6 +2,7 @@
 #include "entry/entrywindow.h"
 #include "fieldeditor.h"
 #include "output/exportform.h"
+#include "output/mailwindow.h"
 #include "output/printjob.h"
 #include "pageforms.h"
 
@@ -159,4 +160,12 @@ Result<> TFrmEntry::print()
 Result<> TFrmEntry::exportPages()
 {
     return withDocument([this](DocumentRun &run) { return chooseAndExport(run, session, this); });
+}
+
+Result<> TFrmEntry::sendData()
+{
+    if (auto right = checkAll(); !right)
+        return right;
+    TFrmEmail(session, document->dataFile(), this).exec();
+    return {};
 }

@@ -33,7 +33,7 @@ public:
     }
 
 private:
-    const FieldLayout &field;
+    const FieldLayout field;
 };
 
 } // namespace

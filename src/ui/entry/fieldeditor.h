@@ -28,7 +28,7 @@ class FieldEditor : public QWidget
 public:
     FieldEditor(const FieldLayout &field, const EditorPlace &place, QWidget *owner);
 
-    const FieldLayout &field;
+    const FieldLayout field; // of its own: an editor may outlive its document for a moment
 
     void setValue(const QString &stored); // and nothing is typed yet
     bool isChanged() const { return typed() != shown; }

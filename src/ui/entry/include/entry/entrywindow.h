@@ -111,6 +111,7 @@ private:
     Result<> withDocument(const std::function<Result<>(DocumentRun &run)> &work);
     Result<> print();
     Result<> exportPages();
+    Result<> sendData();
 
     ProjectSession &session;
     WindowHost &host;
