@@ -209,7 +209,8 @@ Result<PageIndex> FillerSession::read(const QString &fileName, const ProjectLayo
     reader.run.ShowMessages = 0;
     reader.run.ProjectFile = ProjectArchive;
     auto index = indexDataFile(SourceFile::open(fileName), layout, reader, false);
-    return index ? std::move(index) : Error{LastErrorMessage()};
+    return index ? std::move(index)
+                 : Error{LastErrorMessage().remove(QLatin1String("Arquivo de Dados inconsistente "))};
 }
 
 Result<> FillerSession::CheckDataFileLines(const QString &fileName) const

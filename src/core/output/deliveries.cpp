@@ -141,8 +141,13 @@ Result<> SendMailByHelper(Host &host, const MailCommand &mail)
 
 Result<> SendFileByFtp(Host &host, FtpCommand command)
 {
-    command.transfer.upload = true;
     command.transfer.binary = true;
+    return UploadDataFileByFtp(host, command);
+}
+
+Result<> UploadDataFileByFtp(Host &host, FtpCommand command)
+{
+    command.transfer.upload = true;
     command.transfer.host = lower(command.transfer.host);
     command.transfer.remotePath = lower(command.transfer.remotePath);
     return ask(host, QStringLiteral("lv_ftp.exe"), ftpCommandText(command), QStringLiteral("ERRO"));

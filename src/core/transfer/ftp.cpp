@@ -7,10 +7,34 @@
 #include <QFile>
 #include <QRegularExpression>
 
+#include <algorithm>
+
 static size_t writeTo(char *data, size_t size, size_t count, void *device)
 {
     const qint64 wanted = qint64(size * count);
     return static_cast<QIODevice *>(device)->write(data, wanted) == wanted ? size_t(wanted) : 0;
+}
+
+// Texts have the line ends of the server there and CR LF here; the transfer library knows them with LF alone.
+static size_t writeText(char *data, size_t size, size_t count, void *device)
+{
+    QByteArray text(data, qsizetype(size * count));
+    text.replace('\r', "").replace('\n', "\r\n");
+    return static_cast<QIODevice *>(device)->write(text) == text.size() ? size * count : 0;
+}
+
+static size_t readText(char *data, size_t size, size_t count, void *device)
+{
+    auto *file = static_cast<QIODevice *>(device);
+    QByteArray text;
+    while (text.isEmpty() && !file->atEnd()) {
+        text = file->read(qint64(size * count));
+        if (text.isEmpty())
+            return CURL_READFUNC_ABORT;
+        text.replace('\r', "");
+    }
+    std::ranges::copy(text, data);
+    return size_t(text.size());
 }
 
 static QByteArray addressOf(const CurlSession &session, const FtpTransfer &transfer)
@@ -39,10 +63,14 @@ Result<> transferByFtp(const FtpTransfer &transfer, const TransferLimits &limits
         if (!file.open(QIODevice::ReadOnly))
             return Error{QStringLiteral("O arquivo %1 não pode ser lido").arg(transfer.localFile)};
         session.upload(file);
+        if (!transfer.binary) {
+            session.set(CURLOPT_READFUNCTION, &readText);
+            session.set(CURLOPT_CRLF, 1L);
+        }
         return session.perform();
     }
-    return replaceFile(transfer.localFile, [&session](QIODevice &file) {
-        session.set(CURLOPT_WRITEFUNCTION, &writeTo);
+    return replaceFile(transfer.localFile, [&](QIODevice &file) {
+        session.set(CURLOPT_WRITEFUNCTION, transfer.binary ? &writeTo : &writeText);
         session.set(CURLOPT_WRITEDATA, static_cast<void *>(&file));
         return session.perform();
     });

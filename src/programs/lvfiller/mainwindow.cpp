@@ -2,6 +2,9 @@
 
 #include "editor/recentprojects.h"
 #include "lvfiller/datasource.h"
+#include "output/deliveries.h"
+#include "output/sendforms.h"
+#include "output/sendsettings.h"
 #include "platform/files.h"
 #include "platform/paths.h"
 #include "platform/text.h"
@@ -34,7 +37,7 @@ QString usualFolder()
 
 } // namespace
 
-TFrmMain::TFrmMain() : project(*this), files(project) {}
+TFrmMain::TFrmMain() : project(*this), files(project, dataServer()) {}
 
 TFrmMain::~TFrmMain() = default;
 
@@ -123,7 +126,32 @@ Result<> TFrmMain::chooseData()
                                                            .folder = QFileInfo(files.ProjectArchive).path()});
         return file.isEmpty() ? Result<>(Error::givenUp()) : files.useFile(file);
     }
-    return Error{QStringLiteral("Arquivo Remoto (FTP) ainda não está disponível")};
+    if (lastServer.transfer.host.isEmpty()) {
+        lastServer = readFtpSettings();
+        lastServer.transfer.binary = false;
+    }
+    if (TFrmFtpset(-1, lastServer, window()).exec() != QDialog::Accepted)
+        return Error::givenUp();
+    return files.useServer(lastServer);
+}
+
+DataServer TFrmMain::dataServer()
+{
+    return {.transfer = [this](const FtpCommand &command) { return transfer(command); },
+            .askPassword =
+                [this](FtpCommand &command) { return TFrmFtpset(-1, command, window()).exec() == QDialog::Accepted; }};
+}
+
+Result<> TFrmMain::transfer(const FtpCommand &command)
+{
+    const bool isUpload = command.transfer.upload;
+    showProgress({.caption = isUpload ? QStringLiteral("Envio de Arquivo Texto via FTP")
+                                      : QStringLiteral("Carga de Arquivo de Dados Via FTP"),
+                  .title = command.transfer.host,
+                  .cancellable = true});
+    auto done = isUpload ? UploadDataFileByFtp(*this, command) : FetchFileByFtp(*this, command);
+    hideProgress();
+    return done;
 }
 
 Result<> TFrmMain::SaveProject()

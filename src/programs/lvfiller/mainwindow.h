@@ -30,11 +30,14 @@ public:
 
 private:
     Result<> chooseData();
+    DataServer dataServer();
+    Result<> transfer(const FtpCommand &command);
     void opened();
 
     ProjectSession project;
     FillerSession files;
     Arguments::Mode EntryMode = Arguments::AsArchived;
+    FtpCommand lastServer;               // is offered again
     std::unique_ptr<TFrmEntry> FrmEntry; // goes first: it shows the project
 };
 

@@ -214,6 +214,19 @@ void TransferTest::ftpBothWays()
     transfer.localFile = at("volta.dat");
     QVERIFY(transferByFtp(transfer));
     QCOMPARE(*readFile(at("volta.dat")), bytes);
+
+    // A text has the line ends of each side.
+    QByteArray lines;
+    for (int i = 0; i < 50000; ++i)
+        lines += QByteArray::number(i) + "\r\n";
+    QVERIFY(replaceFile(at("texto.txt"), lines));
+    transfer = {true, "Ana", "S3nha:x", "127.0.0.1", servers.ftp, "texto.txt", at("texto.txt"), false};
+    QVERIFY(transferByFtp(transfer));
+    QCOMPARE(*readFile(at("ftp/texto.txt")), QByteArray(lines).replace("\r\n", "\n"));
+    transfer.upload = false;
+    transfer.localFile = at("volta.txt");
+    QVERIFY(transferByFtp(transfer));
+    QCOMPARE(*readFile(at("volta.txt")), lines);
 }
 
 void TransferTest::ftpFailures()

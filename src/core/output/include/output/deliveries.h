@@ -29,6 +29,7 @@ QString fieldReference(const QString &text);
 // waits a little for what is on its way, since nobody could tell then whether it arrived.
 Result<> SendMailByHelper(Host &host, const MailCommand &mail);
 Result<> SendFileByFtp(Host &host, FtpCommand command);
+Result<> UploadDataFileByFtp(Host &host, FtpCommand command); // the same for a file that may travel as a text
 Result<> FetchFileByFtp(Host &host, FtpCommand command);
 
 // While the marker "emailsilence.txt" stands in the program folder, documents that can't be delivered are logged and
