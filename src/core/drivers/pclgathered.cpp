@@ -43,7 +43,7 @@ void PclCanvas::Gathered::startPage(QSize size)
         drawn = blankDots(size);
         white = {};
     }
-    used = {};
+    used = withWhite = {};
 }
 
 bool PclCanvas::Gathered::covers(const QRect &box) const
@@ -87,6 +87,8 @@ void PclCanvas::Gathered::draw(const QRect &box, int shade, const std::function<
         });
     }
     used |= part;
+    if (shade != BlackShade)
+        withWhite |= part;
 }
 
 void PclCanvas::Gathered::put(QPoint at, const QImage &dots, const QRect &part, Over over)
@@ -109,6 +111,8 @@ void PclCanvas::Gathered::put(QPoint at, const QImage &dots, const QRect &part, 
         });
     }
     used |= box;
+    if (over != Ink)
+        withWhite |= box;
 }
 
 // White dots that lie on something, printed white.
@@ -129,23 +133,23 @@ void PclCanvas::Gathered::sendWhite(PclStream &to, const QImage *ground, std::sp
         }
     };
     if (ground)
-        take(used & ground->rect(), ground);
+        take(withWhite & ground->rect(), ground);
     for (const QRect &box : sent)
-        take(used & box, nullptr);
+        take(withWhite & box, nullptr);
     if (white.isNull())
         return;
     PclStream over;
     over.isFine = to.isFine;
-    over.raster(white, used);
+    over.raster(white, withWhite);
     if (!over.bytes.isEmpty())
         to.put("\033*v1o1T").put(over.bytes).put("\033*v0o0T");
-    clear(white);
+    clear(white, withWhite);
 }
 
-void PclCanvas::Gathered::clear(QImage &image) const
+void PclCanvas::Gathered::clear(QImage &image, const QRect &place)
 {
-    const int first = used.left() >> 3, last = used.right() >> 3;
-    for (int y = used.top(); y <= used.bottom(); ++y)
+    const int first = place.left() >> 3, last = place.right() >> 3;
+    for (int y = place.top(); y <= place.bottom(); ++y)
         std::memset(image.scanLine(y) + first, 0, size_t(last - first + 1));
 }
 
@@ -153,9 +157,10 @@ void PclCanvas::Gathered::send(PclStream &to, const QImage *ground, std::span<co
 {
     if (used.isEmpty())
         return;
-    sendWhite(to, ground, sent);
+    if (!withWhite.isEmpty())
+        sendWhite(to, ground, sent);
     to.raster(ink, used);
-    clear(ink);
-    clear(drawn);
-    used = {};
+    clear(ink, used);
+    clear(drawn, used);
+    used = withWhite = {};
 }

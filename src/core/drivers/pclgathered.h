@@ -31,10 +31,10 @@ public:
 
 private:
     void sendWhite(PclStream &to, const QImage *ground, std::span<const QRect> sent);
-    void clear(QImage &image) const; // where something was used
+    static void clear(QImage &image, const QRect &place);
 
     const int dpi, patternStep;
     QImage ink, drawn, white;
-    QRect used;
+    QRect used, withWhite; // where anything was drawn, and where white dots may be among it
     std::vector<uchar> scratch;
 };

@@ -5,6 +5,7 @@
 
 #include <QThread>
 
+#include <algorithm>
 #include <map>
 
 namespace {
@@ -43,7 +44,59 @@ PclSheet sheetOf(const PageGeometry &x, PrinterMode mode, const PrinterDescripti
             .duplex = mode.duplex};
 }
 
+bool isText(const ObjectRecord &object)
+{
+    switch (object.type) {
+    case ObjectKind::Edit:
+    case ObjectKind::Memo:
+    case ObjectKind::Label:
+    case ObjectKind::Expression:
+    case ObjectKind::ViaText:
+    case ObjectKind::TextBank:
+    case ObjectKind::Iif:
+        return object.border != 'S' && object.fontTransparent == 'S';
+    default:
+        return false;
+    }
+}
+
+// The part of a page's width that has ink, in dots of 96 dpi. A plain text needs no more than the side it stands at.
+std::pair<int, int> inkedWidth(const PageRecord &page, const std::vector<ObjectLayout> &objects)
+{
+    int left = page.x.width, right = 0;
+    if (page.frame == 'S') {
+        left = page.x.leftMargin;
+        right = page.x.width - page.x.rightMargin;
+    }
+    const int cell = (page.x.width - page.x.leftMargin - page.x.rightMargin) / page.labelColumns;
+    for (const ObjectLayout &each : objects) {
+        const ObjectRecord &object = each.record;
+        if (object.visible == 'N' || object.visible == 'P')
+            continue;
+        const bool isPlain = isText(object) && object.rotation % 180 == 0;
+        if (!isPlain || object.alignment != 2)
+            left = qMin(left, object.left);
+        if (!isPlain || object.alignment == 2)
+            right = qMax(right, object.left + object.width + cell * (page.labelColumns - 1));
+    }
+    return {left, right};
+}
+
 } // namespace
+
+bool printsOverlays(const PrintSettings &settings, const ProjectLayout &project)
+{
+    if (settings.masks || settings.objects != 2 || !settings.printer.takesPcl)
+        return false;
+    if (!settings.printFile.isEmpty() || settings.printer.isRaw)
+        return true; // nobody would make anything else of them
+    constexpr int Dpi = 960;
+    return std::ranges::all_of(project.pages, [&settings](const PageLayout &each) {
+        const auto [left, right] = inkedWidth(each.page, each.objects);
+        const QRect area = sheetOf(each.page.x, settings.mode, settings.printer).area(Dpi);
+        return left >= right || (left * 10 >= area.left() && right * 10 <= area.right() + 1);
+    });
+}
 
 Result<> writeOverlayJob(const QString &path, const std::vector<OverlayPage> &pages, DocumentRun &document,
                          PageOutput &output, const PrintSettings &settings, Host &host,

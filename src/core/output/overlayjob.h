@@ -9,6 +9,10 @@ struct OverlayPage
     PrinterMode mode;
 };
 
+// Whether this job goes to the printer as overlays. Its own language loses a strip at both sides of the sheet: pages
+// that reach there are printed whole, where the print system can do so.
+bool printsOverlays(const PrintSettings &settings, const ProjectLayout &project);
+
 // Writes pages as one job for a PCL printer, which gets the fixed objects of each layout page once and then only the
 // data.
 Result<> writeOverlayJob(const QString &path, const std::vector<OverlayPage> &pages, DocumentRun &document,

@@ -230,7 +230,7 @@ RunResult printDocument(DocumentRun &document, ProjectSession &session, PrintSys
         settings->masks ? chosenPages(1, forms.count(), true, true)
                         : chosenPages(settings->firstPage, settings->lastPage, settings->even, settings->odd);
     const bool asOne = settings->printer.isPdf || !settings->printFile.isEmpty();
-    const bool hasOverlays = !settings->masks && settings->objects == 2 && settings->printer.takesPcl;
+    const bool hasOverlays = printsOverlays(*settings, document.layout());
     const std::vector<SheetView> sheets = sheetsFor(document, *settings, asOne);
 
     JobRecord job;

@@ -135,7 +135,7 @@ public:
         } else if (name == "printer-make-and-model") {
             printer.driver = text(attribute, 0);
             if (printer.driver == QLatin1String("Local Raw Printer")) // only its user knows what it understands
-                printer.takesPcl = true;
+                printer.takesPcl = printer.isRaw = true;
         } else if (name == "printer-device-id") {
             printer.takesPcl = printer.takesPcl || namesPcl(text(attribute, 0));
         } else if (name == "color-supported") {

@@ -1,13 +1,16 @@
 #include "drivers/pclstream.h"
+#include "folders.h"
 #include "ghostpcl.h"
 #include "output/printjob.h"
 #include "platform/files.h"
 #include "platform/imagecanvas.h"
 #include "platform/log.h"
 #include "platform/paths.h"
+#include "platform/processes.h"
 #include "store/projecttext.h"
 
 #include <QRegularExpression>
+#include <QScopeGuard>
 #include <QTemporaryDir>
 #include <QTest>
 
@@ -20,7 +23,9 @@ private slots:
     void pagesAsTheyAreDesigned();
     void sheets_data();
     void sheets();
-    void printersWithoutPcl();
+    void wholePages_data();
+    void wholePages();
+    void arrivesAtThePrinter();
 
 private:
     using Wishes = std::function<void(RunParameters &)>;
@@ -29,7 +34,7 @@ private:
         RunResult result = RunResult::Incomplete;
         QList<QImage> designed; // what the printer can reach of each page, drawn whole
     };
-    Printed print(RecordingPrintSystem &system, const Wishes &wishes = {});
+    Printed print(PrintSystem &system, const Wishes &wishes = {});
     QTemporaryDir home;
 };
 
@@ -74,7 +79,7 @@ void OverlayJobTest::initTestCase()
     QVERIFY(replaceFile(home.filePath("dados.txt"), Data));
 }
 
-OverlayJobTest::Printed OverlayJobTest::print(RecordingPrintSystem &system, const Wishes &wishes)
+OverlayJobTest::Printed OverlayJobTest::print(PrintSystem &system, const Wishes &wishes)
 {
     Host host;
     host.run.ShowMessages = 0;
@@ -165,13 +170,53 @@ void OverlayJobTest::sheets()
     QCOMPARE(found, expected);
 }
 
-void OverlayJobTest::printersWithoutPcl()
+void OverlayJobTest::wholePages_data()
 {
-    RecordingPrintSystem system({laser(false)});
+    QTest::addColumn<bool>("takesPcl");
+    QTest::addColumn<QByteArray>("extra");
+    QTest::newRow("a printer without PCL") << false << QByteArray();
+    QTest::newRow("a line where PCL prints nothing") << true << QByteArray("Line 5mm,100mm 50mmx1\n");
+}
+
+void OverlayJobTest::wholePages()
+{
+    QFETCH(bool, takesPcl);
+    QFETCH(QByteArray, extra);
+    QVERIFY(replaceFile(home.filePath("notas/project.txt"), Project + extra));
+    RecordingPrintSystem system({laser(takesPcl)});
     QCOMPARE(print(system).result, RunResult::Complete);
     QVERIFY(!system.jobs.empty());
     for (const RecordingPrintSystem::Job &job : system.jobs)
         QVERIFY(job.document.startsWith("%PDF"));
+    QVERIFY(replaceFile(home.filePath("notas/project.txt"), Project));
+}
+
+void OverlayJobTest::arrivesAtThePrinter()
+{
+    const QString folder = home.filePath("cups"), script = SOURCE_FOLDER "/tests/support/cups.sh";
+    QVERIFY(runProgram("bash", {script, "start", folder}));
+    const auto stopped = qScopeGuard([&] { (void)runProgram("bash", {script, "stop", folder}); });
+    qputenv("CUPS_SERVER", QFile::encodeName(folder + "/cups.sock"));
+    QByteArray driver = *readFile(folder + "/laser.ppd");
+    driver.replace("*PSVersion", "*1284DeviceID: \"MFG:Test;CMD:PJL,PCL,PCLXL;\"\n*PSVersion");
+    QVERIFY(replaceFile(folder + "/pcl.ppd", driver));
+    driver.replace("PCL,PCLXL", "PCLXL");
+    QVERIFY(replaceFile(folder + "/xl.ppd", driver));
+    for (const QStringList &queue :
+         {QStringList{"Pcl", "-P", folder + "/pcl.ppd"}, {"Xl", "-P", folder + "/xl.ppd"}, {"Crua", "-m", "raw"}})
+        (void)runProgram("lpadmin",
+                         QStringList{"-p"} + queue.first(1) + QStringList{"-v", "keep:/job", "-E"} + queue.sliced(1));
+    PrintSystem &system = printSystem();
+    QStringList withPcl;
+    for (const PrinterDescription &printer : system.printers())
+        if (printer.takesPcl)
+            withPcl += printer.name;
+    QCOMPARE(withPcl, QStringList({"Crua", "Pcl"}));
+
+    QCOMPARE(print(system, [](RunParameters &run) { run.PrinterName = "Pcl"; }).result, RunResult::Complete);
+    const QString job = folder + "/jobs/1.pdf";
+    QTRY_VERIFY_WITH_TIMEOUT(QFile::exists(job), 20000);
+    QCOMPARE(printedPcl(*readFile(job), 300).size(), 4);
 }
 
 QTEST_MAIN(OverlayJobTest)

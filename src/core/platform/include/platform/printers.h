@@ -41,6 +41,7 @@ struct PrinterDescription
     bool duplex = false;
     bool color = true;
     bool takesPcl = false; // PCL 5 as it is, beside what the print system makes
+    bool isRaw = false;    // the print system makes nothing for it
     int maxCopies = 999;
     QSize smallestCustom, largestCustom; // 1/10 mm; empty when the printer takes no other sizes, or doesn't say
 
