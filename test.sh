@@ -3,8 +3,12 @@
 set -euo pipefail
 here=$(cd "$(dirname "$0")" && pwd)
 "$here/tools/setup.sh" test
-"$here/tools/ghostpcl.sh" >/dev/null
+without=()
+if ! "$here/tools/ghostpcl.sh" >/dev/null; then
+  echo "The tests that look at PCL files are left out"
+  without=(-E 'pclcanvas|overlayjob|extraction')
+fi
 "$here/tools/build.sh" check
 echo "Testing"
 cd "$here/build/check"
-exec ctest --output-on-failure -j "$(nproc)" "$@"
+exec ctest --output-on-failure -j "$(nproc)" "${without[@]}" "$@"
