@@ -63,6 +63,7 @@ struct LegendEntry
 {
     QString text;
     int color;
+    int patternColor = White, pattern = 0; // as on the bars
 };
 
 QList<LegendEntry> legendEntries(const ChartSettings &settings, const QList<ChartRow> &rows)
@@ -70,8 +71,12 @@ QList<LegendEntry> legendEntries(const ChartSettings &settings, const QList<Char
     QList<LegendEntry> entries;
     const ChartSeries &first = settings.series[0];
     const auto number = [&settings](double value) { return chartNumber(value, settings.y.valuesFormat); };
-    // A pie lists its slices, and so does the list of the first series' values.
-    if (first.type == ChartSeries::Pie || settings.legendKind == 2) {
+    // A pie lists its slices, and so does the list of the first series' values. A legend that chooses by itself does
+    // where the bars of a single series have their own colours, which would mean nothing without.
+    const bool ownColors = std::ranges::any_of(
+        rows, [](const ChartRow &row) { return !row.points.isEmpty() && row.points[0].color >= 0; });
+    const bool isAutomatic = settings.legendKind == 0 && settings.seriesCount == 1 && ownColors;
+    if (first.type == ChartSeries::Pie || settings.legendKind == 2 || isAutomatic) {
         for (int row = 0; row < rows.size(); ++row) {
             const QString label = chartLabel(settings, rows[row].x);
             const double value = rows[row].points.isEmpty() ? 0 : rows[row].points[0].value;
@@ -89,8 +94,14 @@ QList<LegendEntry> legendEntries(const ChartSettings &settings, const QList<Char
         if (anyNamed && !series.inLegend)
             continue;
         const bool lastValue = settings.legendKind == 3 && !rows.isEmpty() && i < rows.last().points.size();
-        entries += {lastValue ? number(rows.last().points[i].value) + u' ' + series.description : series.description,
-                    series.color};
+        LegendEntry entry{lastValue ? number(rows.last().points[i].value) + u' ' + series.description
+                                    : series.description,
+                          series.color};
+        if (series.type == ChartSeries::Bar) {
+            entry.pattern = series.patternStyle;
+            entry.patternColor = series.patternColor;
+        }
+        entries += entry;
     }
     return entries;
 }
@@ -126,8 +137,7 @@ void drawLegend(ChartArea &area, const ChartSettings &settings, const QList<Char
     QRect frame(free.topLeft(), size);
     if (beside) {
         frame.moveTop(free.y() + free.height() * settings.legendMargin / 100);
-        if (frame.y() + frame.height() > free.y() + free.height())
-            frame.moveTop(free.y());
+        frame.moveTop(qMax(free.y(), qMin(frame.y(), free.y() + free.height() - frame.height())));
         if (settings.legendPosition == 1)
             frame.moveLeft(free.x() + free.width() - size.width());
         free.setWidth(free.width() - size.width() - distance);
@@ -150,8 +160,13 @@ void drawLegend(ChartArea &area, const ChartSettings &settings, const QList<Char
         const QRect place = places[i].translated(frame.topLeft());
         if (place.y() + line > frame.y() + frame.height())
             break;
-        area.box({place.x(), place.y() + line / 4, mark, line / 2}, entries[qsizetype(i)].color, Black);
-        area.text(place.adjusted(mark + gap, 0, 0, 0), entries[qsizetype(i)].text, settings.legendFont, 0);
+        const LegendEntry &entry = entries[qsizetype(i)];
+        const QRect sample(place.x(), place.y() + line / 4, mark, line / 2);
+        if (entry.pattern != ClearPattern)
+            area.box(sample, entry.color, -1);
+        area.hatch(sample, entry.patternColor, entry.pattern);
+        area.box(sample, -1, Black);
+        area.text(place.adjusted(mark + gap, 0, 0, 0), entry.text, settings.legendFont, 0);
     }
 }
 

@@ -56,13 +56,14 @@ public:
     void draw()
     {
         walls();
-        valueAxis();
-        rowAxis();
+        grid();
         if (scale.minimum < 0 && scale.maximum > 0)
             area.line({plot.x(), yOf(0)}, {right(), yOf(0)}, Black, 0, area.thin());
         for (int i = 0; i < settings.seriesCount; ++i)
             if (settings.series[size_t(i)].type == ChartSeries::Bar)
                 bars(i);
+        valueAxis(); // an axis in the middle of the chart would be lost behind its bars
+        rowAxis();
         for (int i = 0; i < settings.seriesCount; ++i) {
             if (settings.series[size_t(i)].type == ChartSeries::Line)
                 curve(i);
@@ -83,7 +84,14 @@ private:
     int valueDistance() const
     {
         const int percent = qBound(0, settings.y.labelMinimumSpace, 100);
-        return qMax(1, labelHeight(settings.y) * (10 + percent) / 10 + area.pixels(settings.y.labelSpace));
+        int label = labelHeight(settings.y);
+        if (settings.y.labelAngle % 180 != 0)
+            for (const ChartRow &row : rows)
+                for (const ChartPoint &point : row.points)
+                    label = qMax(
+                        label,
+                        area.textSize(chartNumber(point.value, settings.y.valuesFormat), settings.y.labelFont).width());
+        return qMax(1, label * (10 + percent) / 10 + area.pixels(settings.y.labelSpace));
     }
 
     // Stretched labels have one size of letters, the largest with which each row has its label. It fills the height
@@ -184,20 +192,29 @@ private:
                          settings.bottomWall.color, Black);
     }
 
+    void grid()
+    {
+        for (int i = 0; settings.y.grid && i <= scale.steps(); ++i) {
+            const int y = yOf(scale.minimum + i * scale.step), next = yOf(scale.minimum + (i + 1) * scale.step);
+            const int at = settings.y.gridCentred ? (y + next) / 2 : y;
+            area.line({plot.x(), at}, {plot.x() + depth, at - depth}, GridColor);
+            area.line({plot.x() + depth, at - depth}, {right() + depth, at - depth}, GridColor, depth > 0 ? 0 : 2);
+        }
+        for (int row = 0; settings.x.grid && row < rows.size(); ++row) {
+            const int at = (settings.x.gridCentred ? rowStart(row + 1) : rowCentre(row)) + depth;
+            area.line({at, plot.y() - depth}, {at, bottom() - depth}, GridColor, 2);
+        }
+    }
+
     void valueAxis()
     {
         const ChartAxis &axis = settings.y;
+        if (!axis.visible)
+            return;
         const int x = plot.x() + plot.width() * axis.position / 100;
         const int tick = area.pixels(axis.tickLength);
         for (int i = 0; i <= scale.steps(); ++i) {
             const int y = yOf(scale.minimum + i * scale.step);
-            if (axis.grid) {
-                const int at = axis.gridCentred ? (y + yOf(scale.minimum + (i + 1) * scale.step)) / 2 : y;
-                area.line({plot.x(), at}, {plot.x() + depth, at - depth}, GridColor);
-                area.line({plot.x() + depth, at - depth}, {right() + depth, at - depth}, GridColor, depth > 0 ? 0 : 2);
-            }
-            if (!axis.visible)
-                continue;
             area.line({x - tick, y}, {x, y}, Black, 0, area.thin());
             for (int minor = 1; minor <= axis.minorTicks && i < scale.steps(); ++minor) {
                 const int at = yOf(scale.minimum + (i + double(minor) / (axis.minorTicks + 1)) * scale.step);
@@ -212,8 +229,6 @@ private:
             area.text({x - tick - gap - size.width(), y - size.height() / 2, size.width(), size.height()}, label,
                       axis.labelFont, 2, axis.labelAngle);
         }
-        if (!axis.visible)
-            return;
         area.line({x, plot.y()}, {x, bottom()}, Black, 0, area.thin());
         if (!axis.title.isEmpty()) {
             const int height = area.textSize(axis.title, axis.titleFont).height();
@@ -250,17 +265,13 @@ private:
     void rowAxis()
     {
         const ChartAxis &axis = settings.x;
+        if (!axis.visible)
+            return;
         const int y = bottom() - plot.height() * axis.position / 100;
         const int tick = area.pixels(axis.tickLength);
         const int labelStep = axis.labelsVisible ? labelledRows() : 1;
         for (int row = 0; row < rows.size(); ++row) {
             const int x = rowCentre(row);
-            if (axis.grid) {
-                const int at = axis.gridCentred ? rowStart(row + 1) : x;
-                area.line(QPoint(at + depth, plot.y() - depth), QPoint(at + depth, bottom() - depth), GridColor, 2);
-            }
-            if (!axis.visible)
-                continue;
             area.line({x, y}, {x, y + tick}, Black, 0, area.thin());
             for (int minor = 1; minor <= axis.minorTicks && row + 1 < rows.size(); ++minor) {
                 const int at = x + (rowCentre(row + 1) - x) * minor / (axis.minorTicks + 1);
@@ -274,8 +285,6 @@ private:
                 {x - size.width() / 2, y + tick + gap + area.pixels(axis.labelSpace), size.width(), size.height()},
                 label, rowFont, 1, axis.labelAngle);
         }
-        if (!axis.visible)
-            return;
         area.line({plot.x(), y}, {right(), y}, Black, 0, area.thin());
         if (!axis.title.isEmpty()) {
             const QSize size = area.textSize(axis.title, axis.titleFont);

@@ -54,7 +54,8 @@ ChartScale::ChartScale(const ChartSettings &settings, const QList<ChartRow> &row
         most = least + 1;
     step = roundStep((most - least) / qMax(1, mostSteps));
     double asked = 0;
-    if (!axis.automatic && parseNumber(axis.increment, asked) && asked > 0 && (most - least) / asked <= mostSteps)
+    // New charts have a step of 1, which asks for nothing where the scale is automatic.
+    if (parseNumber(axis.increment, asked) && asked > (axis.automatic ? 1 : 0) && (most - least) / asked <= mostSteps)
         step = asked;
     minimum = fixedLeast ? least : std::floor(least / step + 1e-9) * step;
     maximum = fixedMost ? most : std::ceil(most / step - 1e-9) * step;

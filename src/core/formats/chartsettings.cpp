@@ -192,6 +192,27 @@ QStringList settingLines(const ChartSettings &chart)
     return lines;
 }
 
+qsizetype endOfLine(const QString &text, qsizetype at) // behind its line break
+{
+    while (at < text.size() && text[at] != u'\r' && text[at] != u'\n')
+        ++at;
+    at += at < text.size() && text[at] == u'\r';
+    return at + (at < text.size() && text[at] == u'\n');
+}
+
+// Where the line begins that readers take a key from: the first one, in any letter case. The key ends with "=".
+qsizetype lineOf(const QString &text, QStringView key)
+{
+    for (qsizetype at = 0; at < text.size(); at = endOfLine(text, at)) {
+        const QStringView line = QStringView(text).sliced(at);
+        if (line.startsWith(Values))
+            break;
+        if (line.startsWith(key, Qt::CaseInsensitive))
+            return at;
+    }
+    return -1;
+}
+
 // Whole numbers become 1 and switches are off; texts stay.
 struct Emptier
 {
@@ -203,6 +224,27 @@ struct Emptier
     void lines(const QString &, QString &) const {}
     void digit(const QString &, bool &value) const { value = false; }
 };
+
+// With a line for each key, in its place and with the default that the chart was drawn with. What it has stays.
+QString completed(QStringView text)
+{
+    if (text.trimmed().isEmpty())
+        return ChartSettings().text();
+    QString result = text.toString();
+    qsizetype next = result.startsWith(Start) ? endOfLine(result, 0) : 0;
+    for (const QString &line : settingLines(ChartSettings())) {
+        const QStringView key = QStringView(line).first(line.indexOf(u'=') + 1);
+        if (const qsizetype at = lineOf(result, key); at >= 0) {
+            next = endOfLine(result, at);
+            continue;
+        }
+        const bool isCut = next > 0 && result[next - 1] != u'\n' && result[next - 1] != u'\r'; // the last line
+        const QString added = (isCut ? u"\r\n" : u"") % line % u"\r\n";
+        result.insert(next, added);
+        next += added.size();
+    }
+    return result;
+}
 
 } // namespace
 
@@ -347,15 +389,12 @@ QString ChartSettings::text() const
 
 QString withChartChanges(QStringView text, const ChartSettings &before, const ChartSettings &after)
 {
-    QString result = text.toString();
+    QString result = completed(text);
     const QStringList was = settingLines(before), now = settingLines(after);
     for (qsizetype i = 0; i < now.size(); ++i) {
         if (now[i] == was[i])
             continue;
-        const QString key = u'\n' % now[i].first(now[i].indexOf(u'=') + 1);
-        const qsizetype at = result.indexOf(key) + 1; // the start mark stands before the first key
-        if (at == 0)
-            continue;
+        const qsizetype at = lineOf(result, QStringView(now[i]).first(now[i].indexOf(u'=') + 1));
         qsizetype end = at;
         while (end < result.size() && result[end] != u'\r' && result[end] != u'\n')
             ++end;

@@ -40,7 +40,7 @@ TFrmConfigGraph::TFrmConfigGraph(PageEditor &editor, int object, QWidget *owner)
     : Form(QStringLiteral("Configuração do Objeto Graphic"), owner), editor(editor), object(object)
 {
     if (const ObjectRecord *record = editor.object(object))
-        text = record->varLabel;
+        text = withChartChanges(record->varLabel, chart, chart); // complete: what it lacks is shown as it is drawn
     stored = chart = ChartSettings::parse(text, ChartSettings::dialogStandIn());
     generalTab();
     panelTab();
@@ -80,6 +80,7 @@ void TFrmConfigGraph::captionFields(const QString &key, const QString &title, Ch
                        {[&caption] { return QString(caption.text).replace(u'\n', QLatin1String("\r\n")); },
                         [&caption](const QString &now) { caption.text = QString(now).remove(u'\r'); }});
     lines->setMaximumHeight(4 * fontMetrics().lineSpacing());
+    lines->setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Fixed);
     beginLine();
     check(key + QStringLiteral("VISIBLE"), QStringLiteral("Visível"), caption.visible);
     check(key + QStringLiteral("AJTFRAME"), QStringLiteral("Flutuante"), caption.floating);
@@ -140,16 +141,18 @@ void TFrmConfigGraph::panelTab()
                  {QStringLiteral("GPPF"), QStringLiteral("Fundo"), chart.backWall}};
     for (const auto &[key, caption, wall] : walls) {
         beginLine();
-        check(key + QStringLiteral("VISIVEL"), caption, wall.visible);
-        color(key + QStringLiteral("COLOR"), QStringLiteral("Cor"), wall.color);
+        QList<QWidget *> controls{check(key + QStringLiteral("VISIVEL"), caption, wall.visible),
+                                  color(key + QStringLiteral("COLOR"), QStringLiteral("Cor"), wall.color)};
+        if (&wall != &chart.backWall)
+            onlyDeep += controls;
         endLine();
     }
     endGroup();
     nextColumn();
     beginGroup(QStringLiteral("3D"));
     check(QStringLiteral("GP3DVISIVEL"), QStringLiteral("Visivel"), chart.threeD);
-    number(QStringLiteral("GP3D3D"), QStringLiteral("% 3D"), chart.depth, 1, 100);
-    number(QStringLiteral("GP3DZOOM"), QStringLiteral("Zoom (1..100)"), chart.zoom, 1, 100);
+    onlyDeep += number(QStringLiteral("GP3D3D"), QStringLiteral("% 3D"), chart.depth, 1, 100);
+    onlyDeep += number(QStringLiteral("GP3DZOOM"), QStringLiteral("Zoom (1..100)"), chart.zoom, 1, 100);
     endGroup();
     beginGroup(QStringLiteral("Paginação"));
     number(QStringLiteral("GLMAXPOINTPERPAGE"), QStringLiteral("Número máximo de Pontos no Gráfico:"),
@@ -332,7 +335,7 @@ void TFrmConfigGraph::seriesTab()
     beginLine();
     color(QStringLiteral("btncor"), QStringLiteral("Cor"), ofSeries(&ChartSeries::color))
         ->setToolTip(QStringLiteral("Cor Default da Série"));
-    button(QStringLiteral("btnpadrao"), QStringLiteral("Padrão"), [this]() -> Result<> {
+    onlyBars += button(QStringLiteral("btnpadrao"), QStringLiteral("Padrão"), [this]() -> Result<> {
         ChartSeries &series = chart.series[size_t(row)];
         TFrmDBPatterEditor pattern(series.patternColor, series.patternStyle, this);
         return pattern.exec() == QDialog::Accepted ? Result<>() : Error::givenUp();
@@ -371,6 +374,8 @@ void TFrmConfigGraph::refresh()
         control->setEnabled(!chart.y.automatic);
     for (const auto &[control, automatic] : limits)
         control->setEnabled(!chart.y.automatic && !*automatic);
+    for (QWidget *control : onlyDeep)
+        control->setEnabled(chart.threeD);
     for (QWidget *control : onlyBars)
         control->setEnabled(chart.series[size_t(row)].type == ChartSeries::Bar);
     pie->setVisible(row == 0); // one chart is one pie

@@ -134,6 +134,15 @@ private slots:
         QVERIFY(labels().size() < 10);
         x.labelStretch = true;
         QCOMPARE(labels().size(), 10);
+
+        x.visible = false;
+        y.visible = true;
+        y.labelSpace = 0;
+        y.increment = "50.00"; // also where the ends of the scale are left to the values
+        QCOMPARE(labels(), QStringList({"0,00", "50,00", "100,00"}));
+        y.increment = "1.00";
+        y.labelAngle = 90; // each takes its length
+        QVERIFY(labels().size() < usual);
     }
 
     // Whatever stands in a project, the chart is drawn or left away.

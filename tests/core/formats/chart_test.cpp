@@ -46,24 +46,52 @@ private slots:
     // A dialog writes the lines of what was changed, and leaves every other byte alone.
     void changesInPlace()
     {
-        const QString stored = "@CNFGRAPH@\r\nOTHER=1\r\nGMLEFT=wide\r\nGMTOP=007\r\nESERIE1=a,1,255,N,N,1,S,0,Arial,"
-                               "8,,5,3,S,S,S,S,S,S\r\ngmright=5\r\nGTDESC=\r\nXTICKTAM=\r\n@VALUES@\r\n1;2\r\n";
+        const QString stored = ChartSettings()
+                                   .text()
+                                   .replace("@CNFGRAPH@\r\n", "@CNFGRAPH@\r\nOTHER=1\r\n")
+                                   .replace("GMLEFT=5", "GMLEFT=wide")
+                                   .replace("GMTOP=5", "GMTOP=007")
+                                   .replace("GMRIGHT=5", "gmright=5")
+                                   .replace("XTICKTAM=6", "XTICKTAM=")
+                                   .replace("GPCOLOR=16777215", "GPCOLOR=x")
+                                   .replace("N,N,N,S,N,N", "S,S,S,S,S,S") +
+                               "1;2\r\nGTDESC=\r\n";
         const ChartSettings before = ChartSettings::parse(stored, ChartSettings::dialogStandIn());
         QCOMPARE(before.left, 5);
         QCOMPARE(before.x.tickLength, 1);
         QCOMPARE(before.panelColor, 16777215);
-        QVERIFY(!before.title.visible);
         QCOMPARE(withChartChanges(stored, before, before), stored);
         ChartSettings after = before;
         after.left = 6;
+        after.right = 8; // its line is found as readers find it
         after.title.text = "Vendas\nde 2024";
-        after.title.visible = true; // has no line, and gets none
         after.series[0].description = "a,b";
-        QCOMPARE(withChartChanges(stored, before, after), QString(stored)
-                                                              .replace("GMLEFT=wide", "GMLEFT=6")
-                                                              .replace("GTDESC=", "GTDESC=Vendas@$de 2024")
-                                                              .replace("=a,1,", "=ab,1,")
-                                                              .replace("S,S,S,S,S,S", "S,S,S,S,N,N"));
+        QString expected = stored;
+        expected.replace("GMLEFT=wide", "GMLEFT=6").replace("gmright=5", "GMRIGHT=8").replace("=Serie 1,", "=ab,");
+        expected.replace(expected.indexOf("GTDESC="), 7, "GTDESC=Vendas@$de 2024");
+        expected.replace(expected.indexOf("S,S,S,S,S,S"), 11, "S,S,S,S,N,N");
+        QCOMPARE(withChartChanges(stored, before, after), expected);
+    }
+
+    // A change to an older chart must not get lost because its text has no line for it.
+    void missingKeys()
+    {
+        const ChartSettings fresh;
+        const auto complete = [&](const QString &text) { return withChartChanges(text, fresh, fresh); };
+        QCOMPARE(complete(""), fresh.text());
+        const QString rows = "1;2\r\nGTVISIBLE=x\r\n";
+        for (const char *lost : {"ECONFIG", "ESERIE3", "GTVISIBLE", "YPOSFIM"}) {
+            QString cut = fresh.text();
+            const qsizetype at = cut.indexOf(QLatin1String(lost) + "=");
+            cut.remove(at, cut.indexOf('\n', at) + 1 - at);
+            QCOMPARE(complete(cut + rows), fresh.text() + rows);
+        }
+        const QString old = "@CNFGRAPH@\r\nOTHER=1\r\ngmleft=7\r\nGTDESC=a\r\n@VALUES@\r\n1;2\r\n";
+        const QString whole = complete(old);
+        QCOMPARE(whole.count('='), 132);
+        QCOMPARE(ChartSettings::parse(whole).text(), ChartSettings::parse(old).text()); // it looks as it did
+        for (const QString &line : old.split("\r\n", Qt::SkipEmptyParts))
+            QVERIFY(whole.contains(line + "\r\n"));
     }
 
     void scaleValues()

@@ -272,10 +272,10 @@ private slots:
         open("field VENDAS Graphic 2x3\nfield TOTAL Float 10\nGraphic 40,40 200x100 VENDAS\n");
         const int chart = window->editor.objects()[0].code;
         const auto settings = [&] { return window->editor.object(chart)->varLabel; };
-        // A key that the text lacks is never added: charts are made with all of them.
         ChartSettings whole;
         whole.seriesCount = 2;
-        QVERIFY(window->editor.change({chart}, 0, [&](ObjectRecord &it) { it.varLabel = whole.text(); }));
+        const QString older = whole.text().remove("GTVISIBLE=TRUE\r\n");
+        QVERIFY(window->editor.change({chart}, 0, [&](ObjectRecord &it) { it.varLabel = older; }));
         select({chart});
         window->project.Modified = false;
         const QString before = settings();
@@ -283,7 +283,9 @@ private slots:
             QCOMPARE(settings(), before);
             QVERIFY(!window->project.Modified);
             dialog.findChild<QSpinBox *>("GMLEFT")->setValue(17);
-            QCOMPARE(settings(), QString(before).replace("GMLEFT=5", "GMLEFT=17"));
+            QCOMPARE(settings(), whole.text().replace("GMLEFT=5", "GMLEFT=17"));
+            dialog.findChild<QCheckBox *>("GTVISIBLE")->click();
+            QVERIFY(settings().contains("GTVISIBLE=FALSE"));
             for (const char *automatic : {"YEAUTOMATICA", "YMAXIMUMAUTOMATICO"})
                 if (auto *box = dialog.findChild<QCheckBox *>(automatic); box->isChecked())
                     box->click();

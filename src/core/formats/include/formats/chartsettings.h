@@ -147,8 +147,8 @@ struct ChartSettings
     static const ChartSettings &dialogStandIn();
 };
 
-// The stored text after a dialog changed its settings. Only the lines of changed values are written anew, all others
-// stay as they are; a key that the text lacks is not added.
+// The stored text after a dialog changed its settings. Only the lines of changed values are written anew. Keys that an
+// older text lacks are added in their places, with the defaults that the chart was drawn with.
 QString withChartChanges(QStringView text, const ChartSettings &before, const ChartSettings &after);
 
 // The ends and the step of a scale are stored by FloatToStrPoint(), and shown as "1.234,50"; a field is shown as it is.

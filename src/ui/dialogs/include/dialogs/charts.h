@@ -36,7 +36,7 @@ private:
     ChartSettings stored, chart;                      // and as it is shown
     int row = 0;                                      // the series that is shown
     QList<std::pair<QWidget *, const bool *>> limits; // of the y scale, with what makes them automatic
-    QList<QWidget *> onlyBars, onlyManual;
+    QList<QWidget *> onlyBars, onlyManual, onlyDeep;
     QWidget *pie = nullptr;
 };
 
