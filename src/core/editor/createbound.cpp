@@ -2,6 +2,7 @@
 
 #include "engine/pagepainter.h"
 #include "formats/chartsettings.h"
+#include "formats/framesize.h"
 #include "platform/text.h"
 #include "render/barcode.h"
 
@@ -160,7 +161,7 @@ Result<int> CreateFileImageObject(PageEditor &editor, QPoint at, int code)
     PictureFiles files;
     const Picture picture = files.named(field->resultMask, editor.project.workFolder());
     object.stretch = 'S';
-    setSize(object, picture.isNull() ? QSize(80, 80) : picture.size());
+    setSize(object, picture.isNull() ? QSize(80, 80) : FrameSize::of(picture.size()).pixels());
     return insertSelected(editor, object);
 }
 

@@ -1,5 +1,6 @@
 #include "editor/imagelists.h"
 
+#include "formats/framesize.h"
 #include "platform/files.h"
 #include "platform/text.h"
 #include "store/columns.h"
@@ -177,8 +178,9 @@ Result<> addImageItem(ProjectSession &project, const Picture &picture)
     ++item.code;
     ++item.order;
     item.description = QStringLiteral("ITEM%1").arg(item.order);
-    item.width = picture.size().width();
-    item.height = picture.size().height();
+    const QSize size = FrameSize::of(picture.size()).pixels();
+    item.width = size.width();
+    item.height = size.height();
     item.picture = *bytes;
     item.stretch = 'S';
     if (!project.ImageItem.append())

@@ -12,6 +12,16 @@ constexpr double Larger = 1.05, Smaller = 0.952381;
 
 } // namespace
 
+FrameSize FrameSize::of(QSize picture)
+{
+    FrameSize frame(picture);
+    const double larger = qMax(frame.sides[Width], frame.sides[Height]);
+    for (double &side : frame.sides)
+        if (larger > Largest)
+            side = qMax(Smallest, side * Largest / larger);
+    return frame;
+}
+
 QSize FrameSize::pixels() const
 {
     return {int(roundHalfEven(sides[Width])), int(roundHalfEven(sides[Height]))};

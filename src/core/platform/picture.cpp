@@ -109,12 +109,20 @@ Result<QImage> decode(const QByteArray &bytes, const char *format)
     return normalized(image);
 }
 
+Error cannotWrite(const QImageWriter &writer)
+{
+    return Error{QStringLiteral("A imagem não pode ser gravada: %1").arg(writer.errorString())};
+}
+
 } // namespace
 
 struct Picture::Content
 {
-    explicit Content(QImage pixels) : size(pixels.size()), pixels(std::move(pixels)) {}
-    Content(QByteArray jpeg, QSize size) : jpeg(std::move(jpeg)), size(size) {}
+    explicit Content(QImage pixels, bool isPhoto = false)
+        : size(pixels.size()), isPhoto(isPhoto), pixels(std::move(pixels))
+    {
+    }
+    Content(QByteArray jpeg, QSize size) : jpeg(std::move(jpeg)), size(size), isPhoto(true) {}
 
     const QImage &image() const
     {
@@ -154,8 +162,8 @@ struct Picture::Content
     {
         Turn &turn = turns[size_t(quarters - 1)];
         std::call_once(turn.made, [&] {
-            turn.content =
-                std::make_shared<const Content>(normalized(image().transformed(QTransform().rotate(90 * quarters))));
+            turn.content = std::make_shared<const Content>(
+                normalized(image().transformed(QTransform().rotate(90 * quarters))), isPhoto);
         });
         return turn.content;
     }
@@ -181,6 +189,7 @@ struct Picture::Content
 
     const QByteArray jpeg;
     const QSize size;
+    const bool isPhoto; // a JPEG, or one that was turned
 
 private:
     struct Turn
@@ -247,7 +256,17 @@ Result<Picture> Picture::chosen(const QString &path, bool metafiles)
 
 Result<QByteArray> Picture::stored() const
 {
-    return jpeg().isEmpty() ? bmpBytes(withFewestBits(image())) : jpeg();
+    if (!jpeg().isEmpty())
+        return jpeg();
+    if (!content || !content->isPhoto)
+        return bmpBytes(withFewestBits(image()));
+    // As a bitmap a turned photo would take ten times the room, and so would every project with it.
+    QBuffer buffer;
+    QImageWriter writer(&buffer, "jpeg");
+    writer.setQuality(95);
+    if (!writer.write(image()))
+        return cannotWrite(writer);
+    return buffer.data();
 }
 
 QSize Picture::size() const
@@ -300,6 +319,6 @@ Result<QByteArray> bmpBytes(const QImage &image, int dpi)
     QBuffer buffer;
     QImageWriter writer(&buffer, "bmp");
     if (!writer.write(dots))
-        return Error{QStringLiteral("A imagem não pode ser gravada: %1").arg(writer.errorString())};
+        return cannotWrite(writer);
     return buffer.data();
 }

@@ -215,7 +215,7 @@ TFrmImagem::TFrmImagem(ImageStyle &style, const Picture &shown, bool isFile, Des
 void TFrmImagem::take(const Picture &other)
 {
     picture = other;
-    frame = FrameSize(other.size());
+    frame = FrameSize::of(other.size());
 }
 
 Result<> TFrmImagem::select()

@@ -83,6 +83,13 @@ private slots:
         QTEST(done ? QString("") : done.error().text, "message");
     }
 
+    void framesOfNewPictures()
+    {
+        QCOMPARE(FrameSize::of({80, 40}).pixels(), QSize(80, 40));
+        QCOMPARE(FrameSize::of({7200, 5400}).pixels(), QSize(3600, 2700));
+        QCOMPARE(FrameSize::of({9, 90000}).pixels(), QSize(1, 3600));
+    }
+
     void captions()
     {
         QCOMPARE(FrameSize({80, 96}).caption(FrameSize::Pixels), "( 80 x 96 ) pel");

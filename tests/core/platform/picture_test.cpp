@@ -168,6 +168,21 @@ private slots:
         }
     }
 
+    void turnedPhotosStaySmall()
+    {
+        QImage photo(400, 300, QImage::Format_RGB32);
+        for (int y = 0; y < photo.height(); ++y)
+            for (int x = 0; x < photo.width(); ++x)
+                photo.setPixel(x, y, qRgb(x / 2, y / 2, (x + y) / 4));
+        QBuffer buffer;
+        QVERIFY(photo.save(&buffer, "jpeg"));
+        const QByteArray stored = *(*Picture::fromBytes(buffer.data())).turned(90).turned(180).stored();
+        QVERIFY(stored.size() < photo.sizeInBytes() / 10);
+        const Picture back = *Picture::fromBytes(stored);
+        QCOMPARE(back.size(), QSize(300, 400));
+        QVERIFY(qRed(back.image().pixel(2, 2)) > 180); // what was at its upper right
+    }
+
     void carriesItsResolution()
     {
         const QByteArray bytes = *bmpBytes(sample(), 600);

@@ -14,6 +14,9 @@ public:
 
     explicit FrameSize(QSize pixels = {}) : sides{double(pixels.width()), double(pixels.height())} {}
 
+    // For a picture that was chosen: its own size, or the largest of the same shape.
+    static FrameSize of(QSize picture);
+
     QSize pixels() const;
     QString text(Side side, Unit unit) const; // for its edit box: "80" or "  0.833"
     QString caption(Unit unit) const;         // "( 80 x 80 ) pel"

@@ -33,7 +33,7 @@ public:
     bool isMonochrome() const;
     Picture turned(int degrees) const; // quarter turns, exact to the pixel
 
-    // For a picture column: a JPEG as it was, anything else as a bitmap of few bits.
+    // For a picture column: a photo as JPEG, also when it was turned, anything else as a bitmap of few bits.
     Result<QByteArray> stored() const;
 
     QByteArray fingerprint() const; // the same for equal pictures, from whatever files they came
