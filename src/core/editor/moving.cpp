@@ -1,6 +1,7 @@
 #include "editor/moving.h"
 
 #include "editor/guides.h"
+#include "render/barcode.h"
 
 #include <algorithm>
 
@@ -88,10 +89,30 @@ Result<> MovedOutline::commit(PageEditor &editor) const
     });
 }
 
-std::array<QPoint, 8> handlePoints(const ObjectRecord &object)
+// With the last bars of a barcode, which reads in the direction of its rotation.
+static QRect shownBox(const ObjectRecord &object)
 {
-    const int left = object.left, top = object.top, right = left + object.width, bottom = top + object.height;
-    const int middle = left + object.width / 2, centre = top + object.height / 2;
+    const QString type = object.type == ObjectKind::BarCodeBank ? QStringLiteral("I25") : object.barcodeType;
+    const bool isBarcode = object.type == ObjectKind::BarCodeBank || object.type == ObjectKind::BarCode;
+    const int more = isBarcode ? BarcodeOverhang(type) : 0;
+    switch (object.rotation) {
+    case 90:
+        return boxOf(object).adjusted(0, 0, 0, more);
+    case 180:
+        return boxOf(object).adjusted(-more, 0, 0, 0);
+    case 270:
+        return boxOf(object).adjusted(0, -more, 0, 0);
+    default:
+        return boxOf(object).adjusted(0, 0, more, 0);
+    }
+}
+
+std::array<QPoint, 8> handlePoints(const ObjectRecord &object, int inset)
+{
+    const QRect box = shownBox(object);
+    const int left = box.x() + inset, top = box.y() + inset;
+    const int right = box.x() + box.width() - inset, bottom = box.y() + box.height() - inset;
+    const int middle = box.x() + box.width() / 2, centre = box.y() + box.height() / 2;
     return {{{left, top},
              {middle, top},
              {right, top},

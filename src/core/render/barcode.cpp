@@ -195,6 +195,12 @@ void reportBarcode(RenderState &state, const TobCodBar &bar, const QString &reas
             QStringLiteral("Código de barras %1, valor \"%2\": %3.").arg(bar.TypeName, bar.Data.left(60), reason));
 }
 
+int BarcodeOverhang(QStringView typeName)
+{
+    const BarcodeType &type = barcodeType(typeName);
+    return type.symbology == Symbology::Interleaved ? int(scaleCeil(InterleavedCut, int(2 * type.length), 2)) : 0;
+}
+
 QSize BarcodeSymbolSize(const RenderState &state, const QString &typeName, const QString &data, int rotation,
                         const QString &options, int requestedSize)
 {

@@ -1,4 +1,5 @@
 #include "editor/guides.h"
+#include "editor/moving.h"
 #include "lvdesign/mainwindow.h"
 #include "lvdesign/ruler.h"
 
@@ -11,15 +12,10 @@ namespace {
 void drawHandles(QPainter &painter, const ObjectRecord &object, bool alone)
 {
     // Those of several objects lie inside, where they don't cover each other.
-    const int inset = alone ? 0 : 2;
-    const int xs[] = {object.left + inset, object.left + object.width / 2, object.left + object.width - inset};
-    const int ys[] = {object.top + inset, object.top + object.height / 2, object.top + object.height - inset};
     painter.setPen(Qt::white);
     painter.setBrush(alone ? Qt::black : Qt::gray);
-    for (const int x : xs)
-        for (const int y : ys)
-            if (x != xs[1] || y != ys[1])
-                painter.drawRect(x - 3, y - 3, 6, 6);
+    for (const QPoint at : handlePoints(object, alone ? 0 : 2))
+        painter.drawRect(at.x() - 3, at.y() - 3, 6, 6);
 }
 
 } // namespace

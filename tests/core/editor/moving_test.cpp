@@ -142,6 +142,13 @@ void MovingTest::resizedObject()
     PageEditor &editor = page.editor;
     QCOMPARE(handlesAt(editor, *editor.object(1), {97, 103}), QList<Handle>({TopLeft}));
     QVERIFY(handlesAt(editor, *editor.object(1), {96, 103}).isEmpty());
+
+    ObjectRecord slip; // its last bars lie outside the width that it is stored with
+    slip.type = ObjectKind::BarCodeBank;
+    slip.width = 391;
+    QCOMPARE(handlePoints(slip)[TopRight], QPoint(405, 0));
+    slip.rotation = 180;
+    QCOMPARE(handlePoints(slip)[TopLeft], QPoint(-14, 0));
     ResizedOutline outline(editor, *editor.object(1), {TopLeft});
     outline.moveTo({90, 95});
     VERIFY_DONE(outline.commit(editor));

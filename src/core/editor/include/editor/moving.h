@@ -34,7 +34,7 @@ private:
 
 // The handles around an object, in reading order.
 enum Handle { TopLeft, TopMiddle, TopRight, MiddleLeft, MiddleRight, BottomLeft, BottomMiddle, BottomRight };
-std::array<QPoint, 8> handlePoints(const ObjectRecord &object);
+std::array<QPoint, 8> handlePoints(const ObjectRecord &object, int inset = 0);
 // Those that a point takes hold of: several on a small object.
 QList<Handle> handlesAt(const PageEditor &editor, const ObjectRecord &object, QPoint at);
 

@@ -36,6 +36,9 @@ QStringList BarcodeTypeNames();
 QSize BarcodeSymbolSize(const RenderState &state, const QString &typeName, const QString &data, int rotation,
                         const QString &options, int requestedSize);
 
+// How far the bars of an object go on behind the size that it is stored with, in 1/96 inch.
+int BarcodeOverhang(QStringView typeName);
+
 // Draws the symbol and answers the box's size; what could not be drawn is told in
 // RenderState::Problems.
 QSize DrawBarcode(RenderState &state, const TobCodBar &bar, Canvas &canvas);
