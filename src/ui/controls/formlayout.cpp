@@ -9,6 +9,19 @@
 #include <QStackedWidget>
 #include <QTabWidget>
 
+// Whether a control in it takes any height that is there. The layout itself would count the room below the fields too.
+static bool wantsHeight(const QLayout *layout)
+{
+    for (int i = 0; i < layout->count(); ++i) {
+        QLayoutItem *item = layout->itemAt(i);
+        const QWidget *widget = item->widget();
+        const QLayout *inner = widget ? widget->layout() : item->layout();
+        if (inner ? wantsHeight(inner) : widget && widget->sizePolicy().verticalPolicy() & QSizePolicy::ExpandFlag)
+            return true;
+    }
+    return false;
+}
+
 // Captions, controls, units.
 QGridLayout *Form::openGrid(QWidget *inside)
 {
@@ -87,7 +100,7 @@ void Form::addBelow(QWidget *container)
 void Form::closePlace()
 {
     QGridLayout *grid = places.back().grid;
-    if (grid && !(grid->expandingDirections() & Qt::Vertical))
+    if (grid && !wantsHeight(grid))
         grid->setRowStretch(grid->rowCount(), 1);
     places.pop_back();
 }
@@ -217,7 +230,7 @@ QPushButton *Form::bottomButton(const QString &name, const QString &caption, boo
         closePlace();
     Place &place = places.back();
     if (!place.buttons) {
-        if (!(place.grid->expandingDirections() & Qt::Vertical))
+        if (!wantsHeight(place.grid))
             place.grid->setRowStretch(place.grid->rowCount(), 1);
         place.buttons = new QHBoxLayout;
         place.buttons->addStretch(1);
