@@ -9,6 +9,7 @@
 #include <QLabel>
 #include <QListWidget>
 #include <QRegularExpressionValidator>
+#include <QShortcut>
 
 namespace {
 
@@ -194,6 +195,11 @@ void BankForm::finishItems(const QString &topic, const QString &refreshed)
     QPushButton *ask =
         button(QStringLiteral("btnassocia"), QStringLiteral("&Associar..."), [this] { return associate(); });
     connect(CheckListBox1, &QListWidget::itemClicked, ask, &QPushButton::click);
+    for (const Qt::Key key : {Qt::Key_Return, Qt::Key_Enter, Qt::Key_Space}) {
+        auto *shortcut = new QShortcut(key, CheckListBox1);
+        shortcut->setContext(Qt::WidgetShortcut);
+        connect(shortcut, &QShortcut::activated, ask, &QPushButton::click);
+    }
 
     action(QStringLiteral("btnatualiza"), QStringLiteral("At&ualiza"), [this, refreshed]() -> Result<> {
         if (auto done = list.refresh(); !done)
@@ -208,13 +214,29 @@ void BankForm::finishItems(const QString &topic, const QString &refreshed)
         QString message;
         const qsizetype missing = list.missingField(names, message);
         if (missing < 0)
-            return {};
+            return confirmOpenItems();
         CheckListBox1->setCurrentRow(int(missing));
         return Error{message};
     });
     cancel(QStringLiteral("btncancela"), QStringLiteral("&Cancela"));
     helpTopic(topic);
     help(QStringLiteral("btnajuda"), QStringLiteral("A&juda"));
+}
+
+// Without all its values the slip would only tell on paper that something is missing.
+Result<> BankForm::confirmOpenItems()
+{
+    for (int i = 0; i < list.size(); ++i) {
+        const BankItem item = list.item(i);
+        if (!item.association.isEmpty())
+            continue;
+        CheckListBox1->setCurrentRow(i);
+        const bool anyway = messages().confirm(
+            this, QStringLiteral("\"%1\" não tem associação, e o boleto sairá incompleto.\r\nConfirma assim mesmo?")
+                      .arg(item.description));
+        return anyway ? Result<>() : Error::givenUp();
+    }
+    return {};
 }
 
 Result<> BankForm::associate()
@@ -250,6 +272,7 @@ void BankForm::refresh()
         QListWidgetItem *line = CheckListBox1->item(i);
         line->setFlags(Qt::ItemIsEnabled | Qt::ItemIsSelectable); // the mark follows the association
         line->setText(list.line(i));
+        line->setSizeHint({0, style()->pixelMetric(QStyle::PM_IndicatorHeight) + 4});
         line->setCheckState(list.item(i).association.isEmpty() ? Qt::Unchecked : Qt::Checked);
     }
 }

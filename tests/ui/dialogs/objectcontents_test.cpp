@@ -116,6 +116,10 @@ private slots:
         banks->setCurrentIndex(1);
         QCOMPARE(banks->currentText(), bank);
         QVERIFY(list->hasAssociations());
+        told->answers = {Answer::No, Answer::Yes};
+        confirm(dialog); // with items that have no value yet
+        QVERIFY(dialog.isVisible());
+        QCOMPARE(items->currentRow(), 1);
         banks->setCurrentIndex(1);
         QCOMPARE(list->bank(), banks->itemText(1));
         QVERIFY(!list->hasAssociations());

@@ -40,6 +40,7 @@ protected:
 
 private:
     Result<> associate();
+    Result<> confirmOpenItems();
     Result<> swap();
     void followList();
 
