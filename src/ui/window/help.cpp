@@ -1,6 +1,7 @@
 #include "window/help.h"
 
 #include <QApplication>
+#include <QDir>
 #include <QDirIterator>
 #include <QFile>
 #include <QFileInfo>
@@ -9,14 +10,15 @@
 #include <QToolBar>
 #include <QVBoxLayout>
 
-static QString placeOf(const QString &topic)
+// Programs name their topics in any letter case.
+static QString fileOf(const QString &topic)
 {
-    return QStringLiteral(":/help/%1.md").arg(topic);
+    return QDir(QStringLiteral(":/help")).entryList({topic + QStringLiteral(".md")}).value(0);
 }
 
 bool hasHelp(const QString &topic)
 {
-    return !topic.isEmpty() && QFile::exists(placeOf(topic));
+    return !fileOf(topic).isEmpty();
 }
 
 namespace {
@@ -64,8 +66,8 @@ private:
 
 void HelpWindow::open(const QString &topic)
 {
-    const QString known = hasHelp(topic) ? topic : QString::fromLatin1(Contents);
-    text->setSource(QUrl(QStringLiteral("qrc") + placeOf(known)), QTextDocument::MarkdownResource);
+    const QString known = fileOf(hasHelp(topic) ? topic : QString::fromLatin1(Contents));
+    text->setSource(QUrl(QStringLiteral("qrc:/help/") + known), QTextDocument::MarkdownResource);
 }
 
 HelpWindow::HelpWindow() : QWidget(nullptr, Qt::Window), text(new Topics(this))

@@ -1,3 +1,4 @@
+#include "folders.h"
 #include "window/help.h"
 
 #include <QDirIterator>
@@ -9,6 +10,7 @@ class HelpTest : public QObject
     Q_OBJECT
 private slots:
     void linksLeadSomewhere();
+    void windowsHaveTheirTopics();
 };
 
 void HelpTest::linksLeadSomewhere()
@@ -27,6 +29,28 @@ void HelpTest::linksLeadSomewhere()
                 lost += file.fileName() + " -> " + topic;
     }
     QVERIFY(topics > 0);
+    QCOMPARE(lost, QStringList());
+}
+
+// An unknown topic shows the table of contents, which nobody would notice.
+void HelpTest::windowsHaveTheirTopics()
+{
+    static const QRegularExpression name(
+        QStringLiteral("\"((?:hkp|veja)\\w+)\"|(?:helpTopic|showHelp)\\(\\w*\\(?\"(\\w+)\""));
+    QStringList lost;
+    int topics = 0;
+    for (QDirIterator files(QStringLiteral(SOURCE_FOLDER "/src"), {QStringLiteral("*.cpp")}, QDir::Files,
+                            QDirIterator::Subdirectories);
+         files.hasNext();) {
+        QFile file(files.next());
+        QVERIFY(file.open(QIODevice::ReadOnly));
+        for (auto found = name.globalMatch(QString::fromUtf8(file.readAll())); found.hasNext(); ++topics) {
+            const QRegularExpressionMatch match = found.next();
+            if (const QString topic = match.captured(1) + match.captured(2); !hasHelp(topic))
+                lost += file.fileName() + " -> " + topic;
+        }
+    }
+    QVERIFY(topics > 40);
     QCOMPARE(lost, QStringList());
 }
 
