@@ -56,7 +56,7 @@ TFrmConfigForm::TFrmConfigForm(ProjectRecord &project, const std::vector<PageRec
     endColumns();
     forDriver += {tipobin, intercala, top, left};
     for (QComboBox *list : {tipobin, tipobinaux})
-        list->setMinimumWidth(30 * fontMetrics().averageCharWidth());
+        list->setSizeAdjustPolicy(QComboBox::AdjustToContents); // another driver has other trays
 
     BtnConfirma = confirm(QStringLiteral("BtnConfirma"), QStringLiteral("Con&firma"), [this]() -> Result<> {
         store();
