@@ -79,7 +79,8 @@ std::optional<MailCommand> NormalizeMailTarget(const QString &location)
     mail.message.senderName = field(4);
     mail.message.senderAddress = lower(field(5));
     mail.message.recipientName = field(6);
-    mail.message.recipientAddress = lower(field(7));
+    const QString recipient = field(7);
+    mail.message.recipientAddress = fieldReference(recipient).isEmpty() ? lower(recipient) : recipient;
     mail.message.subject = field(8);
     const QString text = fields.section(u':', 8);
     mail.message.text = text.trimmed().startsWith(QLatin1String("$$")) ? messageFile(text.trimmed().sliced(2).trimmed())

@@ -63,20 +63,27 @@ Result<QStringList> Export::valuesOf(const QString &field, const std::vector<int
 Result<QStringList> Export::writeFor(PageRange part, const DeliveryFolder &folder)
 {
     const QString extension = exportExtension(run.ExportType), name = folder.file(attachmentName + u'.' + extension);
+    QStringList files{name};
+    RunResult result = RunResult::Complete;
     if (isPicture(run.ExportType)) {
         const ExportedPictures pictures = quietly([&] {
             return exportImages(document, session, picturesByNumber(pagesOf(part), name, extension),
                                 folder.file(QStringLiteral("_exports.log")));
         });
         cancelled = cancelled || pictures.isCancelled;
-        return pictures.result == RunResult::Incomplete ? QStringList() : pictures.files;
+        result = pictures.result;
+        files = pictures.files;
+    } else {
+        OutputFile file{name, part};
+        write(file, int(qMin<size_t>(3, 1 + pagesOf(part).size() / 64)), true);
+        result = quietly([this] { return output.report(); });
+        if (!file.written)
+            return file.written.error();
     }
-    OutputFile file{name, part};
-    write(file, int(qMin<size_t>(3, 1 + pagesOf(part).size() / 64)), true);
-    const RunResult result = quietly([this] { return output.report(); });
-    if (!file.written)
-        return file.written.error();
-    return result == RunResult::Incomplete ? QStringList() : QStringList{name};
+    if (result == RunResult::Incomplete)
+        return QStringList();
+    drawn = worse(drawn, result);
+    return files;
 }
 
 Result<> Export::deliverNamed(const NamedDocuments &named, const std::vector<int> &pages, const QString &file) const
@@ -235,11 +242,11 @@ RunResult Export::deliver()
             quietly([&] { return fail(reason); });
     }
     host.hideProgress();
+    logUnsent(unsent); // first, since the last entry is shown to whoever started the run
     if (!refusal.isEmpty())
         fail(QStringLiteral("Operação de exportação foi interrompida com erro. \n\r\n\r") + refusal, refusal);
-    logUnsent(unsent);
     if (unsent.empty())
-        return RunResult::Complete;
+        return drawn;
     if (refusal.isEmpty() && isByDocument && run.isInteractive())
         host.report(MessageKind::Information,
                     QStringLiteral("Operação de exportação Finalizada. Verifique o arquivo \"%1\" para identificar a "

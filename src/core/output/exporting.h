@@ -90,6 +90,7 @@ private:
     std::vector<SheetView> sheets;
     std::vector<ArchiveEntry> entries; // of the project, for document archives
     PageRange range;
+    RunResult drawn = RunResult::Complete; // of the documents that were sent
     bool even = true, odd = true, isQuiet = false;
     std::atomic<bool> cancelled = false;
     QMutex statistics;

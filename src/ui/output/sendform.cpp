@@ -72,6 +72,7 @@ TFrmEnviarEmail::TFrmEnviarEmail(Host &programHost, const ProjectContent &conten
     else
         mailFields();
     endColumns();
+    helpTopic(QStringLiteral("vejaemail"));
     confirm(QStringLiteral("btnconfirma"), QStringLiteral("Con&firma"), [this] { return store(); });
     cancel(QStringLiteral("btncancela"), QStringLiteral("&Cancela"));
 }

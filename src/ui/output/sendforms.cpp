@@ -147,6 +147,7 @@ TFrmConfigEmail::TFrmConfigEmail(QWidget *owner)
     endColumns();
     required(text(QStringLiteral("vnome_remet"), QStringLiteral("&Nome Remetente:"), message.senderName, 80));
     required(text(QStringLiteral("vemail_remet"), QStringLiteral("E&mail Remetente:"), message.senderAddress, 80));
+    helpTopic(QStringLiteral("vejaemail"));
     note(QStringLiteral("Obs: Os parâmetros sublinhados são obrigatórios."));
     confirm(QStringLiteral("btnconfirma"), QStringLiteral("Con&firma"), [this] {
         if (settings.attachment != QLatin1String("PDF"))
