@@ -11,6 +11,10 @@
 // program that does so.
 inline QList<QImage> printedPcl(const QByteArray &job, int dpi)
 {
+    const QString interpreter =
+        QStandardPaths::writableLocation(QStandardPaths::GenericCacheLocation) + "/lumivarta/gpcl6";
+    if (!QFile::exists(interpreter))
+        qWarning("GhostPCL is missing: run tools/ghostpcl.sh");
     const QTemporaryDir folder;
     QFile file(folder.filePath("job.prn"));
     if (!file.open(QIODevice::WriteOnly) || file.write(job) != job.size())
@@ -21,9 +25,8 @@ inline QList<QImage> printedPcl(const QByteArray &job, int dpi)
     environment.insert("PCLFONTSOURCE", "/usr/share/fonts/truetype/liberation/");
     program.setProcessEnvironment(environment);
     program.setProcessChannelMode(QProcess::ForwardedChannels);
-    program.start(QStandardPaths::writableLocation(QStandardPaths::GenericCacheLocation) + "/lumivarta/gpcl6",
-                  {"-dNOPAUSE", "-sDEVICE=pngmono", QString("-r%1").arg(dpi), "-o", folder.filePath("%04d.png"),
-                   file.fileName()});
+    program.start(interpreter, {"-dNOPAUSE", "-sDEVICE=pngmono", QString("-r%1").arg(dpi), "-o",
+                                folder.filePath("%04d.png"), file.fileName()});
     if (!program.waitForFinished(120000) || program.exitCode() != 0)
         return {};
     QImageReader::setAllocationLimit(0);

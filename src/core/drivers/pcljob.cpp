@@ -155,7 +155,9 @@ private:
             {
                 std::unique_lock lock(mutex);
                 if (!writes)
-                    changed.wait(lock, [this] { return stopped || ready.size() < size_t(options.threads) * Window; });
+                    changed.wait(lock, [this] {
+                        return stopped || (ready.size() < size_t(options.threads) * Window && waiting < WaitingBytes);
+                    });
                 if (stopped || ended || !source.sheet(asked, sheet)) {
                     ended = true;
                     changed.notify_all();
@@ -169,6 +171,7 @@ private:
             PclContent content = canvas.finishPage();
             {
                 const std::scoped_lock lock(mutex);
+                waiting += content.commands.size();
                 ready.emplace(number, Drawn{sheet, std::move(content)});
                 changed.notify_all();
             }
@@ -194,6 +197,7 @@ private:
                 if (stopped || found == ready.end())
                     return true;
                 next = std::move(found->second);
+                waiting -= next.content.commands.size();
                 ready.erase(found);
                 changed.notify_all();
             }
@@ -225,6 +229,7 @@ private:
     }
 
     static constexpr size_t Window = 16; // pages that may wait for each thread
+    static constexpr qsizetype WaitingBytes = 64 << 20;
 
     const PclSource &source;
     const PclOptions &options;
@@ -236,6 +241,7 @@ private:
     std::mutex mutex; // guards all that follows
     std::condition_variable changed;
     std::map<int, Drawn> ready;
+    qsizetype waiting = 0; // bytes of what is ready
     int asked = 0;
     bool ended = false, stopped = false;
     std::optional<Error> failure;

@@ -55,6 +55,8 @@ private slots:
             canvas.setTextStyle({.font = font(12)});
             canvas.text({at(100), at(100)}, u"Plain text, \x201Cquoted\x201D \x2013 ação €");
             canvas.text({at(100), at(200)}, u"spread over more", 0, at(1200));
+            canvas.text({at(1200), at(100)}, QStringLiteral("data with\x1B"
+                                                            "E commands\f and\n ends"));
             canvas.text({at(1500), at(300)}, u"upside down", 180);
             canvas.text({at(1700), at(300)}, u"downwards", 90);
             canvas.text({at(100), at(300)}, u"cut below", 0, -1, QRect(0, 0, at(2000), at(330)));

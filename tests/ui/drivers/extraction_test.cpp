@@ -24,6 +24,7 @@ private slots:
     void filesAreLoadedAndCalled();
     void failedExtractionKeepsTheOldFiles();
     void limits();
+    void chart();
     void onePicture_data();
     void onePicture();
 
@@ -49,10 +50,12 @@ const char Project[] = "project NOTAS\n    paper = A4\n    RESOLUTION = 300\n"
                        "images LOGOS\npicture TOPO logo.png\n    WIDTH = 96\n    HEIGHT = 48\n"
                        "page NOTA\n    cells = 2x2\n    IMPLINES = S\n    margins = 10mm 10mm 10mm 10mm\n"
                        "field NOME String 30\n    sample = Ana\n"
+                       "field CONSUMO Graphic 1x2\n    sample = \"jan\";10;-1\n        | \"fev\";20;-1\n"
                        "Label 20mm,20mm 40mmx6mm Nome\n"
                        "Edit 20mm,30mm 40mmx6mm NOME\n    BORDER = S\n"
                        "Edit 20mm,40mm 40mmx6mm NOME\n    font = Arial 12 bold\n    AUTOSIZE = S\n    BORDER = S\n"
                        "CheckBox 20mm,50mm 40mmx6mm NOME\n    TEXT = Pago\n"
+                       "Graphic 20mm,80mm 40mmx30mm CONSUMO\n"
                        "Image 20mm,60mm 30mmx15mm logo.png\n    DESCRIPTION = A/B:C\n    STRETCH = S\n";
 
 PrinterDescription laser()
@@ -187,6 +190,7 @@ void ExtractionTest::filesAreLoadedAndCalled()
         QCOMPARE(at(20, 39, 40, 8), 0);
         QVERIFY(at(20, 50, 20, 5) > 100);
         QVERIFY(at(21, 61, 28, 13) > 28 * 13 * 130);
+        QCOMPARE(at(20, 80, 40, 30), 0);
     }
     QVERIFY(inkIn(pages[1], pages[1].rect()) > 100);
 }
@@ -219,6 +223,22 @@ void ExtractionTest::limits()
     QVERIFY(!planExtraction(many));
     many.pages[0].objects.pop_back();
     QCOMPARE(planExtraction(many)->items.back().file, QString("FONT999.prn"));
+}
+
+void ExtractionTest::chart()
+{
+    const ProjectContent project = session->content();
+    for (const ObjectRecord &object : project.pages[0].objects) {
+        if (object.type != ObjectKind::Graphic)
+            continue;
+        const QString file = home.filePath("chart.prn");
+        QVERIFY(extractPicture(project, session->workFolder(), object, {.sheet = A4, .dpi = Dpi}, file));
+        const QList<QImage> pages = printedPcl("\033E\033&l26a0o0E" + *readFile(file) + "\033&f1y3X\f\033E", Dpi);
+        QCOMPARE(pages.size(), 1);
+        QVERIFY(inkIn(pages[0], millimetres(20, 80, 40, 30)) > 1000);
+        return;
+    }
+    QFAIL("no chart");
 }
 
 void ExtractionTest::onePicture_data()

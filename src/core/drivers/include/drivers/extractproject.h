@@ -28,8 +28,8 @@ Result<> extractProject(const ProjectContent &project, const QString &workFolder
 
 struct PictureOptions
 {
-    PclSheet sheet;
-    QPoint corner;
+    PclSheet sheet{};
+    QPoint corner{};
     int dpi = 600;
     int macro = 1;
     bool load = true;       // the printer keeps the picture under the macro's number
