@@ -34,6 +34,7 @@ private slots:
     void anchors();
     void preview();
     void maskImport();
+    void pclFiles();
     void formsEdition();
 
 private:
@@ -256,6 +257,34 @@ void DesignerTest::preview()
     QVERIFY(!window->project.Modified);
     QCOMPARE(window->host.run.ProjectFile, file);
     QCOMPARE(told->said, QStringList());
+}
+
+void DesignerTest::pclFiles()
+{
+    const QString file = sampleProject("invoice"), masks = file.chopped(4) + "_masc";
+    QVERIFY(window->OpenProject(file));
+    const auto confirmed = [&](const char *command) {
+        QTimer::singleShot(0, window.get(), [] {
+            QWidget *dialog = QApplication::activeModalWidget();
+            dialog->findChild<QPushButton *>("btnconfirma")->click();
+            dialog->findChild<QPushButton *>("btncancela")->click();
+        });
+        window->commands->action(command)->trigger();
+        return told->said.value(told->said.size() - 1);
+    };
+    QCOMPARE(confirmed("item4_4"), QString("Extração das Máscaras, SoftFontes e ImageList realizada com sucesso!"));
+    QVERIFY(QDir(masks).exists("MASC1.prn") && QDir(masks).exists("MASC2.prn") && QDir(masks).exists("FONT64.prn"));
+
+    for (const ObjectRecord &object : window->editor.objects())
+        if (object.type == ObjectKind::Image)
+            window->editor.select({object.code});
+    settle();
+    QVERIFY(confirmed("Item2_23").endsWith("gerado com sucesso."));
+
+    window->project.Modified = true;
+    window->commands->action("item4_4")->trigger();
+    QVERIFY(told->said.last().startsWith("Alterações pendentes no projeto"));
+    window->project.Modified = false;
 }
 
 void DesignerTest::maskImport()
