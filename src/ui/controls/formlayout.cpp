@@ -48,8 +48,10 @@ QWidget *Form::field(const QString &name, const QString &caption, QWidget *contr
         return control;
     }
     const int row = place.grid->rowCount();
-    if (label)
-        place.grid->addWidget(label, row, 0);
+    if (label) // beside the first line of a tall control
+        place.grid->addWidget(label, row, 0,
+                              control->sizePolicy().verticalPolicy() & QSizePolicy::ExpandFlag ? Qt::AlignTop
+                                                                                               : Qt::Alignment());
     // A button keeps its size; everything else takes the width.
     const Qt::Alignment across = qobject_cast<QPushButton *>(control) ? Qt::AlignLeft : Qt::Alignment();
     place.grid->addWidget(control, row, label ? 1 : 0, 1, label ? 2 : 3, across);
