@@ -428,7 +428,7 @@ void TFrmEntry::placeEditor()
     if (!editor)
         return;
     const FieldPlace *place = placeOf(at);
-    if (!place) {
+    if (!place || editor->parentWidget() != page) { // a label appears on the page with its first value
         panel->place(editor, at.slot);
         return;
     }

@@ -28,6 +28,7 @@ private slots:
     void typing_data();
     void typing();
     void clicking();
+    void labelWithoutData();
     void savingAndClosing();
     void readOnly();
 
@@ -152,6 +153,20 @@ void EntryWindowTest::clicking()
     click({180, 210}); // beside the options: nothing is marked, and what was typed is there
     QVERIFY(data().startsWith("@BEGIN_PAGE P||3.00|N|N||"));
     QCOMPARE(window->position().slot, 4);
+}
+
+void EntryWindowTest::labelWithoutData()
+{
+    open(Form);
+    const QByteArray second = "@BEGIN_RECORD 2\r\nx\r\ny\r\n@END_RECORD\r\n@END_PAGE\r\n";
+    QVERIFY(replaceFile(sample->DataFile, "@BEGIN_PAGE Q\r\n" + second));
+    QVERIFY(window->OpenDataFile());
+    QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
+    press("a");
+    QVERIFY(window->leaveField());
+    QVERIFY(data().startsWith("@BEGIN_PAGE Q|@BEGIN_RECORD 1|a||@END_RECORD|@BEGIN_RECORD 2|x|"));
+    const auto *editor = window->findChild<QWidget *>("editor");
+    QVERIFY(editor->parentWidget()->rect().contains(editor->geometry().center()));
 }
 
 void EntryWindowTest::savingAndClosing()
