@@ -125,7 +125,11 @@ Result<bool> FillerSession::OpenProject(const QString &fileName)
 Result<> FillerSession::open(const QString &fileName)
 {
     archiveSeen = fingerprintOf(fileName);
-    if (auto unpacked = project.UnpackProject(fileName, archiveKind(fileName)); !unpacked)
+    const ArchiveKind kind = archiveKind(fileName);
+    auto unpacked = project.UnpackProject(fileName, kind);
+    if (!unpacked && kind == ArchiveKind::Run) // the designer's save looks at no name
+        unpacked = project.UnpackProject(fileName, ArchiveKind::Filler);
+    if (!unpacked)
         return Error{QStringLiteral("Arquivo de Projeto Inconsistente\n%1").arg(unpacked.error().text)};
     ProjectArchive = fileName;
     if (auto tables = project.OpenProjectTables(); !tables)

@@ -94,6 +94,8 @@ void FillerSessionTest::savedIntoTheArchive()
         QCOMPARE(one.data(), Filler::page(value));
     }
     QVERIFY(Archive::open(file("krv_carta.lvf"), "KRV")->read("default.txt"));
+    makeProject(Letter, "krv_nova");
+    VERIFY_DONE(one.session.OpenProject(file("krv_nova.lvf")));
     QCOMPARE(told->said, QStringList());
     for (const char *wrong : {"nada.lvf", "carta.lvd"})
         QVERIFY(!one.session.OpenProject(file(wrong)));
