@@ -84,13 +84,35 @@ static Result<Picture> emptyPicture()
     return Picture::fromFile(inProgramFolder(QStringLiteral("TABLES/none.bmp")));
 }
 
+// A chart shows each change while its dialog is open: it stays in sight where the screen has the room.
+static void placeBeside(QDialog &dialog, const QRect &shown)
+{
+    constexpr int Gap = 16;
+    const QRect room = dialog.screen()->availableGeometry();
+    const QSize size = dialog.sizeHint();
+    const auto within = [&](int x, int y) {
+        return QPoint(qBound(room.x(), x, qMax(room.x(), room.x() + room.width() - size.width())),
+                      qBound(room.y(), y, qMax(room.y(), room.y() + room.height() - size.height())));
+    };
+    const QPoint places[] = {within(shown.x() + shown.width() + Gap, shown.y()),
+                             within(shown.x(), shown.y() + shown.height() + Gap),
+                             within(shown.x() - size.width() - Gap, shown.y())};
+    const auto isFree = [&](QPoint at) { return !QRect(at, size).intersects(shown); };
+    const auto found = std::ranges::find_if(places, isFree);
+    dialog.move(found == std::end(places) ? places[0] : *found);
+}
+
 Result<> changeImageStyle(TFrmMain &main)
 {
     const ObjectRecord *object = main.editor.reference();
     if (!object)
         return Error::givenUp();
     if (object->type == ObjectKind::Graphic) { // stores by itself
-        TFrmConfigGraph(main.editor, object->code, &main).exec();
+        TFrmConfigGraph dialog(main.editor, object->code, &main);
+        const QRect box =
+            main.canvas()->toWidget(QRectF(object->left, object->top, object->width, object->height)).toRect();
+        placeBeside(dialog, {main.canvas()->mapToGlobal(box.topLeft()), box.size()});
+        dialog.exec();
         return {};
     }
     const bool isFile = object->type == ObjectKind::FileImage;
