@@ -322,9 +322,12 @@ void TFrmEntry::paintMarks(QPainter &painter) const
     QColor color = palette().color(QPalette::Highlight);
     for (const FieldPlace &place : places)
         if (isTyped({at.page, place.record, place.slot})) {
-            color.setAlpha(place.record == at.record ? 110 : 35);
+            // The editor covers its own field, so that one's frame lies around it.
+            const bool isEdited = place.record == at.record && place.slot == at.slot;
+            color.setAlpha(isEdited ? 255 : place.record == at.record ? 110 : 35);
             painter.setPen(color);
-            painter.drawRect(onPage(place.box).adjusted(0, 0, -1, -1));
+            painter.drawRect(
+                onPage(place.box).adjusted(-2 * isEdited, -2 * isEdited, isEdited ? 1 : -1, isEdited ? 1 : -1));
         }
 }
 
