@@ -161,7 +161,8 @@ void drawLegend(ChartArea &area, const ChartSettings &settings, const QList<Char
         if (place.y() + line > frame.y() + frame.height())
             break;
         const LegendEntry &entry = entries[qsizetype(i)];
-        const QRect sample(place.x(), place.y() + line / 4, mark, line / 2);
+        const int height = entry.pattern > ClearPattern ? line * 3 / 4 : line / 2; // a pattern needs room to be known
+        const QRect sample(place.x(), place.y() + (line - height) / 2, mark, height);
         if (entry.pattern != ClearPattern)
             area.box(sample, entry.color, -1);
         area.hatch(sample, entry.patternColor, entry.pattern);
