@@ -280,7 +280,7 @@ Result<> extractPicture(const ProjectContent &project, const QString &workFolder
         area.topLeft();
     QPoint at = options.inPlace ? place : cornerInArea(options.sheet, options.corner, options.dpi);
     if (at.x() < 0) { // what lies left of the area can't be printed
-        dots = dots.copy(-at.x(), 0, std::max(1, dots.width() + at.x()), dots.height());
+        dots = cutDots(dots, {-at.x(), 0, std::max(1, dots.width() + at.x()), dots.height()});
         at.setX(0);
     }
     PclStream out;

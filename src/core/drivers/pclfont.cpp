@@ -80,8 +80,8 @@ PclFont::PclFont(const SizedFont &of, bool turned) : font(of), upsideDown(turned
         const QRect box = place.isValid() ? place.translated(-base) : QRect(0, 0, 1, 1);
         if (place.isValid())
             ink[size_t(byte)] = box;
-        characters[size_t(byte)] =
-            "\033*c" + QByteArray::number(byte) + 'E' + characterData(dots.copy(box.translated(base)), box, advance);
+        characters[size_t(byte)] = "\033*c" + QByteArray::number(byte) + 'E' +
+                                   characterData(cutDots(dots, box.translated(base)), box, advance);
     }
 }
 

@@ -95,9 +95,53 @@ void packRuns(Bytes row, Bytes above, QByteArray &to)
     }
 }
 
+// Most of a page is blank, so it is passed over in steps of eight bytes.
+size_t firstInk(Bytes row)
+{
+    static constexpr uchar Blank[8] = {};
+    size_t at = 0;
+    while (at + 8 <= row.size() && std::memcmp(&row[at], Blank, 8) == 0)
+        at += 8;
+    while (at < row.size() && row[at] == 0)
+        ++at;
+    return at;
+}
+
 bool isBlank(Bytes row)
 {
-    return std::ranges::all_of(row, [](uchar byte) { return byte == 0; });
+    return firstInk(row) == row.size();
+}
+
+// What lies far apart in a band goes by itself: each row would tell of the gap.
+std::vector<PclStream::Band> split(const QImage &dots, const PclStream::Band &band, int wideGap)
+{
+    if (band.last - band.first < wideGap)
+        return {band};
+    std::vector<uchar> ink(size_t(band.last - band.first + 1));
+    for (int y = band.top; y <= band.bottom; ++y) {
+        const uchar *row = dots.constScanLine(y) + band.first;
+        for (size_t i = 0; i < ink.size(); ++i)
+            ink[i] |= row[i];
+    }
+    std::vector<PclStream::Band> parts;
+    for (int at = band.first; at <= band.last; ++at) {
+        if (ink[size_t(at - band.first)] == 0)
+            continue;
+        if (parts.empty() || at - parts.back().last > wideGap)
+            parts.push_back({band.top, band.bottom, at, at});
+        parts.back().last = at;
+    }
+    for (PclStream::Band &part : parts) {
+        const auto isBlankRow = [&](int y) {
+            const uchar *row = dots.constScanLine(y);
+            return isBlank({row + part.first, row + part.last + 1});
+        };
+        while (isBlankRow(part.top))
+            ++part.top;
+        while (isBlankRow(part.bottom))
+            --part.bottom;
+    }
+    return parts;
 }
 
 // A row in the shorter of two ways.
@@ -131,8 +175,7 @@ std::vector<PclStream::Band> bandsOf(const QImage &dots, const QRect &part)
     const int first = part.left() >> 3, last = part.right() >> 3;
     for (int y = part.top(); y <= part.bottom(); ++y) {
         const uchar *row = dots.constScanLine(y);
-        const uchar *ink = std::find_if(row + first, row + last + 1, [](uchar byte) { return byte != 0; });
-        const int from = int(ink - row);
+        const int from = first + int(firstInk({row + first, row + last + 1}));
         if (from > last)
             continue;
         int to = last;
@@ -156,6 +199,15 @@ QImage blankDots(QSize size)
     dots.setColorTable({qRgb(255, 255, 255), qRgb(0, 0, 0)});
     dots.fill(0);
     return dots;
+}
+
+QImage cutDots(const QImage &dots, const QRect &part)
+{
+    QImage cut = dots.copy(part);
+    if (const int rest = part.width() & 7; rest > 0)
+        for (int y = 0; y < cut.height(); ++y)
+            cut.scanLine(y)[part.width() >> 3] &= uchar(0xFF << (8 - rest));
+    return cut;
 }
 
 QRect PclSheet::area(int dpi) const
@@ -291,13 +343,15 @@ void PclStream::blocks(const QImage &dots, const Band &band)
 
 void PclStream::raster(const QImage &dots, const QRect &part, QPoint offset)
 {
-    for (const Band &band : bandsOf(dots, part & dots.rect())) {
-        moveTo(QPoint(band.first * 8, band.top) + offset);
-        put("\033*r0f1A"); // as the page lies, from here on
-        if (isFine)
-            blocks(dots, band);
-        else
-            rows(dots, band);
-        put("\033*rC");
-    }
+    const int wideGap = isFine ? 16 : 128; // bytes; a command for each row costs more
+    for (const Band &band : bandsOf(dots, part & dots.rect()))
+        for (const Band &each : split(dots, band, wideGap)) {
+            moveTo(QPoint(each.first * 8, each.top) + offset);
+            put("\033*r0f1A"); // as the page lies, from here on
+            if (isFine)
+                blocks(dots, each);
+            else
+                rows(dots, each);
+            put("\033*rC");
+        }
 }

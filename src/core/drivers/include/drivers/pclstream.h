@@ -22,6 +22,7 @@ struct PclSheet
 
 // Black and white dots, all white; a set bit is ink.
 QImage blankDots(QSize size);
+QImage cutDots(const QImage &dots, const QRect &part); // no ink behind the last dot of a row, where bytes have room
 
 // What stays the same on many pages. The printer keeps it under a number for as long as the job takes.
 struct PclMask
