@@ -143,7 +143,8 @@ private slots:
 
     void gifReducesManyColours()
     {
-        QImage image(64, 64, QImage::Format_RGB32);
+        QImage image(64, 200, QImage::Format_RGB32);
+        image.fill(Qt::white); // paper stays white
         for (int y = 0; y < 64; ++y)
             for (int x = 0; x < 64; ++x)
                 image.setPixel(x, y, qRgb(x * 4, y * 4, 128));
@@ -153,6 +154,7 @@ private slots:
             const QRgb is = picture->image().pixel(at), was = image.pixel(at);
             QVERIFY(std::abs(qRed(is) - qRed(was)) < 24 && std::abs(qGreen(is) - qGreen(was)) < 24);
         }
+        QCOMPARE(picture->image().pixel(30, 100), image.pixel(30, 100));
     }
 
     void turnsExactly()
