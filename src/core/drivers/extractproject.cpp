@@ -16,6 +16,7 @@ namespace {
 
 constexpr int MostMasks = 32, FirstItem = 64, LastItem = 999;
 constexpr int KordexUnit = 300;
+constexpr int LargestLetters = 200; // points: what a printer takes of one letter
 
 bool needsFont(const ObjectRecord &object)
 {
@@ -104,8 +105,8 @@ public:
     QByteArray font(const ExtractedItem &item) const
     {
         const ExtractedFont &wanted = item.font;
-        const PclFont font(SizedFont::get(wanted.name, std::max(1, wanted.size), options.dpi, wanted.bold == 'S',
-                                          wanted.italic == 'S'),
+        const PclFont font(SizedFont::get(wanted.name, std::clamp(wanted.size, 1, LargestLetters), options.dpi,
+                                          wanted.bold == 'S', wanted.italic == 'S'),
                            false);
         PclStream out;
         if (options.loadItems)
@@ -127,7 +128,7 @@ public:
                     const auto scaled = [this](int length) {
                         return std::max(1, int(scaleCeil(length, options.dpi, 96)));
                     };
-                    dots = blankDots({scaled(each.width), scaled(each.height)});
+                    dots = blankDots(QSize(scaled(each.width), scaled(each.height)).boundedTo(area.size()));
                     ImageCanvas(dots, options.dpi)
                         .picture(dots.rect(), layout.itemPictures.value({list.code, each.code}));
                 }
@@ -269,12 +270,12 @@ Result<> extractPicture(const ProjectContent &project, const QString &workFolder
     alone.left = alone.top = 0;
     layout.setObjects(page, {alone});
     const auto dotsOf = [&options](int length) { return std::max(1, int(scaleCeil(length, options.dpi, 96))); };
-    QImage dots = blankDots({dotsOf(object.width), dotsOf(object.height)});
+    const QRect area = options.sheet.area(options.dpi);
+    QImage dots = blankDots(QSize(dotsOf(object.width), dotsOf(object.height)).boundedTo(2 * area.size()));
     ImageCanvas canvas(dots, options.dpi);
     PictureFiles pictures;
     DesignPainter(layout, page, canvas, pictures).DrawObjects();
 
-    const QRect area = options.sheet.area(options.dpi);
     const QPoint place =
         QPoint(int(scaleHalfEven(object.left, options.dpi, 96)), int(scaleHalfEven(object.top, options.dpi, 96))) -
         area.topLeft();

@@ -92,10 +92,9 @@ void PclCanvas::rectangle(const QRect &box)
 
 void PclCanvas::shape(const QPainterPath &outline, bool closed)
 {
-    const double reach = draws(pen) ? widthOf(pen) : 0;
+    const double reach = 1 + (draws(pen) ? widthOf(pen) : 0);
     const QRect bounds =
-        outline.boundingRect().adjusted(-reach, -reach, reach, reach).toAlignedRect().adjusted(-1, -1, 1, 1) &
-        visible();
+        (outline.boundingRect().adjusted(-reach, -reach, reach, reach) & QRectF(visible())).toAlignedRect();
     const auto draw = [&](int shade, const Pen &with, const Brush &filled) {
         if (mode == DrawMode::And && shade == WhiteShade)
             return;
@@ -279,10 +278,9 @@ void PclCanvas::picture(const QRect &box, const Picture &picture, const QRect &s
     const QRect seen = box & visible();
     if (picture.isNull() || seen.isEmpty())
         return;
-    QImage dots = blankDots(box.size());
-    ImageCanvas(dots, dpiX()).picture(dots.rect(), picture, source);
-    gathered->put(box.topLeft(), dots, seen.translated(-box.topLeft()),
-                  mode == DrawMode::And ? Gathered::Ink : Gathered::All);
+    QImage dots = blankDots(seen.size());
+    ImageCanvas(dots, dpiX()).picture(box.translated(-seen.topLeft()), picture, source);
+    gathered->put(seen.topLeft(), dots, dots.rect(), mode == DrawMode::And ? Gathered::Ink : Gathered::All);
     QPainterPath outline;
     outline.addRect(box);
     fills.push_back({outline, isDark(dots, dots.rect())});

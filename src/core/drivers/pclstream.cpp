@@ -215,7 +215,8 @@ QRect PclSheet::area(int dpi) const
     const bool metric = paperOf(paper).metric;
     const int inset = landscape ? metric ? 59 : 60 : metric ? 71 : 75;
     const QSize lies = landscape ? tenths.transposed() : tenths;
-    const auto dots = [dpi](int length) { return int(scaleHalfEven(length, dpi, 254)); };
+    static constexpr int Shortest = 200, Longest = 10000; // 1/10 mm, whatever a project says
+    const auto dots = [dpi](int length) { return int(scaleHalfEven(std::clamp(length, Shortest, Longest), dpi, 254)); };
     const int left = int(scaleHalfEven(inset, dpi, 300));
     return {left, 0, dots(lies.width()) - 2 * left, dots(lies.height())};
 }
