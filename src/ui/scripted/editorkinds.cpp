@@ -132,16 +132,21 @@ Tfrmeditscriptsql::Tfrmeditscriptsql(const ScriptEditing &editing, const ScriptF
     operators();
     nextColumn();
     build();
-    if (kind == scriptKindName(ScriptKind::Dozoruvoror) && !editing.fromLibrary) {
+    if (isDozoruvoror()) {
         setWindowTitle("Script from DOZORUVOROR");
         variables->keepsFixedOnes = true;
     }
     variables->login = [this] { return login(); };
 }
 
+// The library has no panel for its parameters.
+bool Tfrmeditscriptsql::isDozoruvoror() const
+{
+    return kind == scriptKindName(ScriptKind::Dozoruvoror) && !editing.fromLibrary;
+}
+
 void Tfrmeditscriptsql::variablesPanel()
 {
-    const bool isDozoruvoror = kind == scriptKindName(ScriptKind::Dozoruvoror);
     beginGroup("Variáveis do SQL Command");
     const auto list = [this](const char *name) {
         auto *made = new QListWidget(this);
@@ -156,7 +161,7 @@ void Tfrmeditscriptsql::variablesPanel()
     };
     ListBox5 = list("ListBox5");
     button("btnsqlcommand", "Parâmetros do SQL Command", [this] { return editParameters(); });
-    if (!isDozoruvoror) {
+    if (!isDozoruvoror()) {
         button("SpeedButton1", "Ver os Dados", [this] { return showRows(); })->setToolTip("Abir SQL ");
         QComboBox *details =
             choice("ComboBox5", "Datail Command", {"DETAIL", "DETAIL1", "DETAIL2", "DETAIL3", "DETAIL4"}, detail);
@@ -177,8 +182,8 @@ void Tfrmeditscriptsql::showVariables()
 Result<> Tfrmeditscriptsql::editParameters()
 {
     QStringList external = variables->lines();
-    const int result = kind == scriptKindName(ScriptKind::Dozoruvoror) ? TFrmParDozoruvoror(sql, external, this).exec()
-                                                                       : TFrmParSQL(sql, external, detail, this).exec();
+    const int result = isDozoruvoror() ? TFrmParDozoruvoror(sql, external, this).exec()
+                                       : TFrmParSQL(sql, external, detail, this).exec();
     if (result != QDialog::Accepted)
         return {};
     variables->setLines(external);
@@ -203,8 +208,11 @@ Result<> Tfrmeditscriptsql::showRows()
         external = *given;
     }
     TFrmSql viewer(login(), sql, external, detail, this);
-    if (auto loaded = viewer.load(); !loaded)
-        return loaded;
+    if (auto loaded = viewer.load(); !loaded) {
+        if (loaded.error().silent)
+            return loaded;
+        messages().fail(this, loaded.error().text); // the window shows which part has no rows
+    }
     viewer.exec();
     return {};
 }

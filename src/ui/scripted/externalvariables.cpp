@@ -21,15 +21,18 @@ const QStringList types{"STRING", "INTEGER", "NUMERIC", "FLOAT", "DATE"};
 
 const QStringList fixedOnes{"EMPRESA", "APLICACAO", "REMESSA", "ORDENACAO", "LOTE", "ORDEM_LOTE", "PARCELA"};
 
-// A comma would begin the next part of the line.
+// A comma would begin the next part of the line. Those that a value has already stay.
 class CommalessRule : public TextRule
 {
 public:
-    using TextRule::TextRule;
+    explicit CommalessRule(QLineEdit *edit) : TextRule(edit), commas(edit->text().count(u',')) {}
     State validate(QString &text, int &caret) const override
     {
-        return text.contains(u',') ? Invalid : TextRule::validate(text, caret);
+        return text.count(u',') > commas ? Invalid : TextRule::validate(text, caret);
     }
+
+private:
+    const qsizetype commas;
 };
 
 } // namespace
@@ -62,6 +65,7 @@ Tfrmincvar::Tfrmincvar(const QStringList &used, const ExternalParameter *edited,
     beginPanel("text");
     beginLine("&Valor Default");
     Edit1 = text("Edit1", {}, variable.value, 32767);
+    Edit1->setValidator(new CommalessRule(Edit1));
     if (login)
         button("SpeedButton1", "&SQL", [this, login]() -> Result<> {
             TFrmSqlVar(variable.value, login(), this).exec();

@@ -153,13 +153,19 @@ Result<> TFrmParDozoruvoror::pick(Part part)
     for (int i = 0; i < part; ++i)
         given += QString(parts[i].line) + values[size_t(i)];
     const auto found = firstColumn(this, {edited.user, edited.password, edited.connection}, parts[part].query, given);
-    if (!found)
-        return found.error();
+    if (!found) {
+        Error error = found.error();
+        error.text.replace("Erro de Execução do SQL Command", "Erro de Acesso ao Banco de Dados");
+        return error;
+    }
     QStringList items = *found;
     for (QString &item : items)
         item = part == Order ? orderOf(item) : part == Lot ? digits(item, parts[part].digits) : item;
-    if (TFrmLVDBMselecao(parts[part].title, items, values[part], this).exec() == QDialog::Accepted)
-        edits[part]->setFocus();
+    if (TFrmLVDBMselecao(parts[part].title, items, values[part], this).exec() != QDialog::Accepted)
+        return {};
+    if (parts[part].digits > 0)
+        values[part] = digits(values[part], parts[part].digits);
+    edits[part]->setFocus();
     return {};
 }
 

@@ -105,6 +105,7 @@ protected:
     void describe(HtmlForm &form) const override;
 
 private:
+    bool isDozoruvoror() const;
     void variablesPanel();
     void showVariables();
     SqlLogin login() const;
