@@ -36,8 +36,8 @@ QString listCaption(const FieldRecord &field)
 {
     if (field.type == u"String")
         return QStringLiteral("&Opções de Valores para o Campo:");
-    return field.type == u"CheckBox" ? QStringLiteral("Campos CheckBox &relacionados:")
-                                     : QStringLiteral("Formulas de Valida&ção do Campo:");
+    return field.type == u"CheckBox" ? QStringLiteral("Campos CheckBox &relacionados")
+                                     : QStringLiteral("Formulas de Valida&ção do Campo");
 }
 
 } // namespace

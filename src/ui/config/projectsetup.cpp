@@ -1,6 +1,7 @@
 #include "config/projectsetup.h"
 
 #include "controls/listitems.h"
+#include "drivers/paperdialogs.h"
 #include "drivers/traydialogs.h"
 #include "engine/documentrun.h"
 #include "platform/messages.h"
@@ -13,6 +14,8 @@
 #include <QRegularExpressionValidator>
 #include <QTabWidget>
 #include <QTimer>
+
+#include <algorithm>
 
 static constexpr int LongestTrayList = 255; // the column's width
 
@@ -50,7 +53,7 @@ TFrmOpenProjectnew::TFrmOpenProjectnew(ProjectRecord &project, QWidget *owner, c
     description->setFocus();
     if (editing.saveEveryMinutes > 0) {
         auto *Timer1 = new QTimer(this);
-        connect(Timer1, &QTimer::timeout, this, [this] { attempt([this] { return ApplyAndSaveProject(); }); });
+        connect(Timer1, &QTimer::timeout, this, [this] { attempt([this] { return ApplyAndSaveProject(true); }); });
         Timer1->start(editing.saveEveryMinutes * 60'000);
     }
 }
@@ -86,22 +89,17 @@ void TFrmOpenProjectnew::paper()
 {
     beginGroup(QStringLiteral("Papel"));
     tipopapel = choice(QStringLiteral("tipopapel"), QStringLiteral("Formato do &Papel:"), {}, chosen.paper);
-    // Other papers show their own size.
-    const auto side = [this](bool across) {
-        return Value<int>(
-            [this, across] {
-                const QSize sheet = paperOf(driver, chosen);
-                return across ? sheet.width() : sheet.height();
-            },
-            [this, across](int length) {
-                if (isCustom(driver, chosen))
-                    across == chosen.landscape ? chosen.custom.setHeight(length) : chosen.custom.setWidth(length);
-            });
+    const auto side = [this](const char *name, const QString &caption, int (QSize::*length)() const) {
+        constexpr int Most = 99999;
+        QSpinBox *shown = number(QLatin1String(name), caption,
+                                 {[this, length] { return (paperOf(driver, chosen).*length)(); }, [](int) {}}, 0, Most);
+        shown->setReadOnly(true);
+        shown->setButtonSymbols(QAbstractSpinBox::NoButtons);
+        unit(shown, QStringLiteral("0,1 mm"));
     };
-    tamx = number(QStringLiteral("tamx"), QStringLiteral("Co&mprimento:"), side(true), 0, LargestCustomSide);
-    unit(tamx, QStringLiteral("0,1 mm"));
-    tamy = number(QStringLiteral("tamy"), QStringLiteral("Alt&ura:"), side(false), 0, LargestCustomSide);
-    unit(tamy, QStringLiteral("0,1 mm"));
+    side("tamx", QStringLiteral("C&omprimento:"), &QSize::width);
+    side("tamy", QStringLiteral("Alt&ura:"), &QSize::height);
+    btncustom = button(QStringLiteral("btncustom"), QStringLiteral("Custo&m"), [this] { return changePaper(); });
     orientacao = radio(QStringLiteral("orientacao"), QStringLiteral("Orientação"),
                        {QStringLiteral("Portrait"), QStringLiteral("Landscape")},
                        coded<bool>(chosen.landscape, {false, true}), 2);
@@ -211,12 +209,7 @@ void TFrmOpenProjectnew::refresh()
     setItems(tipobinaux, trays);
     setItems(resolucao, resolutionNames(driver));
 
-    const bool custom = isCustom(driver, chosen);
-    const CustomLimits limits = customLimits(driver, chosen.landscape);
-    tamx->setRange(custom ? limits.smallest.width() : 0, custom ? limits.largest.width() : 99999);
-    tamy->setRange(custom ? limits.smallest.height() : 0, custom ? limits.largest.height() : 99999);
-    tamx->setEnabled(custom);
-    tamy->setEnabled(custom);
+    btncustom->setEnabled(ownPaper() >= 0);
     orientacao->setEnabled(driver.landscape != 0);
     tipobinaux->setEnabled(chosen.interleave);
     qtdintercala->setEnabled(chosen.interleave);
@@ -231,6 +224,26 @@ void TFrmOpenProjectnew::refresh()
         btnlimpascript->setEnabled(exists);
     }
     btnconfirma->setEnabled(!driver.papers.empty() && !driver.resolutions.empty());
+}
+
+// Where the driver has the paper whose size the user chooses.
+int TFrmOpenProjectnew::ownPaper() const
+{
+    const auto own = std::ranges::find(driver.papers, CustomPaper, &DriverPaper::code);
+    return own == driver.papers.end() ? -1 : int(own - driver.papers.begin());
+}
+
+Result<> TFrmOpenProjectnew::changePaper()
+{
+    PrinterChoice next = chosen;
+    if (!isCustom(driver, chosen))
+        next.paper = ownPaper();
+    QSize size = paperOf(driver, next);
+    if (TFrmCustom(size, customLimits(driver, next.landscape), this).exec() != Accepted)
+        return Error::givenUp();
+    next.custom = next.landscape ? size.transposed() : size;
+    chosen = next;
+    return {};
 }
 
 Result<> TFrmOpenProjectnew::changeTrays()
@@ -266,8 +279,11 @@ Result<> TFrmOpenProjectnew::clearScript()
 
 Result<> TFrmOpenProjectnew::openScript(Result<bool> (*open)(const ScriptEditing &, QWidget *))
 {
-    editing.ScriptFile = script;
-    const auto stored = open(editing, this);
+    ScriptEditing here = editing;
+    here.ScriptFile = script;
+    if (editing.saveProject) // with what stands in this dialog; the editor has asked already
+        here.saveProject = [this] { return ApplyAndSaveProject(false); };
+    const auto stored = open(here, this);
     return stored ? Result<>() : stored.error();
 }
 
@@ -281,7 +297,12 @@ static ScriptEditing scriptOf(PageEditor &editor)
     editing.WrapText = &wrapText;
     editing.projectChanged = [&project] { project.Modified = true; };
     if (editor.settings.AutoSaveEnabled && !editing.WorkDir.isEmpty()) { // a project without a name waits for one
-        editing.saveProject = [&project] { return project.SaveProject(project.host.run.OpenProjectFile); };
+        editing.saveProject = [&project]() -> Result<> {
+            if (auto saved = project.SaveProject(project.host.run.OpenProjectFile); !saved)
+                return saved;
+            project.Modified = false;
+            return {};
+        };
         editing.saveEveryMinutes = editor.settings.AutoSaveMinutes;
         editing.saveAsks = editor.settings.AutoSaveConfirm;
     }
@@ -306,18 +327,18 @@ bool TFrmOpenProjectnew::complete()
     return setPrinter(edited, driver, chosen);
 }
 
-Result<> TFrmOpenProjectnew::ApplyAndSaveProject()
+Result<> TFrmOpenProjectnew::ApplyAndSaveProject(bool ask)
 {
     const QWidget *front = QApplication::activeModalWidget();
     edited.description = edited.description.trimmed();
-    if ((front && front != this) || edited.description.isEmpty() || !btnconfirma->isEnabled())
+    if ((ask && front && front != this) || edited.description.isEmpty() || !btnconfirma->isEnabled())
         return {};
     complete();
     if (edited.trayList.size() > LongestTrayList) // Confirm says so
         return {};
     if (!opened.isModified() && cellsOf(edited) == cellsOf(project))
         return {};
-    if (editing.saveAsks &&
+    if (ask && editing.saveAsks &&
         !messages().confirm(this, QStringLiteral("Exitem alterações pendêntes no projeto ainda não salvas. Deseja "
                                                  "salvar o projeto?")))
         return {};

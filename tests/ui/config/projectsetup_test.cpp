@@ -202,23 +202,25 @@ void ProjectSetupTest::savesItself()
     TFrmOpenProjectnew dialog(project, nullptr, opened);
     dialog.setModal(true);
     dialog.show();
-    QVERIFY(dialog.ApplyAndSaveProject());
+    QVERIFY(dialog.ApplyAndSaveProject(true));
     saved.clear();
-    QVERIFY(dialog.ApplyAndSaveProject()); // nothing has changed since
+    QVERIFY(dialog.ApplyAndSaveProject(true)); // nothing has changed since
     QCOMPARE(saved, QStringList());
 
     dialog.findChild<QLineEdit *>("description")->setText("contas");
     QTimer::singleShot(0, [&] {
         QWidget *trays = QApplication::activeModalWidget();
         QVERIFY(trays != &dialog);
-        QVERIFY(dialog.ApplyAndSaveProject());
+        QVERIFY(dialog.ApplyAndSaveProject(true));
+        QCOMPARE(saved, QStringList());
+        QVERIFY(dialog.ApplyAndSaveProject(false)); // so the editor of its script saves, from above
         choose(*trays, "tipobin", "2 - Inferior");
         press(*trays, "Button1");
     });
     press(dialog, "btncustompage");
-    QCOMPARE(saved, QStringList());
-    QVERIFY(dialog.ApplyAndSaveProject());
     QCOMPARE(saved, QStringList({"CONTAS", "saved"}));
+    QVERIFY(dialog.ApplyAndSaveProject(true));
+    QCOMPARE(saved, QStringList({"CONTAS", "saved", "CONTAS", "saved"}));
     QCOMPARE(project.trayList, "0101=0002\r\n");
 }
 

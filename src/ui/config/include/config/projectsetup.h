@@ -24,8 +24,9 @@ class TFrmOpenProjectnew : public Form
 public:
     explicit TFrmOpenProjectnew(ProjectRecord &project, QWidget *owner = nullptr, const OpenedProject &opened = {});
 
-    // With what stands in the dialog now. Nothing happens while a window lies over it.
-    Result<> ApplyAndSaveProject();
+    // With what stands in the dialog now. While a window lies over it, only that window may save, and it asks by
+    // itself.
+    Result<> ApplyAndSaveProject(bool ask);
 
 protected:
     void refresh() override;
@@ -41,6 +42,8 @@ private:
     void buttons();
 
     void takeDriver(int place);
+    int ownPaper() const;
+    Result<> changePaper();
     Result<> changeTrays();
     Result<> setDefaults();
     Result<> clearScript();
@@ -62,9 +65,9 @@ private:
     QTabWidget *tabs = nullptr;
     QLineEdit *description = nullptr;
     QComboBox *tipopapel = nullptr, *tipobin = nullptr, *tipobinaux = nullptr, *resolucao = nullptr;
-    QSpinBox *tamx = nullptr, *tamy = nullptr, *qtdintercala = nullptr, *copias = nullptr;
+    QSpinBox *qtdintercala = nullptr, *copias = nullptr;
     QWidget *orientacao = nullptr, *duplex = nullptr;
-    QPushButton *btncustompage = nullptr;
+    QPushButton *btncustom = nullptr, *btncustompage = nullptr;
     QPushButton *btncriarscript = nullptr, *btnscript = nullptr, *btnlimpascript = nullptr, *btnconfirma = nullptr;
 };
 
