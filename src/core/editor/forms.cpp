@@ -39,8 +39,8 @@ Result<> SavePageAsForm(PageEditor &editor, const QString &fileName)
     QList<int> codes;
     for (const ObjectRecord &object : editor.objects())
         codes.append(object.code);
-    if (!replaceFile(fileName, toAnsi(objectText(editor, codes))))
-        return Error{QStringLiteral("Erro na Gravação do arquivo %1").arg(fileName)};
+    if (auto written = replaceFile(fileName, toAnsi(objectText(editor, codes))); !written)
+        return written;
     editor.clearSelection();
     return {};
 }

@@ -23,6 +23,12 @@ static Result<> configurePages(TFrmMain &main, PageTab tab)
     return {};
 }
 
+static Result<> withoutSelection(TFrmMain &main, PageTab tab)
+{
+    main.editor.clearSelection();
+    return configurePages(main, tab);
+}
+
 Result<> changeFieldValue(TFrmMain &main)
 {
     const ObjectRecord *object = main.editor.selection().size() == 1 ? main.editor.reference() : nullptr;
@@ -34,6 +40,7 @@ Result<> changeFieldValue(TFrmMain &main)
 
 static Result<> changeImageLists(TFrmMain &main)
 {
+    main.editor.clearSelection();
     const bool before = std::exchange(main.project.Modified, false);
     TFrmImageList(main.project, main.settings, &main).exec();
     if (main.project.Modified)
@@ -42,9 +49,16 @@ static Result<> changeImageLists(TFrmMain &main)
     return {};
 }
 
+static Result<> changeDataFile(TFrmMain &main)
+{
+    TFrmDataFile(main.project, main.host.run.OpenProjectFile, &main).exec();
+    return {};
+}
+
 CommandGroup fieldsCommands(TFrmMain &main)
 {
     const auto open = [&main] { return main.project.isOpen(); };
+    const auto formatted = [&main] { return main.project.isOpen() && main.editor.projectRecord().typeProject != 'T'; };
     return {.name = "Item5",
             .text = "&Projeto",
             .lines = {{.name = "Item5_1",
@@ -63,14 +77,14 @@ CommandGroup fieldsCommands(TFrmMain &main)
                        .icon = "tool_pagelayout",
                        .button = "btnPage",
                        .enabled = open,
-                       .run = [&main] { return configurePages(main, PageTab::Configpage); }},
+                       .run = [&main] { return withoutSelection(main, PageTab::Configpage); }},
                       {.name = "Item5_3",
                        .text = "&Registros de Dados",
                        .key = Qt::Key_F10,
                        .icon = "view-form",
                        .button = "btndatarecord",
                        .enabled = open,
-                       .run = [&main] { return configurePages(main, PageTab::DataRecord); }},
+                       .run = [&main] { return withoutSelection(main, PageTab::DataRecord); }},
                       {.name = "Item5_4",
                        .text = "&Listas de Imagens",
                        .key = Qt::Key_F11,
@@ -82,12 +96,14 @@ CommandGroup fieldsCommands(TFrmMain &main)
                        .text = "&Arquivo de Dados",
                        .key = Qt::Key_F12,
                        .icon = "document-import",
-                       .button = "btnDados",
                        .enabled = open,
-                       .run = [&main]() -> Result<> {
-                           TFrmDataFile(main.project, main.host.run.OpenProjectFile, &main).exec();
-                           return {};
-                       }}}};
+                       .run = [&main] { return changeDataFile(main); }},
+                      {.name = "btnDados",
+                       .icon = "document-import",
+                       .button = "btnDados",
+                       .hint = "Arquivo de Dados (F12)",
+                       .enabled = formatted,
+                       .run = [&main] { return changeDataFile(main); }}}};
 }
 
 } // namespace lvdesign

@@ -45,6 +45,7 @@ static Result<> setGrid(TFrmMain &main)
 
 static Result<> chooseUnit(TFrmMain &main)
 {
+    main.editor.clearSelection();
     int unit = main.settings.MeasureUnit, zoom = main.settings.MagnifierZoom;
     if (TFrmEscala(unit, zoom, &main).exec() != QDialog::Accepted)
         return Error::givenUp();

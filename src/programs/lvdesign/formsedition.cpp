@@ -35,6 +35,7 @@ const struct
                {"Item5_5", nullptr},
                {"Item6_1", nullptr},
                {"Item6_4", nullptr},
+               {"btnDados", nullptr},
                {"btnvarauto", nullptr}};
 
 } // namespace

@@ -155,7 +155,8 @@ void TFrmMain::buildCommands()
     commands->before = [this](const Command &command) -> Result<> {
         if (project.Saving || (command.name == QLatin1String("item2_25") && isSpacing()))
             return Error::givenUp();
-        if (command.name != QLatin1String("Item2_4")) // each time the same text is pasted it lies a step further
+        // Each time the same text is pasted it lies a step further, also when help was read meanwhile.
+        if (command.name != QLatin1String("Item2_4") && !command.name.startsWith(QLatin1String("Item6")))
             editor.PasteCount = 0;
         releaseTools();
         return {};
@@ -175,6 +176,7 @@ void TFrmMain::buildCommands()
     pagelist->setMinimumContentsLength(14);
     ToolBar->addWidget(pagelist);
     connect(pagelist, &QComboBox::activated, this, [this](int place) {
+        editor.PasteCount = 0;
         releaseTools();
         (void)project.Page.locate(QStringLiteral("CODPAGE"), {pagelist->itemData(place)});
         page->setFocus();
@@ -253,6 +255,7 @@ void TFrmMain::chooseVersion()
     if (!version)
         version = new TFrmTandrelVersion(this);
     version->exec();
+    editor.PasteCount = 0;
     releaseTools();
     showPage();
 }

@@ -4,6 +4,7 @@
 #include "lvdesign/formsedition.h"
 #include "lvdesign/mainwindow.h"
 #include "platform/paths.h"
+#include "platform/settings.h"
 
 #include <QApplication>
 #include <QElapsedTimer>
@@ -22,6 +23,12 @@ QString folderFor(const DesignerSettings &settings)
         return settings.DefaultFolder;
     const QString usual = inProgramFolder(QStringLiteral("PROJETOS"));
     return QFileInfo(usual).isDir() ? usual : programFolder();
+}
+
+// Whoever supports other people's projects has this file, and opens what was compiled too.
+bool isFullMode()
+{
+    return QFileInfo::exists(Settings::text(QStringLiteral("Design/FullMode"), QStringLiteral("c:\\mkwotpa")));
 }
 
 } // namespace
@@ -93,16 +100,20 @@ Result<> TFrmMain::NewProject()
 Result<> TFrmMain::OpenProject(const QString &fileName)
 {
     QString file = fileName;
+    const bool opensAll = edition == Projects && isFullMode();
     if (file.isEmpty())
-        file = messages().askFile(this, {.title = QString::fromUtf8(files().title),
-                                         .filter = QString::fromUtf8(files().filter),
-                                         .folder = folderFor(settings),
-                                         .extension = QLatin1String(files().extension + 1)});
+        file = messages().askFile(
+            this, {.title = QString::fromUtf8(files().title),
+                   .filter = opensAll ? QStringLiteral("*.lvd|*.lvd|*.lvr|*.lvr|*.lvf|*.lvf|*.qdx|*.qdx")
+                                      : QString::fromUtf8(files().filter),
+                   .folder = folderFor(settings),
+                   .extension = QLatin1String(files().extension + 1)});
     if (file.isEmpty())
         return Error::givenUp();
     if (!QFileInfo::exists(file))
         return Error{QStringLiteral("%1\n%2").arg(QString::fromUtf8(files().missing), file)};
-    if (!file.endsWith(QLatin1String(files().extension), Qt::CaseInsensitive))
+    const ArchiveKind kind = opensAll ? archiveKindOf(file) : ArchiveKind::Design;
+    if (kind == ArchiveKind::Design && !file.endsWith(QLatin1String(files().extension), Qt::CaseInsensitive))
         return Error{QStringLiteral("%1\n%2").arg(QString::fromUtf8(files().invalid), file)};
     if (auto closed = CloseProject(); !closed)
         return closed;
@@ -114,13 +125,15 @@ Result<> TFrmMain::OpenProject(const QString &fileName)
         opened();
         return {};
     }
-    if (const auto unpacked = project.UnpackProject(file); !unpacked)
+    if (const auto unpacked = project.UnpackProject(file, kind); !unpacked)
         return Error{QStringLiteral("Arquivo de Projeto Inconsistente\n%1").arg(unpacked.error().text)};
     if (const auto tables = project.OpenProjectTables(); !tables) {
         project.CloseWorkFolder();
         host.run.OpenProjectFile.clear();
         return Error{QStringLiteral("Inconsistências na abertura do Projeto\n%1").arg(tables.error().text)};
     }
+    if (kind != ArchiveKind::Design) // saving asks for a name: the design beside it may hold more
+        host.run.OpenProjectFile.clear();
     project.Modified = false;
     opened();
     return {};

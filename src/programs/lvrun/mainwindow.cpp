@@ -102,18 +102,8 @@ void TFrmMain::UpdateMenus()
 
 void TFrmMain::fillRecentProjects()
 {
-    for (QAction *old : files->actions())
-        if (old->objectName().startsWith(QLatin1String("recent_")))
-            delete old;
-    int number = 0;
-    for (const QString &file : recentProjects(Recent)) {
-        if (number == 0)
-            files->addSeparator()->setObjectName(QStringLiteral("recent_"));
-        QAction *entry = files->addAction(QString(file).replace(u'&', QLatin1String("&&")), this,
-                                          [this, file] { Form::attempt(this, [&] { return OpenProject(file); }); });
-        entry->setObjectName(QStringLiteral("recent_%1").arg(number++));
-        entry->setEnabled(!isOpen());
-    }
+    fillRecentFiles(files, recentProjects(Recent), !isOpen(),
+                    [this](const QString &file) { Form::attempt(this, [&] { return OpenProject(file); }); });
 }
 
 QString TFrmMain::askProject()

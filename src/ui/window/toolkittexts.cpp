@@ -50,7 +50,7 @@ static const QHash<QByteArray, QString> &texts()
         {"Date Modified", "Modificado em"},
         {"Recent Places", "Lugares recentes"},
         {"Remove", "Remover"},
-        {"%1 already exists.\nDo you want to replace it?", "%1 já existe.\nDeseja substituí-lo?"},
+        {"%1 already exists.\nDo you want to replace it?", "O arquivo %1 já existe.\nDeseja substituí-lo?"},
         {"%1\nFile not found.\nPlease verify the correct file name was given.",
          "%1\nO arquivo não foi encontrado.\nConfira o nome."},
         {"%1\nDirectory not found.\nPlease verify the correct directory name was given.",

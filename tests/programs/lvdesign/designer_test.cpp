@@ -3,6 +3,7 @@
 #include "lvdesign/ruler.h"
 #include "output/previewwindow.h"
 #include "platform/messages.h"
+#include "platform/settings.h"
 #include "window/look.h"
 
 #include <QAction>
@@ -129,6 +130,17 @@ void DesignerTest::opensChangesSaves()
     QVERIFY(window->OpenProject(file));
     settle();
     QCOMPARE(window->editor.objects().size(), count - 1);
+    QVERIFY(window->CloseProject());
+
+    // What was compiled opens for those who have the marker, and never as its own design.
+    const QString compiled = file.chopped(3) + "lvr";
+    QVERIFY(!window->OpenProject(compiled));
+    Settings::setText("Design/FullMode", file);
+    const auto opened = window->OpenProject(compiled);
+    Settings::remove("Design/FullMode");
+    QVERIFY(opened);
+    settle();
+    QCOMPARE(window->windowTitle(), QStringLiteral("Lumivarta Design <Fatura de energia>"));
     QCOMPARE(told->said, QStringList());
 }
 
