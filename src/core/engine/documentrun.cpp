@@ -194,6 +194,25 @@ bool DocumentRun::LoadDataFile(bool askValidation)
     return pages.count() > 0;
 }
 
+bool DocumentRun::readKeys()
+{
+    if (!pages.keys.isEmpty() || indexBeside(host.job.DataFileName).isEmpty())
+        return !pages.keys.isEmpty();
+    auto found = indexDataFile(pages.data, *project, host, false);
+    if (!found)
+        return false;
+    QHash<qint64, const TFileIndex *> places;
+    for (const TFileIndex &entry : found->entries)
+        places.insert(entry.Offset, &entry);
+    for (TFileIndex &entry : pages.entries)
+        if (const TFileIndex *known = places.value(entry.Offset)) {
+            entry.KeyOffset = known->KeyOffset;
+            entry.KeyLength = known->KeyLength;
+        }
+    pages.keys = std::move(found->keys);
+    return !pages.keys.isEmpty();
+}
+
 bool DocumentRun::StartRun()
 {
     RunParameters &run = host.run;

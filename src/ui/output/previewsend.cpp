@@ -9,7 +9,7 @@ Result<> TFrmPreview::SendDocuments(bool MultiFile)
 {
     host.job.DocPageCount = pageCount();
     host.job.DocCurrentPage = CurrentPage;
-    const bool HasPageKey = !document.index().keys.isEmpty();
+    const bool HasPageKey = document.readKeys();
     if (MultiFile && !HasPageKey)
         return Error{QStringLiteral("Primary Key não foi definida para este Formulário")};
     if (!MultiFile && !readMailSettings().isComplete()) {

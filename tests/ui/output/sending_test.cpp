@@ -2,6 +2,7 @@
 #include "output/mailwindow.h"
 #include "output/sendforms.h"
 #include "platform/paths.h"
+#include "platform/settings.h"
 #include "platform/text.h"
 #include "previewsample.h"
 
@@ -23,6 +24,7 @@ private slots:
 
     void mailForEachDocument();
     void fileForEachDocument();
+    void documentArchive();
     void exportByFtp();
     void picturesNamedByField();
     void passwordsAreNotReadable();
@@ -34,7 +36,12 @@ private:
     // What the user does in the next dialog, and in the one that it opens.
     template <class Work> void inDialog(Work work)
     {
-        QTimer::singleShot(0, this, [work] { work(QApplication::activeModalWidget()); });
+        QTimer::singleShot(0, this, [this, work] {
+            if (auto *dialog = qobject_cast<QDialog *>(QApplication::activeModalWidget()))
+                work(dialog);
+            else
+                inDialog(work); // data are being read before it opens
+        });
     }
     static void click(QWidget *dialog, const char *button)
     {
@@ -142,6 +149,34 @@ void SendingTest::fileForEachDocument()
     QCOMPARE(filesIn(at("saida"), "*"), QStringList({"M_NF 12.PDF", "M_NF 3.PDF", "M_NF 4.PDF"}));
     send(true);
     QCOMPARE(filesIn(at("ftp/pasta com espaço"), "*"), QStringList({"m_nf 12.pdf", "m_nf 3.pdf", "m_nf 4.pdf"}));
+}
+
+// Its index file knows nothing of documents.
+void SendingTest::documentArchive()
+{
+    const QByteArray data = *readFile(at("dados.txt"));
+    const qsizetype second = data.indexOf("@BEGIN", 1), third = data.indexOf("@BEGIN", second + 1);
+    QByteArray index;
+    for (const auto &[from, to] : {std::pair(qsizetype(0), second), {second, third}, {third, data.size()}}) {
+        TFileIndex entry;
+        entry.Offset = from;
+        entry.Length = quint32(to - from);
+        index += indexLine(1, 1, entry);
+    }
+    QVERIFY(replaceFile(at("lote.txt"), data) && replaceFile(at("lote.idx"), index) && emptyFolder(at("saida")));
+    Settings::setText("Viewer/Program", "LVRUN.EXE");
+    preview.reset(PreviewSample::preview(at("p"), at("lote.txt"), at("notas.qdx")));
+    QCOMPARE(preview->pageCount(), 3);
+    script->answers = {Answer::Yes};
+    inDialog([this](QWidget *dialog) {
+        click(dialog, "vtipoexp0");
+        type(dialog, "VTPASTA", at("saida"));
+        click(dialog, "btnconfirma");
+    });
+    press("Item1_13");
+    Settings::remove("Viewer/Program");
+    QVERIFY2(script->said.last().contains("sucesso"), qPrintable(script->said.join('\n')));
+    QCOMPARE(filesIn(at("saida"), "*").size(), 3);
 }
 
 void SendingTest::exportByFtp()

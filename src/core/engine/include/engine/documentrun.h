@@ -22,6 +22,9 @@ public:
     const ProjectLayout &layout() const { return *project; }
     const PageIndex &index() const { return pages; }
     int pageCount() const { return pages.count(); }
+    // The index file of a document archive knows no keys: whoever asks for documents has them read from the data.
+    // Answers whether there are any; a failure has been reported.
+    bool readKeys();
     // The file that was given, before any conversion; null when the data come from elsewhere. What changed during the
     // run was not printed as it is now.
     const std::shared_ptr<const SourceFile> &source() const { return given; }

@@ -1,0 +1,32 @@
+#include "output/exportrun.h"
+
+std::vector<PageRange> documentsByKey(const PageIndex &index, PageRange range)
+{
+    std::vector<PageRange> documents;
+    QString key;
+    for (int page = range.first; page <= range.last; ++page) {
+        const QString own = index.key(page - 1);
+        const bool isCopy = index[page - 1].Via > 1;
+        // Two pages whose key was left blank have nothing in common.
+        const bool isSame = own.isEmpty() || (own == key && own.count(u'@') < own.size());
+        if (!documents.empty() && (isCopy || (!key.isEmpty() && isSame))) {
+            documents.back().last = page;
+        } else {
+            documents.push_back({page, page});
+            key = own;
+        }
+    }
+    return documents;
+}
+
+std::vector<PageRange> splitPages(PageRange range, int pagesEach, bool even, bool odd)
+{
+    std::vector<PageRange> parts;
+    int count = 0;
+    for (const int page : chosenPages(range.first, range.last, even, odd)) {
+        if (count++ % pagesEach == 0)
+            parts.push_back({page + 1, page + 1});
+        parts.back().last = page + 1;
+    }
+    return parts;
+}

@@ -1,0 +1,68 @@
+#include "output/sendforms.h"
+
+#include <algorithm>
+
+PageChoice::PageChoice(const Host &host)
+    : pages(host.job.JobPages), even(host.run.PrintEven != 1), odd(host.run.PrintOdd != 1)
+{
+}
+
+void PageChoice::refresh(const JobSettings &job)
+{
+    if (shown == pages)
+        return;
+    shown = pages;
+    const int count = job.DocPageCount;
+    const bool asked = pages == 2;
+    last = pages == 1 ? job.DocCurrentPage : asked && job.JobLastPage > 0 ? qMin(job.JobLastPage, count) : count;
+    first = pages == 1 ? job.DocCurrentPage : asked ? qBound(1, job.JobFirstPage, last) : 1;
+}
+
+Result<> PageChoice::check(const QString &nothing) const
+{
+    if (first > last)
+        return Error{QStringLiteral("Intervalo de páginas incorreto")};
+    if ((!even && !odd) || (first == last && !(first % 2 == 0 ? even : odd)))
+        return Error{nothing};
+    return {};
+}
+
+void PageChoice::store(Host &host) const
+{
+    host.run.PrintEven = even ? 0 : 1;
+    host.run.PrintOdd = odd ? 0 : 1;
+    host.job.JobPages = pages;
+    host.job.JobFirstPage = first;
+    host.job.JobLastPage = last;
+}
+
+QPushButton *beside(QLineEdit *box, QPushButton *chooser, int letters)
+{
+    box->setMinimumWidth(letters * box->fontMetrics().averageCharWidth());
+    chooser->setMaximumWidth(chooser->minimumSizeHint().width());
+    return chooser;
+}
+
+void limitToPdfPassword(QLineEdit *box)
+{
+    class Rule : public QValidator
+    {
+    public:
+        explicit Rule(QLineEdit *owner) : QValidator(owner), shown(owner) {}
+        State validate(QString &text, int &caret) const override
+        {
+            const bool isField = text.startsWith(u'[') && text.endsWith(u']');
+            if (isField || std::ranges::all_of(text, [](QChar c) { return c < QChar(0x80) && c.isLetterOrNumber(); }))
+                return Acceptable;
+            if (!shown->text().startsWith(u'['))
+                return Invalid;
+            text.clear();
+            caret = 0;
+            return Acceptable;
+        }
+
+    private:
+        const QLineEdit *shown;
+    };
+    box->setValidator(new Rule(box));
+}
