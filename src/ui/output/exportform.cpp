@@ -59,6 +59,10 @@ TFrmExportacao::TFrmExportacao(Host &programHost, const ProjectContent &content,
                           TFrmEmailFields::Qualified);
     beside(vtfield, btfield, 20);
     endLine();
+    // Both names mean the same drawing here.
+    radio(QStringLiteral("vpdf"), QStringLiteral("Metodo de geração do PDF"),
+          {QStringLiteral("Screen"), QStringLiteral("Printer")}, method, 2)
+        ->setEnabled(false);
     endColumns();
 
     confirm(QStringLiteral("btnconfirma"), QStringLiteral("&Confirma"), [this] { return store(); });

@@ -20,7 +20,7 @@ private:
     Host &host;
     const ProjectContent &project;
     PageChoice choice;
-    int split, type, place = 0;
+    int split, type, place = 0, method = 1;
     int resolution, palette;
     QString password, naming;
 
