@@ -5,6 +5,8 @@
 #include "output/previewwindow.h"
 #include "platform/paths.h"
 
+#include <QFileInfo>
+
 namespace lvdesign {
 
 // The open project as it is now, filled with the sample values of its fields.
@@ -22,6 +24,7 @@ static Result<> withSampleData(TFrmMain &main, const std::function<void()> &show
     run.KeepDataFile = 1;
     run.ProjectFile = run.OpenProjectFile;
     run.CurrentPageCode = main.editor.page().code;
+    run.DataFileFolder = QFileInfo(run.OpenProjectFile).path();
     run.DataFile = main.host.job.DataFileName = storedPath(project.workFolder(), QStringLiteral("default.txt"));
     show();
     run = before;

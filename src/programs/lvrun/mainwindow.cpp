@@ -3,6 +3,7 @@
 #include "editor/recentprojects.h"
 #include "output/previewwindow.h"
 #include "output/runtimeforms.h"
+#include "platform/paths.h"
 #include "platform/stop.h"
 #include "window/about.h"
 #include "window/help.h"
@@ -108,9 +109,12 @@ void TFrmMain::fillRecentProjects()
 
 QString TFrmMain::askProject()
 {
-    return messages().askFile(this, {.title = QStringLiteral("Abrir Projeto"),
+    const QString last = recentProjects(Recent).value(0), usual = inProgramFolder(QStringLiteral("PROJETOS"));
+    return messages().askFile(this, {.title = QStringLiteral("Arquivo de Projeto (.lvr)"),
                                      .filter = QStringLiteral("Projetos (*.lvr)|*.lvr"),
-                                     .folder = QFileInfo(recentProjects(Recent).value(0)).path()});
+                                     .folder = !last.isEmpty()            ? QFileInfo(last).path()
+                                               : QFileInfo(usual).isDir() ? usual
+                                                                          : programFolder()});
 }
 
 Result<> TFrmMain::OpenProject(QString fileName)

@@ -17,8 +17,6 @@
 
 #include <algorithm>
 
-static constexpr int LongestTrayList = 255; // the column's width
-
 TFrmOpenProjectnew::TFrmOpenProjectnew(ProjectRecord &project, QWidget *owner, const OpenedProject &opened)
     : Form(opened.workFolder.isEmpty() ? QStringLiteral("Novo Projeto") : QStringLiteral("Configurar Projeto"), owner),
       project(project), edited(project), opened(opened),
@@ -309,19 +307,8 @@ static ScriptEditing scriptOf(PageEditor &editor)
     return editing;
 }
 
-// Copies without a tray of their own and without a command after them need no line.
-static QString choicesOnly(const QString &trayList)
-{
-    QString lines;
-    for (const QString &line : linesOf(trayList))
-        if (line.size() > 5 && line.mid(5).trimmed() != QLatin1String("0000"))
-            lines += line + QStringLiteral("\r\n");
-    return lines;
-}
-
 bool TFrmOpenProjectnew::complete()
 {
-    edited.trayList = choicesOnly(edited.trayList);
     edited.printOffset = FormatOffset(offset);
     edited.pdfOptions = FormatPdfOptions(options);
     return setPrinter(edited, driver, chosen);
@@ -334,7 +321,7 @@ Result<> TFrmOpenProjectnew::ApplyAndSaveProject(bool ask)
     if ((ask && front && front != this) || edited.description.isEmpty() || !btnconfirma->isEnabled())
         return {};
     complete();
-    if (edited.trayList.size() > LongestTrayList) // Confirm says so
+    if (!shortenTrayList(edited.trayList)) // Confirm says so
         return {};
     if (!opened.isModified() && cellsOf(edited) == cellsOf(project))
         return {};
@@ -357,9 +344,8 @@ Result<> TFrmOpenProjectnew::apply()
         return Error{QStringLiteral("Nome do Projeto é Obrigatório")};
     }
     const bool knowsMargins = complete();
-    if (edited.trayList.size() > LongestTrayList)
-        return Error{QStringLiteral("As bandejas escolhidas para as vias das páginas não cabem no projeto. Deixe mais "
-                                    "vias com a bandeja do projeto.")};
+    if (auto fits = shortenTrayList(edited.trayList); !fits)
+        return fits;
     if (!knowsMargins)
         messages().inform(this, QStringLiteral("Nenhuma Impressora foi localizada neste equipamento para o Driver "
                                                "selecionado. As Margens mínimas do Formulário serão inicializadas com "

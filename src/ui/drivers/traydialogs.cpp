@@ -34,6 +34,20 @@ static QString keyOf(const CopyTray &copy)
     return QStringLiteral("%1%2=").arg(copy.code, 2, 10, QChar(u'0')).arg(copy.copy, 2, 10, QChar(u'0'));
 }
 
+Result<> shortenTrayList(QString &trayList)
+{
+    constexpr int Longest = 255; // the column's width
+    QString lines;
+    for (const QString &line : linesOf(trayList))
+        if (line.size() > 5 && line.mid(5).trimmed() != QLatin1String("0000"))
+            lines += line + QStringLiteral("\r\n");
+    trayList = lines;
+    if (lines.size() <= Longest)
+        return {};
+    return Error{QStringLiteral("As bandejas escolhidas para as vias das páginas não cabem no projeto. Deixe mais "
+                                "vias com a bandeja do projeto.")};
+}
+
 TFrmBandejas::TFrmBandejas(QString &trayList, const std::vector<PageRecord> &pages,
                            const std::vector<TrayDescription> &trays, QWidget *owner)
     : ListForm(QStringLiteral("Custom Page"), owner), trayList(trayList), trays(trays)

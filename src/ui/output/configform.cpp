@@ -59,6 +59,8 @@ TFrmConfigForm::TFrmConfigForm(ProjectRecord &project, const std::vector<PageRec
         list->setSizeAdjustPolicy(QComboBox::AdjustToContents); // another driver has other trays
 
     BtnConfirma = confirm(QStringLiteral("BtnConfirma"), QStringLiteral("Con&firma"), [this]() -> Result<> {
+        if (auto fits = shortenTrayList(trayList); !fits)
+            return fits;
         store();
         return {};
     });

@@ -13,6 +13,9 @@ struct CopyTray
     QString finish{};
 };
 
+// For a project, which has little room: copies without a tray of their own and without a finish code need no line.
+Result<> shortenTrayList(QString &trayList);
+
 // Trays and finish codes for every copy of every page. A tray list has a line "PPCC=tray", with the finish code right
 // behind the tray.
 class TFrmBandejas : public ListForm
