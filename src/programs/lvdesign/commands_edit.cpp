@@ -12,17 +12,17 @@
 
 namespace lvdesign {
 
-static FileQuestion objectFile(const QString &title)
+static FileQuestion objectFile()
 {
-    return {.title = title,
-            .filter = QStringLiteral("Objetos (*.sob)|*.sob"),
+    return {.title = QStringLiteral("Screen Objects (.sob)"),
+            .filter = QStringLiteral("Screen Objects|*.sob"),
             .folder = objectLibraryFolder(),
             .extension = QStringLiteral("sob")};
 }
 
 static Result<> saveAsObject(TFrmMain &main)
 {
-    FileQuestion question = objectFile(QStringLiteral("Salvar como Objeto"));
+    FileQuestion question = objectFile();
     question.save = true;
     const QString file = messages().askFile(&main, question);
     return file.isEmpty() ? Result<>(Error::givenUp()) : saveObjectFile(main.editor, file, &main);
@@ -30,7 +30,7 @@ static Result<> saveAsObject(TFrmMain &main)
 
 static Result<> pasteFromLibrary(TFrmMain &main)
 {
-    const QString file = messages().askFile(&main, objectFile(QStringLiteral("Colar Objeto")));
+    const QString file = messages().askFile(&main, objectFile());
     return file.isEmpty() ? Result<>(Error::givenUp()) : pasteObjectFile(main.editor, file, &main);
 }
 

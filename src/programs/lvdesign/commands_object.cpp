@@ -111,6 +111,7 @@ CommandGroup objectCommands(TFrmMain &main)
                        .icon = "edit-image",
                        .popup = "im20",
                        .button = "btnimagestyle",
+                       .hint = "Estilo da Imagem",
                        .enabled = when(&CommandState::imageStyle),
                        .run = [&main] { return changeImageStyle(main); }},
                       {},

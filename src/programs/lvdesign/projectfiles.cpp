@@ -42,12 +42,11 @@ struct Files
 
 const Files &TFrmMain::files() const
 {
-    static constexpr Files of[] = {{"Arquivo de Projeto (.lvd)", "Projetos do Lumivarta (*.lvd)|*.lvd", ".lvd",
-                                    "Design", "Arquivo de Projeto Inexistente", "Arquivo de Projeto Inválido",
-                                    "O arquivo Untitled.lvd foi alterado.", "Deseja Salvar o Projeto?"},
-                                   {"Arquivo de Formulário (.sob)", "Formulários (*.sob)|*.sob", ".sob", "Formakit",
-                                    "Formulário Inexistente", "Formulário Inválido",
-                                    "O Formulário ainda não foi salvo.", "Deseja Salvar o Formulário?"}};
+    static constexpr Files of[] = {
+        {"Arquivo de Projeto (.lvd)", "*.lvd|*.lvd", ".lvd", "Design", "Arquivo de Projeto Inexistente",
+         "Arquivo de Projeto Inválido", "O arquivo Untitled.lvd foi alterado.", "Deseja Salvar o Projeto?"},
+        {"Arquivo de Formulário (.sob)", "Screen Objects|*.sob", ".sob", "Formakit", "Formulário Inexistente",
+         "Formulário Inválido", "O Formulário ainda não foi salvo.", "Deseja Salvar o Formulário?"}};
     return of[edition];
 }
 

@@ -111,7 +111,7 @@ QString TFrmMain::askProject()
 {
     const QString last = recentProjects(Recent).value(0), usual = inProgramFolder(QStringLiteral("PROJETOS"));
     return messages().askFile(this, {.title = QStringLiteral("Arquivo de Projeto (.lvr)"),
-                                     .filter = QStringLiteral("Projetos (*.lvr)|*.lvr"),
+                                     .filter = QStringLiteral("*.lvr|*.lvr"),
                                      .folder = !last.isEmpty()            ? QFileInfo(last).path()
                                                : QFileInfo(usual).isDir() ? usual
                                                                           : programFolder()});

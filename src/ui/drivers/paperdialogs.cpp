@@ -38,7 +38,7 @@ TFrmCustom::TFrmCustom(QSize &tenths, const CustomLimits &limits, QWidget *owner
 }
 
 TFrmSelDriver::TFrmSelDriver(QString &DriverName, QWidget *owner)
-    : ListForm(QStringLiteral("Seleção de Drivers Disponíveis"), owner)
+    : ListForm(QStringLiteral("Seleção de Drivers Disponíveis para o KORDEX"), owner)
 {
     attempt([this]() -> Result<> {
         DriverCatalogue catalogue(this);
