@@ -3,6 +3,12 @@
 #include "store/columns.h"
 
 #include <algorithm>
+#include <unordered_set>
+
+static std::pair<int, int> drawingPlace(const ObjectRecord &object)
+{
+    return {object.order, object.code};
+}
 
 PageEditor::PageEditor(ProjectSession &project, DesignerSettings &settings) : project(project), settings(settings)
 {
@@ -75,18 +81,30 @@ const PageRecord &PageEditor::page() const
 void PageEditor::readObjects()
 {
     objectsNow.clear();
-    marks.clear();
+    orders.clear();
+    codeOfRow.clear();
     const int code = pageShown;
     for (bool more = code && rows.find({code}); more && rows.integer(OBJECTS::CODPAGE) == code; more = rows.next()) {
-        objectsNow.push_back(objectFrom(rows.row()));
-        marks.push_back(rows.bookmark());
+        const ObjectRecord &object = objectsNow.emplace_back(objectFrom(rows.row()));
+        orders[object.code] = object.order;
+        codeOfRow[rows.bookmark()] = object.code;
     }
+    std::ranges::sort(objectsNow, {}, drawingPlace);
+}
+
+size_t PageEditor::placeOf(int code) const
+{
+    const auto order = orders.find(code);
+    if (order == orders.end())
+        return objectsNow.size();
+    return size_t(std::ranges::lower_bound(objectsNow, std::pair(order->second, code), {}, drawingPlace) -
+                  objectsNow.begin());
 }
 
 const ObjectRecord *PageEditor::object(int code) const
 {
-    const auto found = std::ranges::find(objectsNow, code, &ObjectRecord::code);
-    return found == objectsNow.end() ? nullptr : &*found;
+    const size_t place = placeOf(code);
+    return place == objectsNow.size() ? nullptr : &objectsNow[place];
 }
 
 const std::vector<FieldRecord> &PageEditor::fields() const
@@ -126,32 +144,40 @@ void PageEditor::objectsChanged(const QList<qint64> &changedRows)
 {
     QList<int> codes;
     PageChanges what = PageChange::Objects;
+    const auto isHere = [this](qint64 mark, const Row &row) {
+        return rows.exists(mark) && row.integer(OBJECTS::CODPAGE) == pageShown;
+    };
+    // Thousands of objects may be deleted or pasted one by one: each is put in its place alone. Those that leave theirs
+    // go first, since another one may get their number.
+    for (const qint64 mark : changedRows) {
+        const auto known = codeOfRow.find(mark);
+        if (known == codeOfRow.end())
+            continue;
+        const int code = known->second;
+        const auto object = objectsNow.begin() + qsizetype(placeOf(code));
+        const Row row = rows.row(mark);
+        codes.append(code);
+        if (isHere(mark, row) && row.integer(OBJECTS::ORDER) == object->order &&
+            row.integer(OBJECTS::CODOBJECT) == code) {
+            *object = objectFrom(row);
+            continue;
+        }
+        if (!isHere(mark, row) && selections[pageShown].removeOne(code))
+            what |= PageChange::Selection;
+        objectsNow.erase(object);
+        orders.erase(code);
+        codeOfRow.erase(known);
+    }
     for (const qint64 mark : changedRows) {
         const Row row = rows.row(mark);
-        const bool isHere = rows.exists(mark) && row.integer(OBJECTS::CODPAGE) == pageShown;
-        // Thousands of objects may be deleted or pasted one by one: each is put in its place alone.
-        if (const auto known = std::ranges::find(marks, mark); known != marks.end()) {
-            const auto object = objectsNow.begin() + (known - marks.begin());
-            codes.append(object->code);
-            if (isHere && row.integer(OBJECTS::ORDER) == object->order) {
-                *object = objectFrom(row);
-                continue;
-            }
-            if (!isHere && selections[pageShown].removeOne(object->code))
-                what |= PageChange::Selection;
-            objectsNow.erase(object);
-            marks.erase(known);
-        }
-        if (isHere) {
-            ObjectRecord object = objectFrom(row);
-            codes.append(object.code);
-            const auto drawnBefore = [](const ObjectRecord &a, const ObjectRecord &b) {
-                return std::pair(a.order, a.code) < std::pair(b.order, b.code);
-            };
-            const auto place = std::upper_bound(objectsNow.begin(), objectsNow.end(), object, drawnBefore);
-            marks.insert(marks.begin() + (place - objectsNow.begin()), mark);
-            objectsNow.insert(place, std::move(object));
-        }
+        if (!isHere(mark, row) || codeOfRow.contains(mark))
+            continue;
+        ObjectRecord object = objectFrom(row);
+        codes.append(object.code);
+        orders[object.code] = object.order;
+        codeOfRow[mark] = object.code;
+        const auto place = std::ranges::upper_bound(objectsNow, drawingPlace(object), {}, drawingPlace);
+        objectsNow.insert(place, std::move(object));
     }
     if (!measuring && !codes.isEmpty())
         tell(what, codes);
@@ -159,15 +185,15 @@ void PageEditor::objectsChanged(const QList<qint64> &changedRows)
 
 void PageEditor::tell(PageChanges what, const QList<int> &objects)
 {
-    for (const int code : objects)
-        if (!untoldObjects.contains(code))
-            untoldObjects.append(code);
+    untoldObjects += objects;
     if (!std::exchange(untold, untold | what))
         QMetaObject::invokeMethod(
             this,
             [this] {
                 const PageChanges told = std::exchange(untold, {});
-                const QList<int> codes = std::exchange(untoldObjects, {});
+                QList<int> codes = std::exchange(untoldObjects, {});
+                std::ranges::sort(codes);
+                codes.erase(std::unique(codes.begin(), codes.end()), codes.end());
                 emit changed(told, std::exchange(allObjects, false) ? QList<int>() : codes);
             },
             Qt::QueuedConnection);
@@ -203,8 +229,9 @@ bool PageEditor::SelectionRotatable() const
 void PageEditor::select(const QList<int> &codes)
 {
     QList<int> fresh;
+    std::unordered_set<int> taken;
     for (const int code : codes)
-        if (object(code) && !fresh.contains(code))
+        if (object(code) && taken.insert(code).second)
             fresh.append(code);
     QList<int> &selected = selections[pageShown];
     if (std::ranges::equal(selected, fresh))

@@ -5,6 +5,8 @@
 
 #include <QSize>
 
+#include <unordered_map>
+
 // What `changed` tells of.
 enum class PageChange {
     Selection = 1,
@@ -107,8 +109,11 @@ private:
 
     Dataset rows; // the objects of all pages, in drawing order
     int pageShown = 0;
-    std::vector<ObjectRecord> objectsNow;
-    std::vector<qint64> marks;                    // of objectsNow
+    size_t placeOf(int code) const; // in objectsNow
+    // A page may have tens of thousands of objects, and commands ask for each of them: none is searched for.
+    std::vector<ObjectRecord> objectsNow;         // sorted by order and code
+    std::unordered_map<int, int> orders;          // of objectsNow by code
+    std::unordered_map<qint64, int> codeOfRow;    // of objectsNow
     mutable std::map<int, QList<int>> selections; // by page
     // Read when somebody asks, and again after a change.
     mutable std::optional<ProjectRecord> projectNow;
@@ -116,8 +121,8 @@ private:
     mutable std::optional<std::vector<FieldRecord>> fieldsNow;
 
     PageChanges untold;
-    QList<int> untoldObjects;
-    bool allObjects = false; // changed
+    QList<int> untoldObjects; // some more than once
+    bool allObjects = false;  // changed
     bool measuring = false;
     int steps = 0;
     QByteArray begunKinds; // whose journal rows belong to the step that is going on
