@@ -69,16 +69,18 @@ Result<> showProperties(TFrmMain &main)
 {
     if (main.editor.objects().empty())
         return Error{QStringLiteral("Nenhum Objeto incluido nesta página")};
+    Handler changeValue; // a form has no fields of its own
+    if (main.edition == TFrmMain::Projects)
+        changeValue = [&main, page = main.editor.page().code] { // its dialog may end at another page
+            auto done = changeFieldValue(main);
+            (void)main.project.Page.locate(QStringLiteral("CODPAGE"), {page});
+            return done;
+        };
     TFrmPropLabel properties(main.editor,
                              {.font = [&main] { return changeFont(main); },
                               .text = [&main] { return changeText(main); },
                               .swapField = [&main] { return exchangeField(main); },
-                              .fieldValue =
-                                  [&main, page = main.editor.page().code] { // its dialog may end at another page
-                                      auto done = changeFieldValue(main);
-                                      (void)main.project.Page.locate(QStringLiteral("CODPAGE"), {page});
-                                      return done;
-                                  }},
+                              .fieldValue = changeValue},
                              &main);
     if (!main.propertiesPlace.isNull())
         properties.setGeometry(main.propertiesPlace);
