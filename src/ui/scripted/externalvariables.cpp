@@ -25,7 +25,7 @@ const QStringList fixedOnes{"EMPRESA", "APLICACAO", "REMESSA", "ORDENACAO", "LOT
 class CommalessRule : public TextRule
 {
 public:
-    explicit CommalessRule(QLineEdit *edit) : TextRule(edit), commas(edit->text().count(u',')) {}
+    explicit CommalessRule(QObject *owner, const QString &value = {}) : TextRule(owner), commas(value.count(u',')) {}
     State validate(QString &text, int &caret) const override
     {
         return text.count(u',') > commas ? Invalid : TextRule::validate(text, caret);
@@ -65,7 +65,7 @@ Tfrmincvar::Tfrmincvar(const QStringList &used, const ExternalParameter *edited,
     beginPanel("text");
     beginLine("&Valor Default");
     Edit1 = text("Edit1", {}, variable.value, 32767);
-    Edit1->setValidator(new CommalessRule(Edit1));
+    Edit1->setValidator(new CommalessRule(Edit1, variable.value));
     if (login)
         button("SpeedButton1", "&SQL", [this, login]() -> Result<> {
             TFrmSqlVar(variable.value, login(), this).exec();

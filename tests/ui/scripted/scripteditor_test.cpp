@@ -201,6 +201,14 @@ private slots:
         QCOMPARE(dialog.result(), int(QDialog::Accepted));
         QCOMPARE(dialog.line(), line);
     }
+    void typedDefaultsTakeNoComma()
+    {
+        const ExternalParameter variable = ExternalParameter::fromLine("NOME=@STRING,50,0,Nome,a,b");
+        Tfrmincvar dialog({}, &variable);
+        dialog.show();
+        QTest::keyClicks(dialog.findChild<QLineEdit *>("Edit1"), "x,y");
+        QCOMPARE(dialog.line(), "NOME=@STRING,50,0,Nome,xya,b");
+    }
 
     void placesInAnInput()
     {
