@@ -141,6 +141,35 @@ std::optional<PrintSettings> openPrinter(DocumentRun &document, ProjectSession &
     return settings;
 }
 
+// A printer cuts what its own paper doesn't hold without saying so. Who sees the question can still choose another one;
+// an unattended run goes on.
+bool acceptsPapers(Host &host, const std::vector<int> &pages, const PageIndex &index, const ProjectLayout &project,
+                   const PrintSettings &settings)
+{
+    std::vector<bool> isUsed(project.pages.size());
+    for (const int page : pages)
+        isUsed[size_t(index[page].Page)] = true;
+    QStringList missing;
+    for (size_t i = 0; i < isUsed.size(); ++i) {
+        PrinterMode mode = settings.mode;
+        mode.paper = project.pages[i].page.x.paperSize;
+        if (const QString paper = isUsed[i] ? missingPaper(settings.printer, mode) : QString(); !paper.isEmpty())
+            missing += paper;
+    }
+    missing.removeDuplicates();
+    if (missing.isEmpty())
+        return true;
+    const QString &printer = settings.printer.name, papers = missing.join(QStringLiteral(", "));
+    if (host.run.isInteractive())
+        return host.ask({.text = QStringLiteral("A impressora %1 não tem o papel %2. As páginas podem sair cortadas. "
+                                                "Confirma impressão?")
+                                     .arg(printer, papers)}) == Answer::Yes;
+    host.report(
+        MessageKind::Warning, {},
+        QStringLiteral("Papel %1 nao existe na impressora %2: as paginas podem sair cortadas").arg(papers, printer));
+    return true;
+}
+
 // The print system takes only so many jobs at a time. Those that are ready are let go then, and the next one waits
 // until some are printed: a printer may first need paper.
 Result<> beginJob(TPrinter &printer, Host &host, JobQueue *jobs)
@@ -230,6 +259,10 @@ RunResult printDocument(DocumentRun &document, ProjectSession &session, PrintSys
         settings->masks ? chosenPages(1, forms.count(), true, true)
                         : chosenPages(settings->firstPage, settings->lastPage, settings->even, settings->odd);
     const bool asOne = settings->printer.isPdf || !settings->printFile.isEmpty();
+    if (!asOne && !acceptsPapers(host, pages, index, document.layout(), *settings)) {
+        logEnd(host.steps);
+        return RunResult::Incomplete;
+    }
     const bool hasOverlays = printsOverlays(*settings, document.layout());
     const std::vector<SheetView> sheets = sheetsFor(document, *settings, asOne);
 

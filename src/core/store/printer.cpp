@@ -62,6 +62,23 @@ PrinterGeometry printerGeometry(const PrinterDescription &printer, const Printer
     return geometry;
 }
 
+QString missingPaper(const PrinterDescription &printer, const PrinterMode &mode)
+{
+    const PaperDescription sheet = sheetOf(printer, mode);
+    const QSize size = sheet.tenths, &least = printer.smallestCustom, &most = printer.largestCustom;
+    const auto isSame = [&size](const PaperDescription &paper) {
+        constexpr int Rounding = 10; // of printers that count in points
+        const QSize apart = paper.tenths - size;
+        return qAbs(apart.width()) <= Rounding && qAbs(apart.height()) <= Rounding;
+    };
+    const bool isWithin = !most.isEmpty() && size == size.expandedTo(least).boundedTo(most);
+    if (printer.isPdf || printer.isRaw || isWithin || std::ranges::any_of(printer.papers, isSame))
+        return {};
+    return sheet.name.isEmpty() || mode.paper == 256
+               ? QStringLiteral("%1 x %2 mm").arg(size.width() / 10).arg(size.height() / 10)
+               : sheet.name;
+}
+
 void setPaper(ProjectRecord &project, const PrinterDescription &printer, const PrinterMode &mode)
 {
     const PrinterGeometry geometry = printerGeometry(printer, mode);

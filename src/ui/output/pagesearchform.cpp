@@ -2,6 +2,7 @@
 #include "controls/numedit.h"
 #include "output/searchforms.h"
 
+#include <QKeyEvent>
 #include <QLabel>
 #include <QListWidget>
 #include <QScopeGuard>
@@ -59,7 +60,7 @@ TFrmLocPage::TFrmLocPage(const DocumentRun &run, Host &programHost, QWidget *own
     vtdate = new TDateEdit;
     field(QStringLiteral("vtdate"), QStringLiteral("Valor:"), vtdate);
     endPanel();
-    auto *btnexecuta =
+    btnexecuta =
         button(QStringLiteral("btnexecuta"), QStringLiteral("E&xecuta a Expressão"), [this] { return search(); });
     vtresult = new QListWidget;
     vtresult->setUniformItemSizes(true);
@@ -123,6 +124,16 @@ void TFrmLocPage::refresh()
         control->setEnabled(byCondition == 1);
 }
 
+// Enter behind a value looks for it; on the pages that were found it confirms.
+void TFrmLocPage::keyPressEvent(QKeyEvent *event)
+{
+    const bool isEnter = event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter;
+    if (isEnter && QList<QWidget *>{vtstring, vtnumero, vtdate}.contains(focusWidget()))
+        btnexecuta->click();
+    else
+        Form::keyPressEvent(event);
+}
+
 Result<> TFrmLocPage::search()
 {
     condition.field = place < 0 ? -1 : fields[place];
@@ -170,6 +181,10 @@ int TFrmLocPage::choosePage(int current)
 {
     chosenPage = current;
     changed();
+    if (byCondition == 0) {
+        SpinEdit1->setFocus();
+        SpinEdit1->selectAll();
+    }
     if (exec() != Accepted)
         return 0;
     return byCondition == 0 ? chosenPage : found[qMax(0, vtresult->currentRow())].page + 1;

@@ -148,7 +148,8 @@ double TFrmPreview::fittingScale() const
     const QMargins around = page->contentsMargins();
     const int room = fundo->maximumViewportSize().width() - around.left() - around.right() -
                      fundo->verticalScrollBar()->sizeHint().width();
-    return double(qMax<qint64>(1, scaleHalfEven(qMax(1, room), ScreenDpi, qMax(1, size.widthUtil)))) / ScreenDpi;
+    const int dpi = qMax(1, room) * ScreenDpi / qMax(1, size.widthUtil); // rounded up it would need a scroll bar
+    return double(qMax(1, dpi)) / ScreenDpi;
 }
 
 void TFrmPreview::drawPage()

@@ -5,6 +5,7 @@
 #include "platform/processes.h"
 #include "store/projecttext.h"
 
+#include <QScopeGuard>
 #include <QTemporaryDir>
 #include <QTest>
 
@@ -18,6 +19,7 @@ private slots:
     void jobs();
     void blankForms();
     void refusedJobs();
+    void missingPaper();
     void missingPrinter_data();
     void missingPrinter();
 
@@ -184,6 +186,46 @@ void PrintJobTest::refusedJobs()
     QCOMPARE(LastErrorMessage(), QString("Erro de Impressao: Sem toner"));
     QCOMPARE(print(system, [](RunParameters &run) { run.PrintFileName = run.ProjectFile; }), RunResult::Incomplete);
     QVERIFY2(LastErrorMessage().contains("esta sendo utilizado"), qPrintable(LastErrorMessage()));
+}
+
+// An unattended run goes on, and its log tells; a person may say no. Only the papers of the pages that are printed
+// count.
+void PrintJobTest::missingPaper()
+{
+    PrinterDescription onlyA4 = laser();
+    onlyA4.papers.resize(1);
+    RecordingPrintSystem system({onlyA4});
+    WriteErrorLog("notas.lvr", "antes");
+    QCOMPARE(print(system, [](RunParameters &run) { run.LastPage = 6; }), RunResult::Complete);
+    QCOMPARE(LastErrorMessage(), QString("antes"));
+    QCOMPARE(print(system, [](RunParameters &) {}), RunResult::Complete);
+    QVERIFY2(LastErrorMessage().startsWith("Papel A5 nao existe na impressora Laser"), qPrintable(LastErrorMessage()));
+    system.jobs.clear();
+
+    auto script = std::make_unique<ScriptedMessages>();
+    ScriptedMessages &told = *script;
+    installMessages(std::move(script));
+    const auto restored = qScopeGuard([] { installMessages(nullptr); });
+    const auto ask = [](Host &host, const ProjectLayout &document, PrintSystem &on) {
+        auto settings = confirmedPrintSettings(host, document.project, on);
+        host.run.ShowMessages = 1;
+        return settings;
+    };
+    told.answers = {Answer::No};
+    QCOMPARE(print(
+                 system, [](RunParameters &) {}, ask),
+             RunResult::Incomplete);
+    QVERIFY2(told.said.value(0).contains("papel A5"), qPrintable(told.said.join('|')));
+    QVERIFY(system.jobs.empty());
+
+    onlyA4.smallestCustom = {500, 500};
+    onlyA4.largestCustom = {2100, 3000};
+    PrinterMode mode;
+    mode.paper = 11;
+    QVERIFY(::missingPaper(onlyA4, mode).isEmpty());
+    mode.paper = 256;
+    mode.customTenths = {2500, 1000};
+    QCOMPARE(::missingPaper(onlyA4, mode), QString("250 x 100 mm"));
 }
 
 void PrintJobTest::missingPrinter_data()

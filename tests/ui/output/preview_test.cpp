@@ -113,6 +113,11 @@ void PreviewTest::pagesAndZooms()
     const double before = canvas->scale();
     preview->resize(1300, 600);
     QTRY_VERIFY(canvas->scale() > before);
+    for (int width = 1301; width < 1320; ++width) {
+        preview->resize(width, 600);
+        QCoreApplication::processEvents();
+        QCOMPARE(fundo->horizontalScrollBar()->maximum(), 0);
+    }
     key(Qt::Key_End);
     QCOMPARE(fundo->verticalScrollBar()->value(), fundo->verticalScrollBar()->maximum());
 
@@ -190,15 +195,17 @@ void PreviewTest::textSearch()
 void PreviewTest::pageSearch()
 {
     inDialog([](QWidget *dialog) {
-        dialog->findChild<QSpinBox *>("SpinEdit1")->setValue(99);
-        click(dialog, "btnconfirma");
+        QTest::keyClicks(dialog->focusWidget(), "99");
+        QTest::keyClick(dialog->focusWidget(), Qt::Key_Return);
     });
     press("btnlocpage");
     QCOMPARE(preview->currentPage(), 5);
     inDialog([](QWidget *dialog) {
         click(dialog, "vttipo1");
-        dialog->findChild<QLineEdit *>("vtstring")->setText("ANA");
-        click(dialog, "btnexecuta");
+        auto *value = dialog->findChild<QLineEdit *>("vtstring");
+        value->setFocus();
+        value->setText("ANA");
+        QTest::keyClick(value, Qt::Key_Return); // looks for it
         auto *found = dialog->findChild<QListWidget *>("vtresult");
         QCOMPARE(found->count(), 2);
         QCOMPARE(found->item(1)->text(), "00004 - ANA");

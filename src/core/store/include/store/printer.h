@@ -92,6 +92,8 @@ private:
 
 PrinterMode defaultMode(const PrinterDescription &printer);
 PrinterGeometry printerGeometry(const PrinterDescription &printer, const PrinterMode &mode);
+// The name of the mode's paper when the printer can't take it: its pages come out on another one. Else nothing.
+QString missingPaper(const PrinterDescription &printer, const PrinterMode &mode);
 
 // Paper, printable area and margins of a project for this printer.
 void setPaper(ProjectRecord &project, const PrinterDescription &printer, const PrinterMode &mode);

@@ -34,6 +34,7 @@ public:
 
 protected:
     void refresh() override;
+    void keyPressEvent(QKeyEvent *event) override;
 
 private:
     const PageLayout &layout() const;
@@ -57,5 +58,6 @@ private:
     TDateEdit *vtdate;
     QListWidget *vtresult;
     QLabel *lbtot;
+    QPushButton *btnexecuta;
     QList<QWidget *> conditionControls;
 };
