@@ -84,7 +84,8 @@ bool askPrintFile(Host &host, PrintSettings &settings)
                         .folder = name.isEmpty() ? GetTempWorkFolder() : QFileInfo(name).absolutePath(),
                         .name = QFileInfo(name).fileName(),
                         .extension = extension,
-                        .save = true});
+                        .save = true,
+                        .mayExist = true});
     if (file.isEmpty())
         return false;
     settings.printFile = settings.printer.isPdf ? withExtension(file, extension) : file;

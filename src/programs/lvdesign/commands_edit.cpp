@@ -23,7 +23,7 @@ static FileQuestion objectFile()
 static Result<> saveAsObject(TFrmMain &main)
 {
     FileQuestion question = objectFile();
-    question.save = true;
+    question.save = question.mayExist = true;
     const QString file = messages().askFile(&main, question);
     return file.isEmpty() ? Result<>(Error::givenUp()) : saveObjectFile(main.editor, file, &main);
 }

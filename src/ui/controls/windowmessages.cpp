@@ -104,6 +104,7 @@ QString WindowMessages::askFile(QWidget *owner, const FileQuestion &question)
 {
     QFileDialog dialog(inFront(owner), question.title, question.folder, toolkitFilter(question.filter));
     dialog.setDefaultSuffix(question.extension);
+    dialog.setOption(QFileDialog::DontConfirmOverwrite, question.mayExist);
     dialog.selectFile(question.name);
     dialog.setAcceptMode(question.save ? QFileDialog::AcceptSave : QFileDialog::AcceptOpen);
     dialog.setFileMode(question.chooseFolder ? QFileDialog::Directory

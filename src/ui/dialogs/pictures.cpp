@@ -81,8 +81,11 @@ Result<Picture> choosePicture(QWidget *owner, DesignerSettings &settings, bool m
 
 Result<> savePicture(QWidget *owner, const Picture &picture, QString &folder, const QString &name)
 {
-    QString path = messages().askFile(
-        owner, {.filter = QStringLiteral("Bitmaps (*.bmp)|*.bmp"), .folder = folder, .name = name, .save = true});
+    QString path = messages().askFile(owner, {.filter = QStringLiteral("Bitmaps (*.bmp)|*.bmp"),
+                                              .folder = folder,
+                                              .name = name,
+                                              .save = true,
+                                              .mayExist = true});
     if (path.isEmpty())
         return Error::givenUp();
     if (QFileInfo(path).suffix().compare(QLatin1String("bmp"), Qt::CaseInsensitive) != 0)

@@ -323,7 +323,8 @@ Result<> TFrmGeraImagePcl::chooseFile()
                                                      .folder = QFileInfo(file).absolutePath(),
                                                      .name = QFileInfo(file).fileName(),
                                                      .extension = QStringLiteral("prn"),
-                                                     .save = true});
+                                                     .save = true,
+                                                     .mayExist = true});
     if (chosen.isEmpty())
         return Error::givenUp();
     file = chosen;

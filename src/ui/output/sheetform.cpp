@@ -65,7 +65,8 @@ Result<> TFrmConvFormato::chooseTarget()
                                   .folder = target.isEmpty() ? QFileInfo(opened).path() : QFileInfo(target).path(),
                                   .name = QFileInfo(target).fileName(),
                                   .extension = QStringLiteral("qdx"),
-                                  .save = true});
+                                  .save = true,
+                                  .mayExist = true});
     if (file.isEmpty())
         return Error::givenUp();
     if (sameFile(file, opened))

@@ -30,6 +30,7 @@ struct FileQuestion
     QString extension{};
     bool save = false;
     bool chooseFolder = false;
+    bool mayExist = false; // the caller asks whether a file that is there may be replaced
 };
 
 class Messages
