@@ -98,8 +98,10 @@ bool TFrmPreview::load(const std::function<bool()> &start)
     if (loaded) {
         painter.emplace(document.painter());
         query.applyTo(painter->render);
-        setWindowTitle(QStringLiteral("Projeto: %1 (DataFile: %2)")
-                           .arg(document.layout().project.description, host.job.DataFileName));
+        const QString title = QStringLiteral("Projeto: ") + document.layout().project.description;
+        // The data of a document archive lie in a work folder that says nothing to its reader.
+        setWindowTitle(isDocumentViewer() ? title
+                                          : title + QStringLiteral(" (DataFile: %1)").arg(host.job.DataFileName));
     }
     UpdateNavigation();
     return loaded;
@@ -225,8 +227,10 @@ void TFrmPreview::paintMarks(QPainter &painter) const
 void TFrmPreview::resizeEvent(QResizeEvent *event)
 {
     QMainWindow::resizeEvent(event);
-    if (ZoomCode == Fitted && CurrentPage > 0)
+    if (ZoomCode == Fitted && CurrentPage > 0) {
         page->setScale(fittingScale());
+        UpdateNavigation(); // its percentage
+    }
 }
 
 void TFrmPreview::closeEvent(QCloseEvent *event)

@@ -6,6 +6,7 @@
 
 #include <QAction>
 #include <QApplication>
+#include <QLabel>
 #include <QListWidget>
 #include <QScrollArea>
 #include <QScrollBar>
@@ -118,6 +119,8 @@ void PreviewTest::pagesAndZooms()
         QCoreApplication::processEvents();
         QCOMPARE(fundo->horizontalScrollBar()->maximum(), 0);
     }
+    const QString percent = QString(" %1%").arg(std::lround(canvas->scale() * 100));
+    QVERIFY(preview->findChild<QLabel *>("Label2")->text().endsWith(percent));
     key(Qt::Key_End);
     QCOMPARE(fundo->verticalScrollBar()->value(), fundo->verticalScrollBar()->maximum());
 
@@ -316,6 +319,7 @@ void PreviewTest::documentArchive()
     open();
     Settings::remove("Viewer/Program");
     QVERIFY(isOffered("Item1_0") && !isOffered("Item1_1"));
+    QVERIFY2(!preview->windowTitle().contains("DataFile"), qPrintable(preview->windowTitle()));
     script->files = {at("NOTAS.QDX"), at("copia.qdx")};
     press("Item1_0");
     QCOMPARE(script->said.last(), "Arquivo original não pode ser regravado");
