@@ -33,6 +33,7 @@ private slots:
     void protectedPdf_data();
     void protectedPdf();
     void preview();
+    void lostDisplay();
     void otherWaysToAsk();
     void wrongEncoding();
     void convertedData();
@@ -289,6 +290,17 @@ void LvrunTest::preview()
     QVERIFY(!QFile::exists(at("pronto")) && !QFile::exists(at("dados.txt")));
     QVERIFY(QDir(at("TEMP")).entryList({"*DIRTEMP*7*"}, QDir::Dirs).isEmpty());
     QVERIFY(QFile::remove(at("lvrun_7.log")));
+}
+
+// The display that the session names is gone: the run is an unattended one.
+void LvrunTest::lostDisplay()
+{
+    const auto run = runProgram("env",
+                                {"-u", "QT_QPA_PLATFORM", "-u", "WAYLAND_DISPLAY", "DISPLAY=:9999", program, "EXPORT",
+                                 "-Pnota.lvr", "-Ddados.txt", "-X3", "-Tsaida.pdf"},
+                                home.path());
+    QVERIFY(run);
+    QVERIFY2(run->exitCode == 0 && QFile::exists(at("saida.pdf")), run->output.constData());
 }
 
 void LvrunTest::otherWaysToAsk()

@@ -243,6 +243,7 @@ RunResult printDocument(DocumentRun &document, ProjectSession &session, PrintSys
     RunParameters &run = host.run;
     const ProjectRecord &project = document.layout().project;
     const auto failed = [&host](const QString &why) {
+        host.hideProgress();
         host.report(MessageKind::Error, QStringLiteral("Erro de Impressão: ") + why,
                     QStringLiteral("Erro de Impressao: ") + why);
         return RunResult::Incomplete;

@@ -447,7 +447,10 @@ RunResult Runtime::runDocument()
             failureOutput();
         return RunResult::Incomplete;
     }
-    const RunResult result = run.RunMode == 1 ? printDocument(document, *session) : exportDocument(document, *session);
+    host.job.DocCurrentPage = 1;
+    const auto ask = windows ? windows->askPrintSettings : AskPrintSettings();
+    const RunResult result =
+        run.RunMode == 1 ? printDocument(document, *session, printSystem(), ask) : exportDocument(document, *session);
     data = document.source();
     // A file that is gone was cleared away by its owner; another one under its name is not printed.
     const bool isReplaced = data && QFileInfo::exists(run.DataFile) && !data->isAt(run.DataFile);

@@ -62,6 +62,7 @@ RunResult runForPeople(QApplication &application, const QStringList &words)
         {.host = host,
          .preview = [&host](DocumentRun &document,
                             ProjectSession &session) { return showPreview(host, document, session); },
+         .askPrintSettings = askPrintSettings,
          .chooseProject =
              [&] {
                  QStringList always;
@@ -84,10 +85,20 @@ RunResult runForPeople(QApplication &application, const QStringList &words)
 
 int main(int count, char **arguments)
 {
-    const bool withWindows = mayShowWindows(count, arguments);
+    bool withWindows = mayShowWindows(count, arguments);
     std::unique_ptr<QGuiApplication> application;
     if (withWindows) {
+#ifdef Q_OS_UNIX
+        // A session that outlived its display still names it; the run goes on without one then.
+        const bool mayFallBack =
+            qEnvironmentVariableIsEmpty("QT_QPA_PLATFORM") && qEnvironmentVariableIsEmpty("WAYLAND_DISPLAY");
+        if (mayFallBack)
+            qputenv("QT_QPA_PLATFORM", "xcb;offscreen");
         application = std::make_unique<QApplication>(count, arguments);
+        withWindows = !mayFallBack || QGuiApplication::platformName() != QLatin1String("offscreen");
+#else
+        application = std::make_unique<QApplication>(count, arguments);
+#endif
     } else {
         qputenv("QT_QPA_PLATFORM", "offscreen"); // text is drawn without a display
         qInstallMessageHandler(onlyFatal);

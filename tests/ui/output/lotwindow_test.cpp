@@ -20,6 +20,7 @@ private slots:
     void initTestCase();
     void cleanupTestCase();
     void printedInTwoParts();
+    void printedWithoutPreview();
 
 private:
     // What the user does in the window of the lots.
@@ -146,6 +147,21 @@ void LotWindowTest::printedInTwoParts()
         QCOMPARE(lots->item(0)->text(), "Lote 001       1       5  EM ABERTO");
         QCOMPARE(runs->count(), 0);
     });
+}
+
+// Who can see the print dialog is asked there too.
+void LotWindowTest::printedWithoutPreview()
+{
+    printer->jobs.clear();
+    lvrun::RunHost host;
+    int asked = 0;
+    const auto giveUp = [&asked](Host &, const ProjectLayout &, PrintSystem &) {
+        ++asked;
+        return std::optional<PrintSettings>();
+    };
+    QCOMPARE(runWithWindows({"PRINT", "-P" + document}, {.host = host, .preview = {}, .askPrintSettings = giveUp}),
+             RunResult::Incomplete);
+    QVERIFY(asked == 1 && printer->jobs.empty());
 }
 
 QTEST_MAIN(LotWindowTest)

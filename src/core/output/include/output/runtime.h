@@ -1,6 +1,7 @@
 #pragma once
 
 #include "output/pageoutput.h"
+#include "output/printsettings.h"
 
 #include <functional>
 
@@ -18,6 +19,7 @@ struct RunWindows
     Host &host;
     // Loads the document and shows it until its user has seen enough; false when there was nothing to show.
     std::function<bool(DocumentRun &document, ProjectSession &session)> preview;
+    AskPrintSettings askPrintSettings{};   // before PRINT prints
     std::function<void()> chooseProject{}; // no project was named
     // Asks for the printer and prints; false when it was given up or failed, which has been told.
     std::function<bool(const PassThrough &what)> passThrough{};
