@@ -185,5 +185,9 @@ void PageLines::setValue(int number, int slot, const QByteArrayList &value)
 
 QByteArray PageLines::block() const
 {
-    return lines.join() + (formFeed ? "\f" : "");
+    const QByteArray text = lines.join();
+    // A form feed alone stands for a page that isn't there.
+    if (formFeed && text.isEmpty())
+        return layout.recordLines * layout.page.cells() > 1 ? "\r\n\f" : LineEnd;
+    return text + (formFeed ? "\f" : "");
 }

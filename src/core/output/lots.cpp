@@ -131,10 +131,9 @@ void LotHistory::add(const LotRun &run)
     for (const PrintLot &lot : lots()) {
         if (lot.name != run.lot)
             continue;
-        const auto line = std::ranges::find_if(
-            lines, [&](const QString &each) { return each.startsWith(QStringLiteral("0|%1|").arg(lot.name)); });
-        const qsizetype status = line->indexOf(Open) >= 0 ? line->indexOf(Open) : line->indexOf(Finished);
-        *line = (status < 0 ? *line : line->first(status)) + (nextPage(lot) == 0 ? Finished : Open);
+        const auto line =
+            std::ranges::find_if(lines, [&](const QString &each) { return fieldsOf(each, u'0').value(1) == lot.name; });
+        *line = line->section(u'|', 0, 5) + u'|' + (nextPage(lot) == 0 ? Finished : Open);
         break;
     }
 }
