@@ -49,21 +49,22 @@ TFrmLocPage::TFrmLocPage(const DocumentRun &run, Host &programHost, QWidget *own
     endLine();
     vtsinal = choice(QStringLiteral("vtsinal"), QStringLiteral("&Sinal:"), {}, signPlace);
     beginPanel(QStringLiteral("textPanel"));
-    vtstring = capitals(QStringLiteral("vtstring"), QStringLiteral("Valor:"), condition.text);
+    vtstring = capitals(QStringLiteral("vtstring"), QStringLiteral("&Valor:"), condition.text);
     endPanel();
     beginPanel(QStringLiteral("numberPanel"));
-    vtnumero = decimal(QStringLiteral("vtnumero"), QStringLiteral("Valor:"), condition.number, 0);
+    vtnumero = decimal(QStringLiteral("vtnumero"), QStringLiteral("&Valor:"), condition.number, 0);
     vtnumero->SetFormat(NumberFormat::brazilian());
     vtnumero->setMaxLength(18);
     endPanel();
     beginPanel(QStringLiteral("datePanel"));
     vtdate = new TDateEdit;
-    field(QStringLiteral("vtdate"), QStringLiteral("Valor:"), vtdate);
+    field(QStringLiteral("vtdate"), QStringLiteral("&Valor:"), vtdate);
     endPanel();
     btnexecuta =
         button(QStringLiteral("btnexecuta"), QStringLiteral("E&xecuta a Expressão"), [this] { return search(); });
     vtresult = new QListWidget;
     vtresult->setUniformItemSizes(true);
+    vtresult->setMinimumWidth(50 * fontMetrics().averageCharWidth()); // a number and the value, mostly capitals
     field(QStringLiteral("vtresult"), QStringLiteral("Páginas Se&lecionadas:"), vtresult);
     lbtot = note(QStringLiteral("Total de Paginas Selecionadas:"));
     endGroup();
