@@ -190,6 +190,11 @@ void LvrunTest::pagesThatFail()
     QVERIFY2(run.log.contains("Páginas 1 a 2: Arquivo de Dados Inconsistente"), qPrintable(run.log));
     QCOMPARE(pagesOf(at("saida.pdf")), 3);
     QVERIFY(QFile::exists(at("dados.txt")));
+
+    writeData({"Ana"});
+    run = lvrun(asked + QStringList{"-KS", "-I90"}); // no such page
+    QCOMPARE(run.status, 0);
+    QVERIFY(QFile::exists(at("dados.txt")));
 }
 
 void LvrunTest::dataFileIsCopiedByteForByte()

@@ -457,6 +457,14 @@ RunResult Runtime::runDocument()
     if (result != RunResult::Incomplete && data && (data->hasChanged() || isReplaced))
         return fail(QStringLiteral("O Arquivo de Dados foi alterado durante a execução"),
                     QStringLiteral("O Arquivo de Dados foi alterado durante a execucao"));
+    // The last page came out in place of those that were asked for, which may still be wanted from the right file.
+    if (run.KeepDataFile == 0 && run.FirstPage > document.pageCount()) {
+        WriteErrorLog(request.ProjectFile,
+                      QStringLiteral("O documento tem %1 paginas, e nao %2: os dados foram mantidos")
+                          .arg(document.pageCount())
+                          .arg(run.FirstPage));
+        data.reset();
+    }
     return result;
 }
 
