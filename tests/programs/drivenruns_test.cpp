@@ -189,6 +189,14 @@ void DrivenRunsTest::stepsOfOwnFiles()
     QVERIFY(replaceFile(step, "close"));
     QVERIFY(runtime.waitForFinished(10000));
     QVERIFY(!QFile::exists(step));
+    QCOMPARE(runtime.exitCode(), 0);
+
+    QVERIFY(replaceFile(at("pedido.cnf"), "manual = S\r\nsilence = S\r\n"));
+    runtime.start(program, {"EXPORT", "-P" + at("nota.lvr"), "-C" + at("pedido.cnf")});
+    QVERIFY(runtime.waitForStarted());
+    QVERIFY(replaceFile(at(QString::number(runtime.processId()) + ".res"), "step\r\nexport\r\n")); // and no more
+    QVERIFY(runtime.waitForFinished(10000));
+    QCOMPARE(runtime.exitCode(), 1);
 }
 
 void DrivenRunsTest::queueOfPreviews()

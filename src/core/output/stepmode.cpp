@@ -163,7 +163,12 @@ RunResult serveSteps(RunRequest &request, const std::function<RunResult()> &run)
             (void)waitFor(LookEvery, stopRequested);
             continue;
         }
-        if (lines->value(0) != QLatin1String("step") || !isStepSize(lines->size())) {
+        const bool isStep = lines->value(0) == QLatin1String("step");
+        if (!isStep || !isStepSize(lines->size())) {
+            if (isStep) { // it was work, and nobody does it now
+                WriteErrorLog(request.ProjectFile, QStringLiteral("Passo recusado: tem %1 linhas").arg(lines->size()));
+                result = RunResult::Incomplete;
+            }
             (void)files.finish();
             break;
         }
