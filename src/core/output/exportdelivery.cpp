@@ -28,8 +28,14 @@ bool Export::findTarget()
     if (!isDeliveryAddress(location))
         return !location.isEmpty();
     if (location.startsWith(QLatin1String("MAILTO:"), Qt::CaseInsensitive)) {
-        if (auto mail = NormalizeMailTarget(location))
+        if (auto mail = NormalizeMailTarget(location)) {
+            // The mails go all the same: the documents are in them.
+            if (const QString text = location.section(u':', 9).trimmed();
+                text.startsWith(QLatin1String("$$")) && mail->message.text.isEmpty())
+                WriteErrorLog(run.ProjectFile,
+                              QStringLiteral("As mensagens vão sem texto: %1 não foi localizado").arg(text.sliced(2)));
             target = std::move(*mail);
+        }
     } else if (auto server = NormalizeFtpTarget(location, u'.' + exportExtension(run.ExportType))) {
         target = std::move(*server);
     }
