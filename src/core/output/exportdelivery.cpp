@@ -20,6 +20,14 @@ QString nameOf(QString text)
 
 } // namespace
 
+bool isByDocument(const ExportTarget &target)
+{
+    if (const auto *mail = std::get_if<MailCommand>(&target))
+        return !(fieldReference(mail->message.recipientName) + fieldReference(mail->message.recipientAddress))
+                    .isEmpty();
+    return std::holds_alternative<NamedDocuments>(target);
+}
+
 bool Export::findTarget()
 {
     if (!std::holds_alternative<std::monostate>(target))
@@ -195,13 +203,8 @@ void Export::logUnsent(const std::vector<PageRange> &unsent) const
 
 RunResult Export::deliver()
 {
-    const auto *mail = std::get_if<MailCommand>(&target);
-    const bool isByDocument =
-        std::holds_alternative<NamedDocuments>(target) ||
-        (mail &&
-         !(fieldReference(mail->message.recipientName) + fieldReference(mail->message.recipientAddress)).isEmpty());
-    const std::vector<PageRange> documents =
-        isByDocument ? documentsByKey(document.index(), range) : std::vector{range};
+    isBatch = isByDocument(target);
+    const std::vector<PageRange> documents = isBatch ? documentsByKey(document.index(), range) : std::vector{range};
     const DeliveryFolder folder;
     if (!folder.isValid())
         return fail(QStringLiteral("A pasta de trabalho não pode ser gravada"),
@@ -218,7 +221,6 @@ RunResult Export::deliver()
             return failedToWrite(options.error().text);
 
     const bool goesOn = goesOnSilently();
-    isQuiet = isByDocument;
     std::vector<PageRange> unsent;
     const auto note = [&unsent](PageRange part) {
         if (!unsent.empty() && unsent.back().last + 1 == part.first)
@@ -253,7 +255,7 @@ RunResult Export::deliver()
         fail(QStringLiteral("Operação de exportação foi interrompida com erro. \n\r\n\r") + refusal, refusal);
     if (unsent.empty())
         return drawn;
-    if (refusal.isEmpty() && isByDocument && run.isInteractive())
+    if (refusal.isEmpty() && isBatch && run.isInteractive())
         host.report(MessageKind::Information,
                     QStringLiteral("Operação de exportação Finalizada. Verifique o arquivo \"%1\" para identificar a "
                                    "ocorrencia de erros.")

@@ -55,6 +55,7 @@ private:
     RunResult writeAll(std::vector<OutputFile> files);
     RunResult writeFiles();
     RunResult writePictures();
+    QString progressCaption(const QString &file) const;
     bool showProgress(const QString &file, int page);
 
     // What became of a document that was to be sent.
@@ -74,7 +75,7 @@ private:
     // With many documents on their way a message box for each trouble would hold them all.
     template <class Work> auto quietly(const Work &work)
     {
-        const int before = std::exchange(run.ShowMessages, isQuiet ? 0 : run.ShowMessages);
+        const int before = std::exchange(run.ShowMessages, isBatch ? 0 : run.ShowMessages);
         const auto restored = qScopeGuard([&] { run.ShowMessages = before; });
         return work();
     }
@@ -91,7 +92,7 @@ private:
     std::vector<ArchiveEntry> entries; // of the project, for document archives
     PageRange range;
     RunResult drawn = RunResult::Complete; // of the documents that were sent
-    bool even = true, odd = true, isQuiet = false;
+    bool even = true, odd = true, isBatch = false;
     std::atomic<bool> cancelled = false;
     QMutex statistics;
 };

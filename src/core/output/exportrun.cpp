@@ -90,13 +90,22 @@ Result<PdfOptions> Export::pdfOptions(int firstPage) const
     return options;
 }
 
+QString Export::progressCaption(const QString &file) const
+{
+    if (isBatch)
+        return std::holds_alternative<MailCommand>(target) ? QStringLiteral("Gerando Documentos e enviando por e-mail.")
+                                                           : QStringLiteral("Gerando Documentos para exportação.");
+    if (run.ExportType == PdfExport)
+        return QStringLiteral("Gerando Arquivo ") + upper(file);
+    return (isArchive(run.ExportType) ? QStringLiteral("Exportando Arquivo QDX ")
+                                      : QStringLiteral("Exportando Arquivo de Dados ")) +
+           file;
+}
+
 bool Export::showProgress(const QString &file, int page)
 {
     if (run.isInteractive())
-        host.showProgress({.caption = run.ExportType == PdfExport ? QStringLiteral("Gerando Arquivo ") + upper(file)
-                                      : isArchive(run.ExportType)
-                                          ? QStringLiteral("Exportando Arquivo QDX ") + file
-                                          : QStringLiteral("Exportando Arquivo de Dados ") + file,
+        host.showProgress({.caption = progressCaption(file),
                            .title = QStringLiteral("Página: %1").arg(page),
                            .minimum = range.first,
                            .maximum = range.last,
@@ -250,7 +259,10 @@ RunResult Export::all()
     if (run.ExportType == -1)
         return fail(QStringLiteral("Tipo de exportacao nao foi informado"));
     if (!findTarget())
-        return fail(NoPlace);
+        return fail(!isPicture(run.ExportType) ? NoPlace
+                    : run.ExportLocation.isEmpty()
+                        ? QStringLiteral("Diretorio de exportacao invalido/nao informado")
+                        : QStringLiteral("Prefixo do Arquivo de exportacao invalido/nao informado"));
     host.job.DocPageCount = document.pageCount();
     if (!choosePages())
         return RunResult::Incomplete;
@@ -273,9 +285,13 @@ RunResult Export::writePictures()
     const auto pictures = picturesByField(document, pagesOf(range), *names, asked.path(), extension);
     if (!pictures)
         return fail(pictures.error().text);
-    return exportImages(document, session, *pictures,
-                        QStringLiteral("%1/%2_%3_exports.log").arg(asked.path(), names->page, names->field))
-        .result;
+    const ExportedPictures exported =
+        exportImages(document, session, *pictures,
+                     QStringLiteral("%1/%2_%3_exports.log").arg(asked.path(), names->page, names->field));
+    if (exported.result != RunResult::Incomplete)
+        host.report(MessageKind::Information,
+                    QStringLiteral("%1 Página(s) exportada(s) com sucesso!").arg(exported.files.size()));
+    return exported.result;
 }
 
 RunResult Export::writeFiles()

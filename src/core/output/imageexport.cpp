@@ -127,7 +127,9 @@ ExportedPictures exportImages(DocumentRun &document, ProjectSession &session, co
                 if (run.isInteractive())
                     host.showProgress({.caption = isGif ? QStringLiteral("Exportando Páginas no Formato GIF ...")
                                                         : QStringLiteral("Exportando Páginas no Formato BitMap ..."),
-                                       .title = QStringLiteral("Página: %1").arg(pictures[place].page + 1),
+                                       .title = QStringLiteral("Página: %1 <%2>")
+                                                    .arg(pictures[place].page + 1)
+                                                    .arg(QFileInfo(pictures[place].path).fileName()),
                                        .folder = QStringLiteral("Diretório: ") + QFileInfo(listFile).path(),
                                        .minimum = pictures.front().page + 1,
                                        .maximum = pictures.back().page + 1,

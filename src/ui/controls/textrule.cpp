@@ -3,6 +3,8 @@
 #include "platform/numberformat.h"
 #include "platform/text.h"
 
+#include <algorithm>
+
 QValidator::State TextRule::validate(QString &text, int &caret) const
 {
     if (text.contains(u'\n') || text.contains(u'\r') || text.contains(QChar::LineSeparator)) {
@@ -30,6 +32,14 @@ QValidator::State NameRule::validate(QString &text, int &) const
 QValidator::State QuotelessRule::validate(QString &text, int &caret) const
 {
     return text.contains(u'\'') ? Invalid : TextRule::validate(text, caret);
+}
+
+QValidator::State NameLettersRule::validate(QString &text, int &caret) const
+{
+    const auto isDropped = [this](QChar letter) { return dropped.contains(letter); };
+    caret -= int(std::ranges::count_if(QStringView(text).left(caret), isDropped));
+    text.removeIf(isDropped);
+    return TextRule::validate(text, caret);
 }
 
 std::optional<double> OptionalNumberRule::number(const QString &text)

@@ -91,7 +91,9 @@ Result<> chooseAndExport(DocumentRun &document, ProjectSession &session, QWidget
     if (exportDocument(document, session, target) == RunResult::Incomplete)
         return {};
     const QString text = host.job.JobSplitPages > 0 ? QStringLiteral("Arquivos exportados com sucesso!")
-                                                    : exportedText(host.run.ExportType, false);
+                         : std::holds_alternative<NamedPages>(target) // has told how many there are
+                             ? QString()
+                             : exportedText(host.run.ExportType, false);
     if (!text.isEmpty())
         host.report(MessageKind::Information, text);
     return {};

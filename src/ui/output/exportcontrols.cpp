@@ -15,11 +15,13 @@ void PageChoice::refresh(const JobSettings &job)
     const int count = job.DocPageCount;
     const bool asked = pages == 2;
     last = pages == 1 ? job.DocCurrentPage : asked && job.JobLastPage > 0 ? qMin(job.JobLastPage, count) : count;
-    first = pages == 1 ? job.DocCurrentPage : asked ? qBound(1, job.JobFirstPage, last) : 1;
+    first = pages == 1 ? job.DocCurrentPage : asked ? qBound(1, job.JobFirstPage, qMax(1, last)) : 1;
 }
 
 Result<> PageChoice::check(const QString &nothing) const
 {
+    if (last < 1)
+        return Error{nothing};
     if (first > last)
         return Error{QStringLiteral("Intervalo de páginas incorreto")};
     if ((!even && !odd) || (first == last && !(first % 2 == 0 ? even : odd)))

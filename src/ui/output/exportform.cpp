@@ -26,7 +26,7 @@ TFrmExportacao::TFrmExportacao(Host &programHost, const ProjectContent &content,
     paginasplit = number(QStringLiteral("paginasplit"), QStringLiteral("&Split Páginas:"), split, 0, 99999);
     paginasplit->setSpecialValueText(QStringLiteral("um arquivo"));
     check(QStringLiteral("even"), QStringLiteral("Pa&res"), choice.even);
-    check(QStringLiteral("odd"), QStringLiteral("Í&mpares"), choice.odd);
+    check(QStringLiteral("odd"), QStringLiteral("I&mpares"), choice.odd);
     nextColumn();
     radio(QStringLiteral("tipoexp"), QStringLiteral("Tipo de Exportacão"),
           {QStringLiteral("Arquivo de &Dados"), QStringLiteral("Páginas no Formato BitMap"),
@@ -65,8 +65,8 @@ TFrmExportacao::TFrmExportacao(Host &programHost, const ProjectContent &content,
         ->setEnabled(false);
     endColumns();
 
-    confirm(QStringLiteral("btnconfirma"), QStringLiteral("&Confirma"), [this] { return store(); });
-    cancel(QStringLiteral("BtnCancela"), QStringLiteral("Canc&ela"));
+    confirm(QStringLiteral("btnconfirma"), QStringLiteral("Con&firma"), [this] { return store(); });
+    cancel(QStringLiteral("BtnCancela"), QStringLiteral("&Cancela"));
     helpTopic(QStringLiteral("vejaexportacao"));
     help(QStringLiteral("btnajuda"), QStringLiteral("&Ajuda"));
 }
@@ -105,7 +105,7 @@ void TFrmExportacao::refresh()
         password.clear();
     if (!isNamed)
         naming.clear();
-    if (place == 1)
+    if (isPicture || place == 1)
         split = 0;
 }
 

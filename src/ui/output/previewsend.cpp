@@ -22,7 +22,8 @@ Result<> TFrmPreview::SendDocuments(bool MultiFile)
     TFrmEnviarEmail form(host, project, MultiFile, HasPageKey, this);
     if (form.exec() != QDialog::Accepted)
         return Error::givenUp();
-    if (goesOnSilently()) {
+    const ExportTarget target = form.target();
+    if (goesOnSilently() && isByDocument(target)) {
         const QString log = inProgramFolder(QStringLiteral("lvrun.log"));
         const Answer answer = messages().ask(
             this, {.text = MultiFile ? QStringLiteral("Deseja esvaziar o arquivo lvrun.log antes de iniciar a operação "
@@ -36,7 +37,7 @@ Result<> TFrmPreview::SendDocuments(bool MultiFile)
         if (answer == Answer::Yes)
             (void)replaceFile(log, QByteArray());
     }
-    return exportAndSend(document, session, form.target(), form.attachmentName());
+    return exportAndSend(document, session, target, form.attachmentName());
 }
 
 Result<> TFrmPreview::fetchDataFile()

@@ -1,3 +1,4 @@
+#include "controls/textrule.h"
 #include "output/sendforms.h"
 #include "platform/messages.h"
 #include "platform/text.h"
@@ -9,6 +10,7 @@
 namespace {
 
 constexpr int GifExport = 2, PdfExport = 3, QdxFile = 4;
+const QString NotInNames = QStringLiteral("\"#'*./:<>?\\|"), NotInPaths = QStringLiteral("\"#'*:<>?\\|");
 
 // A reference to a field that the project no longer has becomes the usual one, or goes.
 void keepKnown(QString &reference, const QString &usual, const ProjectContent &project)
@@ -37,9 +39,9 @@ TFrmEnviarEmail::TFrmEnviarEmail(Host &programHost, const ProjectContent &conten
       host(programHost), project(content), MultiFile(MultiFile), HasPageKey(HasPageKey), choice(host),
       mail(readMailSettings()), files(readMultiFileSettings()), attachment(upper(project.project.description))
 {
-    image = mail.attachment == QLatin1String("QDX") ? 0 : mail.attachment == QLatin1String("GIF") ? 1 : 2;
+    image = mail.attachment == QLatin1String("PDF") ? 2 : mail.attachment == QLatin1String("GIF") ? 1 : 0;
     password = MultiFile ? files.pdfPassword : mail.pdfPassword;
-    attachment.removeIf([](QChar letter) { return QStringView(u"\"#'*./:<>?\\|").contains(letter); });
+    attachment.removeIf([](QChar letter) { return NotInNames.contains(letter); });
     const int count = host.job.DocPageCount;
 
     beginColumns();
@@ -51,7 +53,7 @@ TFrmEnviarEmail::TFrmEnviarEmail(Host &programHost, const ProjectContent &conten
     paginafim = number(QStringLiteral("paginafim"), QStringLiteral("Página Fina&l:"), choice.last, 1, count);
     onLeave(paginafim, [this]() -> Result<> { return choice.last = qMax(choice.first, choice.last), Result<>(); });
     check(QStringLiteral("even"), QStringLiteral("Pa&res"), choice.even);
-    check(QStringLiteral("odd"), QStringLiteral("Í&mpares"), choice.odd);
+    check(QStringLiteral("odd"), QStringLiteral("I&mpares"), choice.odd);
     radio(QStringLiteral("tipoimagem"), QStringLiteral("Tipo de Imagem"),
           {QStringLiteral("QDX"), QStringLiteral("GIF"), QStringLiteral("PDF")}, image, 3);
     beginLine(QStringLiteral("Senha PDF:"));
@@ -108,6 +110,10 @@ void TFrmEnviarEmail::mailFields()
     fieldBox(QStringLiteral("vemail_dest"), QStringLiteral("btnemail"), QStringLiteral("Email Destinatário"),
              message.recipientAddress);
     endLine();
+    findChild<QPushButton *>(QStringLiteral("btnnome"))
+        ->setToolTip(QStringLiteral("Selecionar Campo NOME do Arquivo de Dados"));
+    findChild<QPushButton *>(QStringLiteral("btnemail"))
+        ->setToolTip(QStringLiteral("Selecionar Campo EMAIL do Arquivo de Dados"));
     text(QStringLiteral("vsubject"), QStringLiteral("&Subject:"), message.subject, 80)
         ->setMinimumWidth(40 * fontMetrics().averageCharWidth());
     radio(QStringLiteral("vtipomsg"), QStringLiteral("Tipo de Mensagem"),
@@ -123,7 +129,8 @@ void TFrmEnviarEmail::mailFields()
     endLine();
     endPanel();
     note(QStringLiteral("Nome do Arquivo a ser anexado ao E-mail (sem extensão):"));
-    text(QStringLiteral("Edit1"), {}, attachment, 80);
+    QLineEdit *Edit1 = text(QStringLiteral("Edit1"), {}, attachment, 80);
+    Edit1->setValidator(new NameLettersRule(Edit1, NotInNames, true));
 }
 
 void TFrmEnviarEmail::fileFields()
@@ -138,7 +145,8 @@ void TFrmEnviarEmail::fileFields()
     radio(QStringLiteral("vprefixo"), QStringLiteral("Prefíxo para nome dos Arquivos"),
           {QStringLiteral("Não utilizar Prefíxo"), QStringLiteral("Informar Prefíxo")},
           {[this] { return files.hasPrefix ? 1 : 0; }, [this](int kind) { files.hasPrefix = kind == 1; }}, 2);
-    VTPREFIXO = capitals(QStringLiteral("VTPREFIXO"), QStringLiteral("Informar &Prefíxo:"), files.prefix, 80);
+    VTPREFIXO = text(QStringLiteral("VTPREFIXO"), QStringLiteral("Informar &Prefíxo:"), files.prefix, 80);
+    VTPREFIXO->setValidator(new NameLettersRule(VTPREFIXO, NotInNames + u' ', true));
     radio(QStringLiteral("vtipoexp"), QStringLiteral("Tipo de Exportação"),
           {QStringLiteral("Copiar Arquivos para Pasta do Windows"), QStringLiteral("Enviar Arquivos via FTP")},
           {[this] { return files.byFtp ? 1 : 0; }, [this](int road) { files.byFtp = road == 1; }});
@@ -164,7 +172,8 @@ void TFrmEnviarEmail::fileFields()
          QStringLiteral("segundos"));
     text(QStringLiteral("vuser"), QStringLiteral("Usuário:"), transfer.user, 80);
     Form::password(QStringLiteral("vpasswd"), QStringLiteral("Senha:"), transfer.password, 80);
-    text(QStringLiteral("vpastaftp"), QStringLiteral("Pasta:"), transfer.remotePath);
+    QLineEdit *vpastaftp = text(QStringLiteral("vpastaftp"), QStringLiteral("Pasta:"), transfer.remotePath);
+    vpastaftp->setValidator(new NameLettersRule(vpastaftp, NotInPaths));
     endPanel();
 }
 
@@ -236,7 +245,6 @@ Result<> TFrmEnviarEmail::checkFiles()
 
 Result<> TFrmEnviarEmail::store()
 {
-    attachment.removeIf([](QChar letter) { return QStringView(u"\"#'*./:<>?\\|").contains(letter); });
     attachment = attachment.trimmed();
     if (auto known = MultiFile ? checkFiles() : checkMail(); !known)
         return known;

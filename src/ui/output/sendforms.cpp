@@ -1,6 +1,7 @@
 #include "output/sendforms.h"
 
 #include "controls/listitems.h"
+#include "controls/textrule.h"
 #include "platform/messages.h"
 #include "platform/text.h"
 
@@ -262,7 +263,8 @@ TFrmConfigNomeArquivo::TFrmConfigNomeArquivo(const QString &PageName, QString &f
           {QStringLiteral("&Não utilizar Prefíxo"), QStringLiteral("&Utilizar o nome da Página"),
            QStringLiteral("&Informar Prefíxo")},
           kind);
-    Edit2 = capitals(QStringLiteral("Edit2"), QStringLiteral("&Prefíxo:"), prefix, 80);
+    Edit2 = text(QStringLiteral("Edit2"), QStringLiteral("&Prefíxo:"), prefix, 80);
+    Edit2->setValidator(new NameLettersRule(Edit2, QStringLiteral(" \"#'*/:<>?\\|"), true));
     confirm(QStringLiteral("btnconfirma"), QStringLiteral("Con&Firma"), [this] { return check(); });
     cancel(QStringLiteral("btncancela"), QStringLiteral("&Cancela"));
 }

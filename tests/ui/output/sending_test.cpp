@@ -134,10 +134,10 @@ void SendingTest::fileForEachDocument()
                 dialog->findChild<QSpinBox *>("vport")->setValue(servers.ftp);
                 type(dialog, "vuser", "Ana");
                 type(dialog, "vpasswd", "S3nha:x");
-                type(dialog, "vpastaftp", "/pasta com espaço/");
+                type(dialog, "vpastaftp", "/pasta: com espaço/");
             } else {
                 click(dialog, "vprefixo1");
-                type(dialog, "VTPREFIXO", "M_");
+                type(dialog, "VTPREFIXO", "m /_"); // without what a file name can't hold
                 type(dialog, "VTPASTA", at("saida"));
             }
             click(dialog, "btnconfirma");
@@ -226,6 +226,7 @@ void SendingTest::picturesNamedByField()
     press("Item1_3");
     QCOMPARE(filesIn(at("saida"), "*"),
              QStringList({"NOTA_NF 1_2.x.gif", "NOTA_NF 3.gif", "NOTA_NF 4.gif", "NOTA_NUMERO_exports.log"}));
+    QCOMPARE(script->said.last(), "3 Página(s) exportada(s) com sucesso!");
 }
 
 // Remembered for this user alone; what an older program wrote in the clear is read.

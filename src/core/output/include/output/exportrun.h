@@ -23,6 +23,9 @@ struct NamedPages
 // Where an export goes when a dialog has asked for it. Nothing: as the location of the run says, a file or an address.
 using ExportTarget = std::variant<std::monostate, FtpCommand, MailCommand, NamedDocuments, NamedPages>;
 
+// Whether each document has a file or a mail of its own.
+bool isByDocument(const ExportTarget &target);
+
 // Exports pages of the loaded document as the run asks for it, without a window: as data file, pictures, PDF or
 // document archive, into one file, one for every few pages, or one for each document that is sent. A failure is in the
 // log, and leaves files that were there as they were.

@@ -32,6 +32,20 @@ public:
     State validate(QString &text, int &caret) const override;
 };
 
+// Letters that a name can't hold are dropped while it is typed.
+class NameLettersRule : public TextRule
+{
+public:
+    NameLettersRule(QObject *owner, QString dropped, bool capitals = false)
+        : TextRule(owner, capitals), dropped(std::move(dropped))
+    {
+    }
+    State validate(QString &text, int &caret) const override;
+
+private:
+    const QString dropped;
+};
+
 // A number, or nothing. "," and "." both part the decimals.
 class OptionalNumberRule : public QValidator
 {
