@@ -3,6 +3,7 @@
 #include "platform/text.h"
 #include "store/projecttext.h"
 
+#include <QProcess>
 #include <QRegularExpression>
 #include <QTemporaryDir>
 #include <QTest>
@@ -18,6 +19,7 @@ private slots:
     void everybodyGetsTheirOwn();
     void unsent_data();
     void unsent();
+    void killed();
     void attachments_data();
     void attachments();
     void byFtp();
@@ -156,6 +158,32 @@ void DeliveriesTest::unsent()
     QStringList all = recipients();
     all.sort();
     QCOMPARE(all, QStringList({"ana", "bia", "caio", "dora", "eva"}));
+}
+
+// The run that is started once more sends nothing before somebody has seen where the first one ended.
+void DeliveriesTest::killed()
+{
+    QList<Customer> customers;
+    for (int i = 1; i <= 200; ++i)
+        customers += {QString("Cliente %1").arg(i), QString("c%1@x.com").arg(i)};
+    writeData(customers);
+    QProcess run;
+    run.setWorkingDirectory(home.path());
+    run.start(BUILD_FOLDER "/bin/lvrun", {"EXPORT", "-Paviso.lvr", "-Ddados.txt", "-YS", "-X3", toCustomers()});
+    QTRY_VERIFY_WITH_TIMEOUT(recipients().size() > 3, 60000);
+    run.kill();
+    QVERIFY(run.waitForFinished());
+    QTest::qWait(1000); // for the mail that was on its way
+    const qsizetype before = recipients().size();
+    QCOMPARE(lvrun({"-X3", toCustomers()}), 1);
+    QCOMPARE(recipients().size(), before);
+    const auto rest = QRegularExpression("Paginas nao enviadas: (-I\\d+) (-J400)").match(log);
+    QVERIFY2(rest.hasMatch(), qPrintable(log));
+    QVERIFY2(lvrun({"-X3", toCustomers(), rest.captured(1), rest.captured(2)}) == 0, qPrintable(log));
+    QStringList all = recipients();
+    const qsizetype sent = all.size();
+    QCOMPARE(all.removeDuplicates(), sent - 200);
+    QVERIFY(sent <= 201);
 }
 
 void DeliveriesTest::attachments_data()

@@ -8,6 +8,7 @@
 
 #include <QCoreApplication>
 #include <QDeadlineTimer>
+#include <QDir>
 #include <QFileInfo>
 #include <QRegularExpression>
 #include <QScopeGuard>
@@ -183,6 +184,32 @@ void goOnSilently(bool silently)
         QFile::remove(silenceMarker());
     else if (!goesOnSilently())
         (void)replaceFile(silenceMarker(), QByteArray());
+}
+
+static const QString SentPages = QStringLiteral("enviadas.txt");
+
+void DeliveryFolder::noteSent(const QByteArray &job, int page) const
+{
+    QFile pages(file(SentPages)); // the documents go on without it
+    if (pages.open(QIODevice::Append))
+        pages.write(job + ' ' + QByteArray::number(page) + '\n');
+}
+
+int DeliveryFolder::takeInterrupted(const QByteArray &job)
+{
+    const QDir temp(GetTempWorkFolder());
+    int last = 0;
+    for (const QString &name : temp.entryList({QStringLiteral("LV_*_*")}, QDir::Dirs)) {
+        if (isRunning(name.section(u'_', 1, 1).toLongLong(nullptr, 16)))
+            continue;
+        const auto pages = readFile(temp.filePath(name) + u'/' + SentPages);
+        if (!pages || !pages->startsWith(job + ' '))
+            continue;
+        const QByteArray whole = pages->first(pages->lastIndexOf('\n') + 1).trimmed();
+        last = qMax(last, whole.sliced(whole.lastIndexOf(' ') + 1).toInt());
+        QDir(temp.filePath(name)).removeRecursively();
+    }
+    return last;
 }
 
 DeliveryFolder::DeliveryFolder()

@@ -5,6 +5,7 @@
 #include "platform/paths.h"
 #include "platform/text.h"
 
+#include <QCryptographicHash>
 #include <QDir>
 #include <QFileInfo>
 #include <QScopeGuard>
@@ -193,6 +194,19 @@ Export::Outcome Export::deliverDocument(PageRange part, const DeliveryFolder &fo
     return sent ? Outcome{} : Outcome{Outcome::Refused, sent.error().text};
 }
 
+QByteArray Export::job() const
+{
+    const QFileInfo data(run.DataFile);
+    const QStringList parts{run.ProjectFile,
+                            data.absoluteFilePath(),
+                            QString::number(data.size()),
+                            data.lastModified().toString(Qt::ISODateWithMs),
+                            run.ExportLocation,
+                            QString::number(run.ExportType),
+                            QStringLiteral("%1 %2 %3 %4").arg(range.first).arg(range.last).arg(even).arg(odd)};
+    return QCryptographicHash::hash(parts.join(u'\n').toUtf8(), QCryptographicHash::Sha1).toHex();
+}
+
 // By these numbers the rest can be sent later, and nobody gets his document twice.
 void Export::logUnsent(const std::vector<PageRange> &unsent) const
 {
@@ -220,6 +234,18 @@ RunResult Export::deliver()
         if (const auto options = pdfOptions(range.first); !options)
             return failedToWrite(options.error().text);
 
+    const QByteArray sending = isByDocument ? job() : QByteArray();
+    if (const int sent = isByDocument ? DeliveryFolder::takeInterrupted(sending) : 0) {
+        const QString rest = QStringLiteral("-I%1 -J%2").arg(sent + 1).arg(range.last);
+        return fail(
+            QStringLiteral("O envio anterior foi interrompido: os documentos até a página %1 já foram enviados, "
+                           "e o seguinte pode ter chegado. Continue com %2, ou repita a execução para enviar "
+                           "tudo outra vez.")
+                .arg(sent)
+                .arg(rest),
+            QStringLiteral("Envio anterior interrompido. Paginas nao enviadas: ") + rest);
+    }
+
     const bool goesOn = goesOnSilently();
     std::vector<PageRange> unsent;
     const auto note = [&unsent](PageRange part) {
@@ -237,8 +263,11 @@ RunResult Export::deliver()
             continue;
         }
         const Outcome outcome = deliverDocument(part, folder);
-        if (outcome.fate == Outcome::Sent)
+        if (outcome.fate == Outcome::Sent) {
+            if (isByDocument)
+                folder.noteSent(sending, part.last);
             continue;
+        }
         note(part);
         cancelled = cancelled || host.cancelRequested();
         if (cancelled)

@@ -79,6 +79,7 @@ private:
         const auto restored = qScopeGuard([&] { run.ShowMessages = before; });
         return work();
     }
+    QByteArray job() const; // the same for a run that is started once more
     void logUnsent(const std::vector<PageRange> &unsent) const;
 
     DocumentRun &document;

@@ -45,6 +45,11 @@ public:
     bool isValid() const { return folder.isValid(); }
     QString file(const QString &name) const { return folder.filePath(name); }
 
+    // What a killed run leaves behind: the last page that a server has taken. Whoever begins the same job next is told
+    // once; 0 when there was no such run.
+    void noteSent(const QByteArray &job, int page) const;
+    static int takeInterrupted(const QByteArray &job);
+
 private:
     QTemporaryDir folder;
 };
