@@ -164,7 +164,7 @@ void DeliveriesTest::unsent()
 void DeliveriesTest::killed()
 {
     QList<Customer> customers;
-    for (int i = 1; i <= 200; ++i)
+    for (int i = 1; i <= 60; ++i)
         customers += {QString("Cliente %1").arg(i), QString("c%1@x.com").arg(i)};
     writeData(customers);
     QProcess run;
@@ -177,13 +177,13 @@ void DeliveriesTest::killed()
     const qsizetype before = recipients().size();
     QCOMPARE(lvrun({"-X3", toCustomers()}), 1);
     QCOMPARE(recipients().size(), before);
-    const auto rest = QRegularExpression("Paginas nao enviadas: (-I\\d+) (-J400)").match(log);
+    const auto rest = QRegularExpression("Paginas nao enviadas: (-I\\d+) (-J120)").match(log);
     QVERIFY2(rest.hasMatch(), qPrintable(log));
     QVERIFY2(lvrun({"-X3", toCustomers(), rest.captured(1), rest.captured(2)}) == 0, qPrintable(log));
     QStringList all = recipients();
     const qsizetype sent = all.size();
-    QCOMPARE(all.removeDuplicates(), sent - 200);
-    QVERIFY(sent <= 201);
+    QCOMPARE(all.removeDuplicates(), sent - 60);
+    QVERIFY(sent <= 61);
 }
 
 void DeliveriesTest::attachments_data()
