@@ -159,7 +159,7 @@ Result<> TFrmEntry::print()
 
 Result<> TFrmEntry::exportPages()
 {
-    return withDocument([this](DocumentRun &run) { return chooseAndExport(run, session, this); });
+    return withDocument([this](DocumentRun &run) { return chooseAndExport(run, session, this, true); });
 }
 
 Result<> TFrmEntry::sendData()

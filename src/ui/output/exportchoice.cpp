@@ -66,11 +66,13 @@ Result<> exportAndSend(DocumentRun &document, ProjectSession &session, const Exp
     return {};
 }
 
-Result<> chooseAndExport(DocumentRun &document, ProjectSession &session, QWidget *window)
+Result<> chooseAndExport(DocumentRun &document, ProjectSession &session, QWidget *window, bool filesOnly)
 {
     Host &host = session.host;
     const ProjectContent project = session.content();
     TFrmExportacao form(host, project, window);
+    if (filesOnly)
+        form.offerFilesOnly();
     if (form.exec() != QDialog::Accepted)
         return Error::givenUp();
     if (form.isByFtp()) {

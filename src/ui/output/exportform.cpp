@@ -4,7 +4,7 @@
 
 namespace {
 
-constexpr int BmpExport = 1, GifExport = 2, PdfExport = 3;
+constexpr int BmpExport = 1, GifExport = 2, PdfExport = 3, QdxFile = 4;
 
 } // namespace
 
@@ -69,6 +69,13 @@ TFrmExportacao::TFrmExportacao(Host &programHost, const ProjectContent &content,
     cancel(QStringLiteral("BtnCancela"), QStringLiteral("&Cancela"));
     helpTopic(QStringLiteral("vejaexportacao"));
     help(QStringLiteral("btnajuda"), QStringLiteral("&Ajuda"));
+}
+
+void TFrmExportacao::offerFilesOnly()
+{
+    type = qMin(type, QdxFile);
+    for (const char *name : {"vsaida", "btnsenhapdf", "tipoexp5"})
+        findChild<QWidget *>(QLatin1String(name))->hide();
 }
 
 QPushButton *TFrmExportacao::fieldButton(const QString &name, const QString &caption, QString &field,

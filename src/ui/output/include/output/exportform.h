@@ -7,6 +7,8 @@ class TFrmExportacao : public Form
 {
 public:
     TFrmExportacao(Host &host, const ProjectContent &project, QWidget *owner = nullptr);
+    // For documents that are still being typed: they go into files, and with their project, which readers don't have.
+    void offerFilesOnly();
     bool isByFtp() const { return place == 1; }
     const QString &namingField() const { return naming; } // "PAGE.FIELD" that pictures are named after, or empty
 
@@ -31,7 +33,7 @@ private:
 };
 
 // Asks for pages, type and place, and exports. The host's job tells how many pages there are and which one is shown.
-Result<> chooseAndExport(DocumentRun &document, ProjectSession &session, QWidget *window);
+Result<> chooseAndExport(DocumentRun &document, ProjectSession &session, QWidget *window, bool filesOnly = false);
 
 // Exports for somebody else, and says so when it has arrived.
 Result<> exportAndSend(DocumentRun &document, ProjectSession &session, const ExportTarget &target,
