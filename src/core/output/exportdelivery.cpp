@@ -234,8 +234,8 @@ RunResult Export::deliver()
         if (const auto options = pdfOptions(range.first); !options)
             return failedToWrite(options.error().text);
 
-    const QByteArray sending = isByDocument(target) ? job() : QByteArray();
-    if (const int sent = isByDocument(target) ? DeliveryFolder::takeInterrupted(sending) : 0) {
+    const QByteArray sending = isBatch ? job() : QByteArray();
+    if (const int sent = isBatch ? DeliveryFolder::takeInterrupted(sending) : 0) {
         const QString rest = QStringLiteral("-I%1 -J%2").arg(sent + 1).arg(range.last);
         return fail(
             QStringLiteral("O envio anterior foi interrompido: os documentos até a página %1 já foram enviados, "
@@ -264,7 +264,7 @@ RunResult Export::deliver()
         }
         const Outcome outcome = deliverDocument(part, folder);
         if (outcome.fate == Outcome::Sent) {
-            if (isByDocument(target))
+            if (isBatch)
                 folder.noteSent(sending, part.last);
             continue;
         }
