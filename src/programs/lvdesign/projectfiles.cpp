@@ -1,4 +1,5 @@
 #include "config/projectsetup.h"
+#include "controls/savename.h"
 #include "editor/forms.h"
 #include "editor/recentprojects.h"
 #include "lvdesign/formsedition.h"
@@ -163,16 +164,14 @@ Result<> TFrmMain::SaveProjectAs()
     const bool isNew = host.run.OpenProjectFile.isEmpty();
     const QString proposed =
         edition == Forms ? editor.projectRecord().description + QLatin1String(".sob") : QStringLiteral("Untitled.lvd");
-    QString file = messages().askFile(this, {.title = QString::fromUtf8(files().title),
-                                             .filter = QString::fromUtf8(files().filter),
-                                             .folder = isNew ? folderFor(settings) : now.absolutePath(),
-                                             .name = isNew ? proposed : now.fileName(),
-                                             .extension = QLatin1String(files().extension + 1),
-                                             .save = true});
+    const QString file = askSaveName(this, {.title = QString::fromUtf8(files().title),
+                                            .filter = QString::fromUtf8(files().filter),
+                                            .folder = isNew ? folderFor(settings) : now.absolutePath(),
+                                            .name = isNew ? proposed : now.fileName(),
+                                            .extension = QLatin1String(files().extension + 1),
+                                            .save = true});
     if (file.isEmpty())
         return Error::givenUp();
-    if (!file.endsWith(QLatin1String(files().extension), Qt::CaseInsensitive))
-        file += QLatin1String(files().extension);
     return saveAs(file);
 }
 

@@ -1,5 +1,6 @@
 #include "lvfiller/mainwindow.h"
 
+#include "controls/savename.h"
 #include "editor/recentprojects.h"
 #include "lvfiller/datasource.h"
 #include "output/deliveries.h"
@@ -18,8 +19,8 @@ namespace lvfiller {
 
 namespace {
 
-const QString Recent = QStringLiteral("Filler"), Extension = QStringLiteral(".lvf"),
-              Title = QStringLiteral("Arquivo de Projeto (.lvf)"), Filter = QStringLiteral("*.lvf|*.lvf");
+const QString Recent = QStringLiteral("Filler"), Title = QStringLiteral("Arquivo de Projeto (.lvf)"),
+              Filter = QStringLiteral("*.lvf|*.lvf");
 
 // Stands in the program folder while the window was left in its normal size.
 QString normalMarker()
@@ -165,16 +166,14 @@ Result<> TFrmMain::SaveProject()
 Result<> TFrmMain::SaveProjectAs()
 {
     const QFileInfo now(files.ProjectArchive);
-    QString file = messages().askFile(window(), {.title = Title,
-                                                 .filter = Filter,
-                                                 .folder = now.path(),
-                                                 .name = now.fileName(),
-                                                 .extension = QStringLiteral("lvf"),
-                                                 .save = true});
+    const QString file = askSaveName(window(), {.title = Title,
+                                                .filter = Filter,
+                                                .folder = now.path(),
+                                                .name = now.fileName(),
+                                                .extension = QStringLiteral("lvf"),
+                                                .save = true});
     if (file.isEmpty())
         return Error::givenUp();
-    if (!file.endsWith(Extension, Qt::CaseInsensitive))
-        file += Extension;
     if (const auto saved = files.SaveProject(file); !saved)
         return saved.error().silent
                    ? saved

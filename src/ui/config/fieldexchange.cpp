@@ -2,6 +2,7 @@
 
 #include "config/fieldchoice.h"
 #include "config/pagesetup.h"
+#include "controls/savename.h"
 #include "editor/fieldrules.h"
 #include "editor/fields.h"
 #include "platform/files.h"
@@ -130,16 +131,14 @@ Result<> TFrmPage::saveFields()
     const auto chosen = chooseFields();
     if (!chosen)
         return chosen.error();
-    QString file = messages().askFile(this, {.title = QLatin1String(ObjectTitle),
-                                             .filter = QLatin1String(ObjectFilter),
-                                             .folder = objectFolder(),
-                                             .extension = QStringLiteral("dob"),
-                                             .save = true});
+    const QString file = askSaveName(this, {.title = QLatin1String(ObjectTitle),
+                                            .filter = QLatin1String(ObjectFilter),
+                                            .folder = objectFolder(),
+                                            .extension = QStringLiteral("dob"),
+                                            .save = true});
     if (file.isEmpty())
         return Error::givenUp();
     objectFolder() = QFileInfo(file).path();
-    if (!file.endsWith(QLatin1String(".dob"), Qt::CaseInsensitive))
-        file += QLatin1String(".dob");
     return replaceFile(file, toAnsi(fieldSetText(*chosen)));
 }
 

@@ -1,3 +1,4 @@
+#include "controls/savename.h"
 #include "output/lotforms.h"
 #include "platform/messages.h"
 #include "platform/paths.h"
@@ -59,14 +60,13 @@ Result<> TFrmRelatPrintProg::print()
     const PrinterDescription &chosen = printers[size_t(printer)];
     QString file;
     if (chosen.isPdf) {
-        file = messages().askFile(this, {.title = QStringLiteral("Arquivo de Impressão"),
-                                         .filter = QStringLiteral("*.pdf|*.pdf"),
-                                         .folder = GetTempWorkFolder(),
-                                         .extension = QStringLiteral("pdf"),
-                                         .save = true});
+        file = askSaveName(this, {.title = QStringLiteral("Arquivo de Impressão"),
+                                  .filter = QStringLiteral("*.pdf|*.pdf"),
+                                  .folder = GetTempWorkFolder(),
+                                  .extension = QStringLiteral("pdf"),
+                                  .save = true});
         if (file.isEmpty())
             return Error::givenUp();
-        file = withExtension(file, u"pdf");
     }
     return printPages(report.source(), windowTitle(), chosen, file, system, stopRequested);
 }

@@ -141,6 +141,8 @@ void FillerTest::openedFromTheMenu()
     told->files = {file("copia")};
     VERIFY_DONE(program.SaveProjectAs());
     QVERIFY(QFileInfo::exists(file("copia.lvf")));
+    told->files = {file("copia")};
+    QVERIFY(!program.SaveProjectAs()); // replaces nothing that the file dialog hasn't asked about
     QCOMPARE(program.recentProjects(), QStringList({file("copia.lvf"), file("carta.lvf")}));
 }
 
