@@ -66,7 +66,9 @@ TFrmValorBank::TFrmValorBank(QString &Association, const BankItem &item, const Q
     field(QStringLiteral("vtcampos"), {}, vtcampos);
     const Value<int> row(chosen);
     bind<int>(vtcampos, row, [this](int now) { vtcampos->setCurrentRow(now); });
-    connect(vtcampos, &QListWidget::currentRowChanged, this, [=, this](int now) { take(vtcampos, row, now); });
+    // The list makes its first row the current one when it gets the focus; only a row that is marked was chosen.
+    connect(vtcampos, &QListWidget::itemSelectionChanged, this,
+            [=, this] { take(vtcampos, row, vtcampos->selectedItems().isEmpty() ? -1 : vtcampos->currentRow()); });
     valueField();
 
     QPushButton *done = confirm(QStringLiteral("btnconfirma"), QStringLiteral("Con&firma"), [this, &Association] {

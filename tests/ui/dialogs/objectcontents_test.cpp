@@ -101,9 +101,11 @@ private slots:
         items->setCurrentRow(0);
         QTimer::singleShot(0, [this] {
             QWidget *item = QApplication::activeModalWidget();
+            auto *fields = find<QListWidget>(*item, "vtcampos");
+            fields->setCurrentRow(0, QItemSelectionModel::NoUpdate); // as the focus does
             confirm(*item);
             QCOMPARE(told->said, QStringList("Nenhum Campo foi selecionado"));
-            find<QListWidget>(*item, "vtcampos")->setCurrentRow(0);
+            fields->setCurrentRow(0);
             confirm(*item);
         });
         find(dialog, "btnassocia")->click();
