@@ -3,9 +3,9 @@
 #include "objects/swapfield.h"
 
 #include <QDropEvent>
+#include <QKeyEvent>
 #include <QLabel>
 #include <QListWidget>
-#include <QShortcut>
 #include <QVBoxLayout>
 
 namespace lvdesign {
@@ -47,8 +47,20 @@ TFrmDbObjects::TFrmDbObjects(PageEditor &editor, FieldTool tool, const QString &
                                                     : QStringLiteral("A página não tem campos deste tipo."),
                                this));
     rows->addWidget(ListBoxEdit);
-    connect(new QShortcut(Qt::Key_Escape, this), &QShortcut::activated, this, &QWidget::close);
-    resize(fontMetrics().averageCharWidth() * 44, fontMetrics().height() * 18);
+    resize(fontMetrics().averageCharWidth() * 58, fontMetrics().height() * 18);
+}
+
+// Escape is a shortcut of the main window too, and two shortcuts for one key would both stay silent.
+bool TFrmDbObjects::event(QEvent *event)
+{
+    if (event->type() == QEvent::ShortcutOverride || event->type() == QEvent::KeyPress)
+        if (static_cast<QKeyEvent *>(event)->key() == Qt::Key_Escape) {
+            event->accept();
+            if (event->type() == QEvent::KeyPress)
+                close();
+            return true;
+        }
+    return QWidget::event(event);
 }
 
 bool TFrmDbObjects::brings(const QDropEvent *event) const

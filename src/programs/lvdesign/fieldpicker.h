@@ -22,6 +22,9 @@ public:
     int computed() const;      // the kind of the chosen text that is worked out; 0 for fields
     Result<> drop(QPoint at);  // what is chosen
 
+protected:
+    bool event(QEvent *event) override;
+
 private:
     PageEditor &editor;
     const FieldTool tool;

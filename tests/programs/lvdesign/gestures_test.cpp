@@ -251,6 +251,11 @@ void GesturesTest::fieldsAreDropped()
     QCoreApplication::processEvents();
     QVERIFY(picker->isVisible());
     QCOMPARE(window->settings.SpacingVertical, 25);
+    picker->activateWindow();
+    QVERIFY(QTest::qWaitForWindowActive(picker));
+    QTest::keyClick(list, Qt::Key_Escape);
+    QTRY_VERIFY(!window->findChild<QWidget *>("FrmDbObjects"));
+    window->commands->action("btnedit")->trigger();
     window->releaseTools();
     QVERIFY(!window->findChild<QWidget *>("FrmDbObjects"));
 }
