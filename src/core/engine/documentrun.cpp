@@ -230,10 +230,10 @@ bool DocumentRun::StartRun()
             for (const QString &file : {run.QueueTmpFile, run.QueueRunFile})
                 if (!file.isEmpty())
                     QFile::remove(file);
-        host.job.DataFileName =
-            messages().askFile(host.window(), {.title = QStringLiteral("Arquivo de Dados"),
-                                               .filter = QStringLiteral("Arquivos de Dados (*.txt)|*.txt"),
-                                               .folder = run.DataFileFolder});
+        host.job.DataFileName = messages().askFile(
+            host.window(), {.title = QStringLiteral("Arquivo de Dados"),
+                            .filter = QStringLiteral("Arquivos de Dados (*.txt)|*.txt|Todos os Arquivos|*.*"),
+                            .folder = run.DataFileFolder});
         if (host.job.DataFileName.isEmpty())
             return false;
         chosen = true;

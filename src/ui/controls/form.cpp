@@ -65,6 +65,14 @@ void Form::setVisible(bool visible)
     QDialog::setVisible(visible);
 }
 
+QSize Form::sizeHint() const
+{
+    QFont bold = font();
+    bold.setBold(true);
+    const int buttons = 4 * style()->pixelMetric(QStyle::PM_TitleBarHeight);
+    return QDialog::sizeHint().expandedTo({QFontMetrics(bold).horizontalAdvance(windowTitle()) + buttons, 0});
+}
+
 void Form::changed()
 {
     renew({});

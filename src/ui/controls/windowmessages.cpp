@@ -3,6 +3,7 @@
 #include "controls/progress.h"
 
 #include <QFileDialog>
+#include <QFileInfo>
 #include <QMessageBox>
 #include <QPushButton>
 
@@ -102,7 +103,9 @@ Answer WindowMessages::ask(QWidget *owner, const Question &question)
 
 QString WindowMessages::askFile(QWidget *owner, const FileQuestion &question)
 {
-    QFileDialog dialog(inFront(owner), question.title, question.folder, toolkitFilter(question.filter));
+    // The end of a folder that doesn't exist would be offered as the file's name.
+    const QString folder = QFileInfo(question.folder).isDir() ? question.folder : QString();
+    QFileDialog dialog(inFront(owner), question.title, folder, toolkitFilter(question.filter));
     dialog.setDefaultSuffix(question.extension);
     dialog.setOption(QFileDialog::DontConfirmOverwrite, question.mayExist);
     dialog.selectFile(question.name);

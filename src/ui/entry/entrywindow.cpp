@@ -79,7 +79,7 @@ TFrmEntry::TFrmEntry(ProjectSession &open, WindowHost &programHost, EntryHost *p
     ToolBar->setObjectName(QStringLiteral("ToolBar"));
     ToolBar->setMovable(false);
     commands->fillToolBar(ToolBar, {QStringLiteral("Item1"), QStringLiteral("pages")});
-    UpdateMenus();
+    clear();
 }
 
 TFrmEntry::~TFrmEntry() = default;
@@ -105,7 +105,7 @@ void TFrmEntry::clear()
     at = {};
     page->setPage({}, {});
     panel->showFields({}, {});
-    panel->setCurrent(-1, {}, {});
+    panel->setCurrent(-1, QStringLiteral("Use Arquivo, Abrir Projeto (Ctrl+O) para preencher um formulário."), {});
     setWindowTitle(QStringLiteral("Entrada de Dados"));
     UpdateMenus();
 }

@@ -254,9 +254,10 @@ Result<> TFrmPreview::chooseDataFile()
 {
     QString file;
     if (readsFiles()) {
-        file = messages().askFile(this, {.title = QStringLiteral("Arquivo de Dados"),
-                                         .filter = QStringLiteral("Arquivos de Dados (*.txt)|*.txt"),
-                                         .folder = host.run.DataFileFolder});
+        file =
+            messages().askFile(this, {.title = QStringLiteral("Arquivo de Dados"),
+                                      .filter = QStringLiteral("Arquivos de Dados (*.txt)|*.txt|Todos os Arquivos|*.*"),
+                                      .folder = host.run.DataFileFolder});
         if (file.isEmpty())
             return Error::givenUp();
         host.run.DataFileFolder = QFileInfo(file).path();

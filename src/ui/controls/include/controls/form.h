@@ -62,7 +62,8 @@ public:
     bool isPending() const; // a row of the form is being edited or inserted
 
     void setVisible(bool visible) override;
-    void reject() override; // Esc and the close box: as Cancel, but refused while a row is pending
+    QSize sizeHint() const override; // with room for the title
+    void reject() override;          // Esc and the close box: as Cancel, but refused while a row is pending
 
 protected:
     // What is enabled, shown, limited or worked out, from the values alone. It runs after every change and before the
