@@ -11,7 +11,8 @@ QString askSaveName(QWidget *owner, const FileQuestion &question)
     const QString file = chosen + ending;
     const bool mayBeWritten =
         !QFileInfo::exists(file) ||
-        messages().confirm(owner, QStringLiteral("O arquivo %1 já existe.\r\nDeseja substituí-lo?")
-                                      .arg(QDir::toNativeSeparators(file)));
+        messages().confirm(
+            owner,
+            QStringLiteral("O arquivo %1 já existe.\r\nDeseja substituí-lo?").arg(QDir::toNativeSeparators(file)));
     return mayBeWritten ? file : QString();
 }

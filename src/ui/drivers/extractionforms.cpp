@@ -102,6 +102,18 @@ QString ExtractionForm::folder() const
     return archive.isEmpty() || info.path() == QLatin1String(".") ? programFolder() : info.absolutePath();
 }
 
+// Other options may be tried: only Cancel closes.
+QPushButton *ExtractionForm::buttons(const Handler &extract)
+{
+    QPushButton *made = confirm(QStringLiteral("btnconfirma"), QStringLiteral("Con&firma"), [extract]() -> Result<> {
+        const auto done = extract();
+        return done ? Error::givenUp() : done;
+    });
+    made->setToolTip(QStringLiteral("Confirma extração das Máscaras"));
+    cancel(QStringLiteral("btncancela"), QStringLiteral("&Cancela"));
+    return made;
+}
+
 void ExtractionForm::printerFields()
 {
     impressoras = choice(QStringLiteral("impressoras"), QStringLiteral("&Impressora:"), {}, printer);
@@ -148,9 +160,7 @@ TFrmGeraKordex::TFrmGeraKordex(ProjectSession &open, QWidget *owner, PrintSystem
     printerFields();
     endGroup();
     endColumns();
-    btnconfirma = action(QStringLiteral("btnconfirma"), QStringLiteral("Con&firma"), [this] { return extract(); });
-    btnconfirma->setToolTip(QStringLiteral("Confirma extração das Máscaras"));
-    cancel(QStringLiteral("btncancela"), QStringLiteral("&Cancela"));
+    btnconfirma = buttons([this] { return extract(); });
 }
 
 void TFrmGeraKordex::files()
@@ -304,9 +314,7 @@ TFrmGeraImagePcl::TFrmGeraImagePcl(ProjectSession &open, const ObjectRecord &pic
     beginGroup(QStringLiteral("Configuração da Impressora"));
     printerFields();
     endGroup();
-    btnconfirma = action(QStringLiteral("btnconfirma"), QStringLiteral("Con&firma"), [this] { return extract(); });
-    btnconfirma->setToolTip(QStringLiteral("Confirma extração das Máscaras"));
-    cancel(QStringLiteral("btncancela"), QStringLiteral("&Cancela"));
+    btnconfirma = buttons([this] { return extract(); });
 }
 
 void TFrmGeraImagePcl::refresh()

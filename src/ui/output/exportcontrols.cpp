@@ -38,6 +38,37 @@ void PageChoice::store(Host &host) const
     host.job.JobLastPage = last;
 }
 
+PagesForm::PagesForm(const QString &title, Host &programHost, QWidget *owner)
+    : Form(title, owner), host(programHost), choice(host)
+{
+}
+
+void PagesForm::choosePages()
+{
+    radio(
+        QStringLiteral("paginas"), QStringLiteral("Páginas"),
+        {QStringLiteral("&Todas as Páginas"), QStringLiteral("Página At&ual"), QStringLiteral("&Intervalo de Páginas")},
+        choice.pages);
+    paginaini =
+        number(QStringLiteral("paginaini"), QStringLiteral("Página I&nicial:"), choice.first, 1, host.job.DocPageCount);
+    paginafim =
+        number(QStringLiteral("paginafim"), QStringLiteral("Página Fina&l:"), choice.last, 1, host.job.DocPageCount);
+    onLeave(paginafim, [this]() -> Result<> { return choice.last = qMax(choice.first, choice.last), Result<>(); });
+}
+
+void PagesForm::chooseParity()
+{
+    check(QStringLiteral("even"), QStringLiteral("Pa&res"), choice.even);
+    check(QStringLiteral("odd"), QStringLiteral("I&mpares"), choice.odd);
+}
+
+void PagesForm::refresh()
+{
+    choice.refresh(host.job);
+    paginaini->setEnabled(choice.pages == 2);
+    paginafim->setEnabled(choice.pages == 2);
+}
+
 QPushButton *beside(QLineEdit *box, QPushButton *chooser, int letters)
 {
     box->setMinimumWidth(letters * box->fontMetrics().averageCharWidth());

@@ -9,24 +9,16 @@ constexpr int BmpExport = 1, GifExport = 2, PdfExport = 3, QdxFile = 4;
 } // namespace
 
 TFrmExportacao::TFrmExportacao(Host &programHost, const ProjectContent &content, QWidget *owner)
-    : Form(QStringLiteral("Exportação"), owner), host(programHost), project(content), choice(host),
+    : PagesForm(QStringLiteral("Exportação"), programHost, owner), project(content),
       split(qMax(0, host.job.JobSplitPages)), type(qBound(0, host.run.ExportType, 5)),
       resolution(qBound(0, host.run.ExportResolution, 3)), palette(host.run.ExportPalette == 1 ? 1 : 0),
       password(host.run.ExportPdfPassword)
 {
-    const int count = host.job.DocPageCount;
     beginColumns();
-    radio(
-        QStringLiteral("paginas"), QStringLiteral("Páginas"),
-        {QStringLiteral("&Todas as Páginas"), QStringLiteral("Página At&ual"), QStringLiteral("&Intervalo de Páginas")},
-        choice.pages);
-    paginaini = number(QStringLiteral("paginaini"), QStringLiteral("Página I&nicial:"), choice.first, 1, count);
-    paginafim = number(QStringLiteral("paginafim"), QStringLiteral("Página Fina&l:"), choice.last, 1, count);
-    onLeave(paginafim, [this]() -> Result<> { return choice.last = qMax(choice.first, choice.last), Result<>(); });
+    choosePages();
     paginasplit = number(QStringLiteral("paginasplit"), QStringLiteral("&Split Páginas:"), split, 0, 99999);
     paginasplit->setSpecialValueText(QStringLiteral("um arquivo"));
-    check(QStringLiteral("even"), QStringLiteral("Pa&res"), choice.even);
-    check(QStringLiteral("odd"), QStringLiteral("I&mpares"), choice.odd);
+    chooseParity();
     nextColumn();
     radio(QStringLiteral("tipoexp"), QStringLiteral("Tipo de Exportacão"),
           {QStringLiteral("Arquivo de &Dados"), QStringLiteral("Páginas no Formato BitMap"),
@@ -97,9 +89,7 @@ QPushButton *TFrmExportacao::fieldButton(const QString &name, const QString &cap
 
 void TFrmExportacao::refresh()
 {
-    choice.refresh(host.job);
-    paginaini->setEnabled(choice.pages == 2);
-    paginafim->setEnabled(choice.pages == 2);
+    PagesForm::refresh();
     VTSENHAPDF->setEnabled(type == PdfExport);
     btnsenhapdf->setEnabled(type == PdfExport);
     const bool isPicture = type == BmpExport || type == GifExport, isNamed = isPicture && place == 0;

@@ -35,25 +35,17 @@ bool isField(const QString &text)
 
 TFrmEnviarEmail::TFrmEnviarEmail(Host &programHost, const ProjectContent &content, bool MultiFile, bool HasPageKey,
                                  QWidget *owner)
-    : Form(MultiFile ? QStringLiteral("Exportação de Múltiplos Arquivos") : QStringLiteral("Envio de Emails"), owner),
-      host(programHost), project(content), MultiFile(MultiFile), HasPageKey(HasPageKey), choice(host),
-      mail(readMailSettings()), files(readMultiFileSettings()), attachment(upper(project.project.description))
+    : PagesForm(MultiFile ? QStringLiteral("Exportação de Múltiplos Arquivos") : QStringLiteral("Envio de Emails"),
+                programHost, owner),
+      project(content), MultiFile(MultiFile), HasPageKey(HasPageKey), mail(readMailSettings()),
+      files(readMultiFileSettings()), attachment(upper(project.project.description))
 {
     image = mail.attachment == QLatin1String("PDF") ? 2 : mail.attachment == QLatin1String("GIF") ? 1 : 0;
     password = MultiFile ? files.pdfPassword : mail.pdfPassword;
     attachment.removeIf([](QChar letter) { return NotInNames.contains(letter); });
-    const int count = host.job.DocPageCount;
-
     beginColumns();
-    radio(
-        QStringLiteral("paginas"), QStringLiteral("Páginas"),
-        {QStringLiteral("&Todas as Páginas"), QStringLiteral("Página At&ual"), QStringLiteral("&Intervalo de Páginas")},
-        choice.pages);
-    paginaini = number(QStringLiteral("paginaini"), QStringLiteral("Página I&nicial:"), choice.first, 1, count);
-    paginafim = number(QStringLiteral("paginafim"), QStringLiteral("Página Fina&l:"), choice.last, 1, count);
-    onLeave(paginafim, [this]() -> Result<> { return choice.last = qMax(choice.first, choice.last), Result<>(); });
-    check(QStringLiteral("even"), QStringLiteral("Pa&res"), choice.even);
-    check(QStringLiteral("odd"), QStringLiteral("I&mpares"), choice.odd);
+    choosePages();
+    chooseParity();
     radio(QStringLiteral("tipoimagem"), QStringLiteral("Tipo de Imagem"),
           {QStringLiteral("QDX"), QStringLiteral("GIF"), QStringLiteral("PDF")}, image, 3);
     beginLine(QStringLiteral("Senha PDF:"));
@@ -179,9 +171,7 @@ void TFrmEnviarEmail::fileFields()
 
 void TFrmEnviarEmail::refresh()
 {
-    choice.refresh(host.job);
-    paginaini->setEnabled(choice.pages == 2);
-    paginafim->setEnabled(choice.pages == 2);
+    PagesForm::refresh();
     if (image != 2)
         password.clear();
     VTSENHAPDF->setEnabled(image == 2);

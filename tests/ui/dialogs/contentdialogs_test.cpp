@@ -1,6 +1,7 @@
 #include "dialogs/expressions.h"
 #include "dialogs/masks.h"
 #include "dialogs/texteditors.h"
+#include "finding.h"
 #include "platform/messages.h"
 #include "programfolder.h"
 
@@ -17,13 +18,6 @@ class ContentDialogsTest : public QObject
 {
     Q_OBJECT
 
-    template <class T = QPushButton> static T *find(const QWidget &form, const char *name)
-    {
-        T *found = form.findChild<T *>(QLatin1String(name));
-        if (!found)
-            qFatal("no %s", name);
-        return found;
-    }
     static void confirm(const QWidget &form) { find(form, "btnconfirma")->click(); }
 
 private slots:

@@ -2,6 +2,7 @@
 #include "dialogs/banks.h"
 #include "dialogs/chartvalues.h"
 #include "dialogs/pictures.h"
+#include "finding.h"
 #include "platform/messages.h"
 #include "programfolder.h"
 
@@ -16,13 +17,6 @@ class ObjectContentsTest : public QObject
 {
     Q_OBJECT
 
-    template <class T = QPushButton> static T *find(const QWidget &form, const char *name)
-    {
-        T *found = form.findChild<T *>(QLatin1String(name));
-        if (!found)
-            qFatal("no %s", name);
-        return found;
-    }
     static void confirm(const QWidget &form) { find(form, "btnconfirma")->click(); }
     static QImage striped(int width, int height)
     {

@@ -1,5 +1,6 @@
 #include "dialogs/preferences.h"
 #include "dialogs/styles.h"
+#include "finding.h"
 #include "platform/messages.h"
 #include "programfolder.h"
 #include "store/columns.h"
@@ -15,13 +16,6 @@ class StyleDialogsTest : public QObject
 {
     Q_OBJECT
 
-    template <class T = QPushButton> static T *find(const QWidget &form, const char *name)
-    {
-        T *found = form.findChild<T *>(QLatin1String(name));
-        if (!found)
-            qFatal("no %s", name);
-        return found;
-    }
     static void inNextDialog(const std::function<void(QWidget &)> &work)
     {
         QTimer::singleShot(0, [work] { work(*QApplication::activeModalWidget()); });

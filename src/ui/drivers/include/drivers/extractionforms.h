@@ -12,6 +12,7 @@ protected:
     ExtractionForm(const QString &title, ProjectSession &project, PrintSystem &system, QWidget *owner);
 
     void printerFields();
+    QPushButton *buttons(const Handler &extract);
     void refresh() override;
     bool hasPrinter() const { return printer >= 0; }
     int dpi() const;

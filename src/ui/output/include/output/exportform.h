@@ -3,7 +3,7 @@
 #include "output/sendforms.h"
 
 // Which pages are exported, as what and to where. It begins with what the run asks for, and stores the choice there.
-class TFrmExportacao : public Form
+class TFrmExportacao : public PagesForm
 {
 public:
     TFrmExportacao(Host &host, const ProjectContent &project, QWidget *owner = nullptr);
@@ -19,15 +19,13 @@ private:
     Result<> store();
     QPushButton *fieldButton(const QString &name, const QString &caption, QString &field, TFrmEmailFields::Kind kind);
 
-    Host &host;
     const ProjectContent &project;
-    PageChoice choice;
     int split, type, place = 0, method = 1;
     int resolution, palette;
     QString password, naming;
 
     QWidget *vresolution, *vcor;
-    QSpinBox *paginaini, *paginafim, *paginasplit;
+    QSpinBox *paginasplit;
     QLineEdit *VTSENHAPDF, *vtfield;
     QPushButton *btnsenhapdf, *btfield;
 };

@@ -23,6 +23,22 @@ private:
     int shown = -1;
 };
 
+// A dialog that begins with the choice of pages.
+class PagesForm : public Form
+{
+protected:
+    PagesForm(const QString &title, Host &host, QWidget *owner);
+    void choosePages();
+    void chooseParity();
+    void refresh() override;
+
+    Host &host;
+    PageChoice choice;
+
+private:
+    QSpinBox *paginaini = nullptr, *paginafim = nullptr;
+};
+
 // A field of the project, as a reference: "[EMAIL]" for one that all pages have, or "PAGE.FIELD" for one of them.
 class TFrmEmailFields : public Form
 {
@@ -101,7 +117,7 @@ private:
 };
 
 // A mail for each document, or a PDF for each into a folder or onto a server.
-class TFrmEnviarEmail : public Form
+class TFrmEnviarEmail : public PagesForm
 {
 public:
     TFrmEnviarEmail(Host &host, const ProjectContent &project, bool MultiFile, bool HasPageKey,
@@ -123,17 +139,14 @@ private:
     Result<> checkMail() const;
     Result<> checkFiles();
 
-    Host &host;
     const ProjectContent &project;
     const bool MultiFile, HasPageKey;
-    PageChoice choice;
     MailSettings mail;
     MultiFileSettings files;
     int image = 2; // "QDX", "GIF", "PDF"
     int messageKind = 0;
     QString password, attachment;
 
-    QSpinBox *paginaini, *paginafim;
     QLineEdit *VTSENHAPDF, *VTPREFIXO = nullptr;
     QPushButton *btnsenhapdf;
 };
