@@ -181,7 +181,8 @@ Result<bool> FillerSession::takeUnsavedData()
         const Answer answer = host.ask(
             {.text = text + QStringLiteral("\n\nDeseja continuar com esses dados? Com \"Não\" eles serão apagados."),
              .answers = {Answer::Yes, Answer::No, Answer::Cancel},
-             .safe = Answer::Cancel});
+             .safe = Answer::Cancel,
+             .costsWork = true});
         if (answer == Answer::Cancel)
             return Error::givenUp();
         if (answer == Answer::Yes) {
@@ -291,10 +292,7 @@ void FillerSession::setDataModified(bool isModified)
 
 bool FillerSession::mayReplace(const QString &fileName)
 {
-    return host.ask(
-               {.text = QStringLiteral("O arquivo %1 foi alterado por outro programa desde que foi aberto aqui.\n\n"
-                                       "Deseja substituí-lo?")
-                            .arg(shown(fileName))}) == Answer::Yes;
+    return host.ask(aboutOthersChanges(fileName)) == Answer::Yes;
 }
 
 Result<> FillerSession::SaveProject(const QString &fileName)
@@ -317,6 +315,8 @@ Result<> FillerSession::SaveProject(const QString &fileName)
 Result<> FillerSession::writeArchive(const QString &fileName)
 {
     const bool isOpenOne = sameFile(fileName, ProjectArchive);
+    QByteArray agreed; // what somebody else wrote, and the operator wants to replace
+    QString kept;
     for (;;) {
         QByteArray now;
         {
@@ -324,17 +324,30 @@ Result<> FillerSession::writeArchive(const QString &fileName)
             if (!lock)
                 return lock.error();
             now = fingerprintOf(fileName);
-            if (!isOpenOne || now.isEmpty() || now == archiveSeen) {
-                auto packed = project.packWorkFolder(fileName, archiveKind(fileName));
-                if (packed)
-                    archiveSeen = fingerprintOf(fileName);
-                return packed;
+            if (!isOpenOne || now.isEmpty() || now == archiveSeen || now == agreed) {
+                if (!now.isEmpty() && now == agreed) {
+                    const auto safe = keepBeside(fileName);
+                    if (!safe)
+                        return safe.error();
+                    kept = *safe;
+                }
+                if (auto packed = project.packWorkFolder(fileName, archiveKind(fileName)); !packed) {
+                    if (!kept.isEmpty())
+                        QFile::remove(kept);
+                    return packed;
+                }
+                archiveSeen = fingerprintOf(fileName);
+                break;
             }
         }
         if (!mayReplace(fileName))
             return Error::givenUp();
-        archiveSeen = now;
+        agreed = now;
     }
+    if (!kept.isEmpty())
+        host.report(MessageKind::Information,
+                    QStringLiteral("O arquivo do outro programa foi guardado em %1").arg(shown(kept)));
+    return {};
 }
 
 Result<> FillerSession::writeBack()

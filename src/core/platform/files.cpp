@@ -223,6 +223,17 @@ Result<> keepAs(const QString &path, const QString &name)
     return failure ? copyOver(path, name) : Result<>();
 }
 
+Result<QString> keepBeside(const QString &path)
+{
+    const QFileInfo file(path);
+    const QString end = file.suffix().isEmpty() ? QString() : u'.' + file.suffix();
+    QString kept;
+    for (int number = 1; kept.isEmpty() || QFileInfo::exists(kept); ++number)
+        kept = QStringLiteral("%1_%2%3").arg(path.chopped(end.size())).arg(number).arg(end);
+    const auto done = keepAs(path, kept);
+    return done ? Result<QString>(kept) : Result<QString>(done.error());
+}
+
 Result<> appendLocked(const QString &path, const QByteArray &content, bool create, int patienceMs)
 {
     if (!create && !QFile::exists(path))

@@ -49,6 +49,14 @@ ArchiveLock::~ArchiveLock()
         QFile::remove(file);
 }
 
+Question aboutOthersChanges(const QString &file)
+{
+    return {.text = QStringLiteral("O arquivo %1 foi alterado por outro programa desde que foi aberto aqui.\n\n"
+                                   "Deseja substituí-lo?")
+                        .arg(QDir::toNativeSeparators(file)),
+            .costsWork = true};
+}
+
 ArchiveSet::ArchiveSet(const QString &project, ArchiveLock &&taken) : lock(std::move(taken))
 {
     const QFileInfo file(project);

@@ -169,10 +169,10 @@ Result<> ProjectSession::SaveProject(const QString &fileName)
 
     QString kept;
     if (holdsTypedData(set->filler())) {
-        for (int number = 1; kept.isEmpty() || QFileInfo::exists(kept); ++number)
-            kept = QStringLiteral("%1_%2.lvf").arg(set->filler().chopped(4)).arg(number);
-        if (auto safe = keepAs(set->filler(), kept); !safe)
-            return safe;
+        const auto safe = keepBeside(set->filler());
+        if (!safe)
+            return safe.error();
+        kept = *safe;
     }
     if (auto replaced = set->replace(); !replaced) {
         if (!kept.isEmpty())

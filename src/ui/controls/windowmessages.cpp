@@ -4,6 +4,7 @@
 
 #include <QFileDialog>
 #include <QFileInfo>
+#include <QKeyEvent>
 #include <QMessageBox>
 #include <QPushButton>
 
@@ -69,6 +70,22 @@ QString toolkitFilter(const QString &filter)
     return filters.join(QLatin1String(";;"));
 }
 
+class QuestionBox : public QMessageBox
+{
+public:
+    using QMessageBox::QMessageBox;
+    bool takesLetters = true;
+
+protected:
+    void keyPressEvent(QKeyEvent *event) override
+    {
+        const bool isLetter = !(event->modifiers() & (Qt::AltModifier | Qt::ControlModifier | Qt::MetaModifier)) &&
+                              !event->text().isEmpty() && event->text()[0].isPrint();
+        if (takesLetters || !isLetter)
+            QMessageBox::keyPressEvent(event);
+    }
+};
+
 // The progress window stays on top: what is asked meanwhile must not lie under it.
 QWidget *inFront(QWidget *owner)
 {
@@ -86,13 +103,17 @@ void WindowMessages::tell(QWidget *owner, MessageKind kind, const QString &text,
 
 Answer WindowMessages::ask(QWidget *owner, const Question &question)
 {
-    QMessageBox box(QMessageBox::Question, question.title.isEmpty() ? titleOf(MessageKind::Question) : question.title,
+    QuestionBox box(QMessageBox::Question, question.title.isEmpty() ? titleOf(MessageKind::Question) : question.title,
                     question.text, QMessageBox::NoButton, inFront(owner));
+    box.takesLetters = !question.costsWork;
     QList<QPushButton *> buttons;
     for (const Answer answer : question.answers) {
         buttons += box.addButton(captionOf(answer), QMessageBox::ActionRole);
-        if (answer == question.safe)
-            box.setEscapeButton(buttons.last());
+        if (answer != question.safe)
+            continue;
+        box.setEscapeButton(buttons.last());
+        if (question.costsWork)
+            box.setDefaultButton(buttons.last());
     }
     box.exec();
     for (qsizetype i = 0; i < buttons.size(); ++i)

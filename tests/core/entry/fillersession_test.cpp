@@ -215,10 +215,13 @@ void FillerSessionTest::changedBySomebodyElse()
     QVERIFY(one.session.DataModified());
     told->answers = {Answer::Yes, Answer::No};
     VERIFY_DONE(one.session.SaveProject());
-    QCOMPARE(told->said.size(), 3);
+    QCOMPARE(told->said.size(), 4);
+    QVERIFY2(told->said[2].contains(file("carta_1.lvf")), qPrintable(told->said[2]));
     QCOMPARE(*readFile(file("dados.txt")), Filler::page("Rita"));
-    VERIFY_DONE(other.session.OpenProject(file("carta.lvf")));
-    QCOMPARE(other.data(), Filler::page("Maria"));
+    for (const auto &[archive, value] : {std::pair("carta.lvf", "Maria"), std::pair("carta_1.lvf", "Rita")}) {
+        VERIFY_DONE(other.session.OpenProject(file(archive)));
+        QCOMPARE(other.data(), Filler::page(value));
+    }
 }
 
 void FillerSessionTest::linesOfPages_data()

@@ -343,6 +343,23 @@ void FormTest::windows()
              Answer::Cancel);
     press("&OK");
     windows.fail(nullptr, "Erro");
+
+    // Somebody is still typing when the question comes.
+    const auto type = [](const char *keys) {
+        QTimer::singleShot(0, [keys] {
+            QTest::keyClicks(QApplication::activeModalWidget(), keys);
+            QTest::qWait(200); // a letter presses its button for a moment
+            if (QWidget *box = QApplication::activeModalWidget())
+                QTest::keyClick(box, Qt::Key_Return);
+        });
+    };
+    const QList<Answer> answers{Answer::Yes, Answer::No, Answer::Cancel};
+    type("Silva");
+    QCOMPARE(
+        windows.ask(nullptr, {.text = "Continuar?", .answers = answers, .safe = Answer::Cancel, .costsWork = true}),
+        Answer::Cancel);
+    type("n");
+    QCOMPARE(windows.ask(nullptr, {.text = "Continuar?", .answers = answers, .safe = Answer::Cancel}), Answer::No);
 }
 
 QTEST_MAIN(FormTest)

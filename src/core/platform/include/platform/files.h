@@ -28,6 +28,8 @@ Result<> moveOver(const QString &from, const QString &to);
 Result<> copyOver(const QString &from, const QString &to);
 // The file as it is now under a second name, without a copy where the system can do so.
 Result<> keepAs(const QString &path, const QString &name);
+// The same under a free name beside it, which is the answer: "notas.lvf" as "notas_1.lvf".
+Result<QString> keepBeside(const QString &path);
 
 // Whether two names lead to one file, through links of either kind and in any letter case. A file that isn't there yet
 // counts too.

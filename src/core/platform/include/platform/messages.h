@@ -19,6 +19,9 @@ struct Question
     QList<Answer> answers{Answer::Yes, Answer::No};
     Answer safe = Answer::No; // what an unattended run answers
     QString title{};
+    // Any other answer may cost somebody's work: the safe one is the default, and letters that were meant for a field
+    // answer nothing.
+    bool costsWork = false;
 };
 
 struct FileQuestion

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "platform/lockfile.h"
+#include "platform/messages.h"
 
 // Whoever replaces one of a project's archives holds this meanwhile, the designer for all of them and the filler for
 // its own: so what one of them has looked at is still the same when it writes.
@@ -18,3 +19,6 @@ private:
     QString file;
     LockFile lock;
 };
+
+// Asked before a file is replaced that somebody else has changed since this program read it.
+Question aboutOthersChanges(const QString &file);
