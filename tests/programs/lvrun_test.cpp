@@ -181,7 +181,9 @@ void LvrunTest::pagesThatFail()
     writeData({"Ana"}, "0");
     Outcome run = lvrun(asked);
     QCOMPARE(run.status, 2);
-    QVERIFY2(run.log.contains("Página 3: "), qPrintable(run.log));
+    for (const char *fault :
+         {"Página 3: Erro na expressão \"Expression1\"", "Página 3: Erro na expressão \"Expression2\""})
+        QVERIFY2(run.log.contains(fault), qPrintable(run.log));
     QVERIFY(textOf(at("saida.pdf"), 3).contains("<\?\?\?>"));
 
     writeData({"Ana|um valor a mais"}, "0");

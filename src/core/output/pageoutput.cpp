@@ -1,5 +1,6 @@
 #include "output/pageoutput.h"
 
+#include "engine/pagefaults.h"
 #include "platform/files.h"
 #include "platform/log.h"
 #include "platform/printers.h"
@@ -44,13 +45,15 @@ void PageOutput::draw(int page, const SheetView &sheet, Canvas &canvas)
     const auto drawn = painter->DrawPage(page, sheet.view, canvas);
     const QMutexLocker lock(&guard);
     idle.push_back({page, std::move(painter)});
-    const auto note = [&](const QString &text, bool isMissing) { troubles[page] = {*texts.insert(text), isMissing}; };
+    QStringList told = drawn ? drawn->problems : QStringList();
+    const bool isMissing = !drawn || !told.isEmpty();
     if (!drawn) // the entry in the log names the page already, perhaps with its neighbours
-        note(QString(drawn.error().text).remove(QStringLiteral(" - página: %1").arg(page + 1)), true);
-    else if (!drawn->problems.isEmpty())
-        note(drawn->problems.first(), true);
-    else if (!drawn->expressionErrors.isEmpty())
-        note(drawn->expressionErrors.first(), false);
+        told += QString(drawn.error().text).remove(QStringLiteral(" - página: %1").arg(page + 1));
+    else
+        told += drawn->expressionErrors;
+    told.removeDuplicates(); // of several records
+    if (!told.isEmpty())
+        troubles[page] = {*texts.insert(told), isMissing};
 }
 
 bool PageOutput::fillsSheet(int page)
@@ -101,24 +104,19 @@ bool PageOutput::isMissing(int page)
 RunResult PageOutput::report()
 {
     constexpr int MostTold = 10; // in a window; the log has them all
-    QStringList told;
+    PageFaults faults;
     RunResult result = RunResult::Complete;
-    for (auto next = troubles.begin(); next != troubles.end();) {
-        const auto &[first, trouble] = *next;
-        int last = first;
-        while (++next != troubles.end() && next->first == last + 1 && next->second.text == trouble.text)
-            ++last;
-        const QString pages = last == first ? QStringLiteral("Página %1").arg(first + 1)
-                                            : QStringLiteral("Páginas %1 a %2").arg(first + 1).arg(last + 1);
-        const QString line = pages + QLatin1String(": ") + trouble.text;
-        WriteErrorLog(host.run.ProjectFile, line);
-        if (told.size() < MostTold)
-            told += line;
+    for (const auto &[page, trouble] : troubles) {
+        for (const QString &text : trouble.texts)
+            faults.add(page, text);
         result = worse(result, trouble.isMissing ? RunResult::Incomplete : RunResult::Expressions);
     }
+    const QStringList told = faults.lines();
+    for (const QString &line : told)
+        WriteErrorLog(host.run.ProjectFile, line);
     troubles.clear();
     if (host.run.isInteractive() && !told.isEmpty())
-        host.report(MessageKind::Error, told.join(u'\n'));
+        host.report(MessageKind::Error, told.first(qMin<qsizetype>(MostTold, told.size())).join(u'\n'));
     return result;
 }
 

@@ -42,13 +42,13 @@ public:
     bool fillsSheet(int page); // every cell of its sheet of labels has data, or none; on any thread
 
     bool isMissing(int page); // of the pages finished so far
-    RunResult report();       // writes the log: an entry for each page that failed, or for several in a row
+    RunResult report();       // writes the log: an entry for each fault of a page, or of several in a row
 
 private:
     struct Trouble
     {
-        QString text;
-        bool isMissing = false; // the page could not be drawn
+        QStringList texts;
+        bool isMissing = false; // the page could not be drawn, or not whole
     };
 
     struct Idle
@@ -65,7 +65,7 @@ private:
     QMutex guard;
     std::vector<Idle> idle;
     std::map<int, Trouble> troubles;
-    QSet<QString> texts; // each kept once: all pages may have the same trouble
+    QSet<QStringList> texts; // each kept once: all pages may have the same trouble
 };
 
 // Whether a run may write this file: its folder is there, and it is neither the run's own data or project nor in its
