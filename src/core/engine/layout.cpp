@@ -1,5 +1,6 @@
 #include "engine/layout.h"
 
+#include "formats/fieldvalues.h"
 #include "platform/text.h"
 
 #include <QSet>
@@ -89,6 +90,22 @@ int PageLayout::slotOf(QStringView fieldName) const
         if (sameText(fields[i].record.description, fieldName))
             return int(i);
     return -1;
+}
+
+std::optional<QString> FieldLayout::numberOf(const QString &line) const
+{
+    return type == FieldType::Float ? NormalizeDecimalText(line, record.size, record.decimals)
+                                    : NormalizeIntegerText(QStringView(line).left(record.size), record.size);
+}
+
+QString FieldLayout::numberFault(const QString &line) const
+{
+    constexpr int Longest = 40;
+    const QString text = line.trimmed().left(Longest);
+    const bool isLong = type == FieldType::Float && NormalizeDecimalText(text, 2 * Longest, record.decimals);
+    return (isLong ? QStringLiteral("O número %1 não cabe no campo %2")
+                   : QStringLiteral("\"%1\" não é um número que o campo %2 possa mostrar"))
+        .arg(text, record.description);
 }
 
 ProjectLayout::ProjectLayout(ProjectContent content, const QString &folder)

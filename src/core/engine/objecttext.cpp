@@ -2,22 +2,36 @@
 
 namespace {
 
-QString evaluated(const ObjectLayout &object, const Evaluated &result, QStringList &expressionErrors)
+const QString NoText = QStringLiteral("<??\?>");
+
+// Which number was at fault, behind what it did.
+QString withNumber(const QString &fault, const Evaluated &result, const RecordValues &values)
+{
+    QStringView text;
+    if (result.wrongSlot < 0 || values.fieldValue(result.wrongSlot, text) != PageValues::WrongNumber)
+        return fault;
+    return fault + QLatin1String(": ") + values.layout().fields[size_t(result.wrongSlot)].numberFault(text.toString());
+}
+
+QString evaluated(const ObjectLayout &object, const Evaluated &result, const RecordValues &values,
+                  QStringList &expressionErrors)
 {
     if (result)
         return result.text;
     expressionErrors +=
-        QStringLiteral("Erro na expressão \"%1\" (%2)").arg(object.record.description).arg(result.error);
-    return QStringLiteral("<??\?>");
+        withNumber(QStringLiteral("Erro na expressão \"%1\" (%2)").arg(object.record.description).arg(result.error),
+                   result, values);
+    return NoText;
 }
 
 } // namespace
 
-QString bankValue(const ObjectLayout &object, const PageValues &values, QStringList &expressionErrors)
+QString bankValue(const ObjectLayout &object, const RecordValues &values, QStringList &expressionErrors)
 {
     const Evaluated result = object.bank.evaluate(values);
     if (!result)
-        expressionErrors += QStringLiteral("Os dados do boleto em \"%1\" não servem").arg(object.record.description);
+        expressionErrors += withNumber(
+            QStringLiteral("Os dados do boleto em \"%1\" não servem").arg(object.record.description), result, values);
     return result.text;
 }
 
@@ -26,14 +40,18 @@ QString objectText(const ObjectLayout &object, const FieldValue *value, const Re
 {
     switch (object.record.type) {
     case ObjectKind::Edit:
+        if (value && value->isWrongNumber) {
+            expressionErrors += values.layout().fields[size_t(object.slot)].numberFault(value->value);
+            return NoText;
+        }
         return value ? value->formatted : QString();
     case ObjectKind::Memo:
     case ObjectKind::Graphic:
         return value ? value->lines : QString();
     case ObjectKind::Expression:
-        return evaluated(object, object.expression.ResolveText(values), expressionErrors);
+        return evaluated(object, object.expression.ResolveText(values), values, expressionErrors);
     case ObjectKind::Iif:
-        return evaluated(object, object.condition.EvaluateIif(values), expressionErrors);
+        return evaluated(object, object.condition.EvaluateIif(values), values, expressionErrors);
     case ObjectKind::ViaText: {
         const QString line = object.lines.value(values.copy - 1);
         return line.trimmed().isEmpty() ? QString() : line;

@@ -7,7 +7,7 @@ QString objectText(const ObjectLayout &object, const FieldValue *value, const Re
                    QStringList &expressionErrors);
 
 // A text or the digits of a barcode; those of data that can't be used print as an error, and are told of too.
-QString bankValue(const ObjectLayout &object, const PageValues &values, QStringList &expressionErrors);
+QString bankValue(const ObjectLayout &object, const RecordValues &values, QStringList &expressionErrors);
 
 bool isBubbleText(const ObjectRecord &record); // drawn as bubbles that a machine reads
 

@@ -136,11 +136,13 @@ Result<> PageData::take(size_t slot, const QString &line, bool formatted)
     const int size = field.record.size;
     if (isWhole)
         value.lines = converted(line);
-    if (field.type == FieldType::Numeric)
-        value.value = NormalizeIntegerText(QStringView(line).left(size), size);
-    else if (field.type == FieldType::Float)
-        value.value = NormalizeDecimalText(QStringView(line).left(size), size, field.record.decimals);
-    else if (isWhole && field.type == FieldType::BarCode && !sameText(field.record.barcodeType, u"Pdf417"))
+    if (field.type == FieldType::Numeric || field.type == FieldType::Float) {
+        std::optional<QString> number = field.numberOf(line);
+        value.isWrongNumber = !number;
+        value.value = number ? std::move(*number) : line.trimmed();
+        if (!number)
+            return {};
+    } else if (isWhole && field.type == FieldType::BarCode && !sameText(field.record.barcodeType, u"Pdf417"))
         value.value = value.lines.left(LongestValue);
     else
         value.value = converted(CutTextUnlessTagged(line, size));

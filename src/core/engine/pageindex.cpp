@@ -67,7 +67,7 @@ private:
     void followCommands(TFileIndex &entry);
     void restartFields();
     void appendKey(QByteArrayView text);
-    Error fault(Fault code, const QString &extra = {});
+    Error fault(Fault code, const QString &extra = {}, bool inLog = false);
     const PageLayout &current() const { return layout.pages[size_t(page)]; }
 
     const SourceFile &file;
@@ -96,14 +96,14 @@ private:
     int shownPercent = -1;
 };
 
-Error Indexer::fault(Fault code, const QString &extra)
+Error Indexer::fault(Fault code, const QString &extra, bool inLog)
 {
     const QString text = QString::fromUtf16(faultTexts[code]);
     const QString start = QStringLiteral("Arquivo de Dados inconsistente <Linha: %1>").arg(reader.line());
     host.hideProgress();
     host.report(MessageKind::Error,
                 start + QLatin1String("\n\r") + text + (extra.isEmpty() ? extra : QLatin1String("\n\r") + extra),
-                start + u'<' + text + u'>');
+                start + u'<' + (inLog ? extra : text) + u'>');
     return Error::givenUp();
 }
 
@@ -221,6 +221,7 @@ Result<> Indexer::checkField(QByteArrayView line)
     }
     if (expected.type == FieldType::Memo || expected.type == FieldType::Graphic)
         return {};
+    const QByteArrayView whole = line;
     if (!expected.wholeLine || expected.type != FieldType::BarCode)
         line = line.first(qMin<qsizetype>(line.size(), expected.record.size));
     if (expected.isKey)
@@ -232,7 +233,12 @@ Result<> Indexer::checkField(QByteArrayView line)
         for (const ImageItemRecord &item : expected.images->items)
             items += item.description;
     const QString wrong = ValidateFieldValue(expected.type, expected.record.barcodeType, fromAnsi(line), items);
-    return wrong.isEmpty() ? Result<>() : fault(WrongValue, wrong);
+    if (!wrong.isEmpty())
+        return fault(WrongValue, wrong);
+    if (expected.type != FieldType::Numeric && expected.type != FieldType::Float)
+        return {};
+    const QString number = fromAnsi(whole);
+    return expected.numberOf(number) ? Result<>() : fault(WrongValue, expected.numberFault(number), true);
 }
 
 Result<> Indexer::marker(QByteArrayView line, bool &isMarker)

@@ -2,12 +2,13 @@
 
 #include "platform/dates.h"
 
-bool RecordValues::fieldValue(int slot, QStringView &value) const
+PageValues::Has RecordValues::fieldValue(int slot, QStringView &value) const
 {
     const FieldValue *found = data.field(record, slot);
-    if (found)
-        value = found->value;
-    return found != nullptr;
+    if (!found)
+        return Nothing;
+    value = found->value;
+    return found->isWrongNumber ? WrongNumber : Value;
 }
 
 QStringView RecordValues::fieldLines(int slot) const

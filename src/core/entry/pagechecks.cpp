@@ -47,7 +47,7 @@ private:
     bool isBlank(int slot) const
     {
         QStringView value;
-        return !values.fieldValue(slot, value) || value.trimmed().isEmpty();
+        return values.fieldValue(slot, value) == PageValues::Nothing || value.trimmed().isEmpty();
     }
 
     QString faultBy(const RuleText &rule, const FieldLayout &field) const

@@ -94,14 +94,17 @@ Evaluated BankText::evaluate(const PageValues &page) const
 {
     if (!library)
         return {};
-    const Evaluated failure{mode == Text ? QStringLiteral("erro") : QStringLiteral("00"), 1};
+    Evaluated failure{mode == Text ? QStringLiteral("erro") : QStringLiteral("00"), 1};
     if (!complete)
         return failure;
     QStringList request = head;
     request.reserve(head.size() + items.size());
     for (const Item &item : items) {
         QStringView value;
-        if (item.slot >= 0 && !page.fieldValue(item.slot, value))
+        const PageValues::Has has = item.slot < 0 ? PageValues::Value : page.fieldValue(item.slot, value);
+        if (has == PageValues::WrongNumber)
+            failure.wrongSlot = item.slot;
+        if (has != PageValues::Value)
             return failure;
         request += item.start % firstOf(value, item.size);
     }

@@ -123,7 +123,10 @@ Condition::Condition(QStringView text, const QList<FieldSlot> &fields)
 
 Evaluated Condition::EvaluateIif(const PageValues &page) const
 {
-    // A side that can't be worked out is compared as the text "erro".
-    const QString a = left.ResolveText(page).text, b = right.ResolveText(page).text;
-    return (CompareValues(a, b, comparison) ? thenText : elseText).ResolveText(page);
+    // A side that can't be worked out is compared as the text "erro", but an amount that nobody knows decides nothing.
+    const Evaluated a = left.ResolveText(page), b = right.ResolveText(page);
+    for (const Evaluated &side : {a, b})
+        if (side.wrongSlot >= 0)
+            return side;
+    return (CompareValues(a.text, b.text, comparison) ? thenText : elseText).ResolveText(page);
 }

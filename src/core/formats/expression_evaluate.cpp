@@ -101,7 +101,7 @@ public:
         for (const ReferenceTo &reference : program.references) {
             references.append({});
             if (const int error = readReference(reference, references.last()))
-                return Evaluated::failed(error);
+                return Evaluated::failed(error, hasWrongNumber ? reference.slot : -1);
         }
         if (program.referenceError)
             return Evaluated::failed(program.referenceError);
@@ -159,8 +159,12 @@ private:
             value = numberValue(asWritten(page.systemValue(SystemValue(reference.system))));
             return 0;
         }
-        if (reference.slot < 0 || !page.fieldValue(reference.slot, text))
+        const PageValues::Has has = reference.slot < 0 ? PageValues::Nothing : page.fieldValue(reference.slot, text);
+        if (has == PageValues::Nothing)
             return 0;
+        hasWrongNumber = has == PageValues::WrongNumber;
+        if (hasWrongNumber)
+            return reference.type == FieldType::Numeric ? 4 : 5;
         text = firstOf(text, reference.size);
         switch (reference.type) {
         case FieldType::String:
@@ -192,11 +196,13 @@ private:
         WrittenNumber number(text);
         QString normal;
         if (number.kind == WrittenNumber::Invalid || number.decimals > (whole ? 0 : field.decimals)) {
-            normal =
+            const std::optional<QString> normalised =
                 whole ? NormalizeIntegerText(text, field.size) : NormalizeDecimalText(text, field.size, field.decimals);
-            if (normal.isEmpty())
+            if (!normalised)
+                return false;
+            if (normalised->isEmpty())
                 return true;
-            text = normal;
+            text = normal = *normalised;
             number = WrittenNumber(text);
         }
         value.number = number.value;
@@ -383,6 +389,7 @@ private:
     const TextExpression::Program &program;
     const PageValues &page;
     QVarLengthArray<Value, 16> references, parts;
+    bool hasWrongNumber = false;
     TextBuffer buffer;
 };
 

@@ -44,6 +44,77 @@ void addSigned(TextBuffer &to, QStringView text, int length)
         to[0] = u'0';
 }
 
+bool isSeparator(QChar c)
+{
+    return c == u'.' || c == u',';
+}
+
+// The number in a line of a data file, which may have a currency before it and any text behind it.
+struct WrittenDecimal
+{
+    bool isNegative = false;
+    QStringView whole, part; // the digits before the decimals, perhaps parted by thousands, and the decimals
+
+    static std::optional<WrittenDecimal> read(QStringView text);
+};
+
+// Whether only groups of three digits follow the first separator.
+bool isGrouped(QStringView whole)
+{
+    for (qsizetype next = 0, at = whole.size(); at > 0; at = next) {
+        next = at - 1;
+        while (next >= 0 && isDigit(whole[next]))
+            --next;
+        if (next >= 0 && at - next != 4)
+            return false;
+    }
+    return true;
+}
+
+std::optional<WrittenDecimal> WrittenDecimal::read(QStringView text)
+{
+    const auto digitAt = [text](qsizetype at) { return at >= 0 && at < text.size() && isDigit(text[at]); };
+    qsizetype start = 0;
+    while (start < text.size() && !isDigit(text[start]))
+        ++start;
+    if (start == text.size()) { // a dash stands for nothing, "*****" for a number that had no room
+        const auto isNothing = [](QChar c) { return c <= u' ' || c == u'-' || isSeparator(c); };
+        return std::ranges::all_of(text, isNothing) ? std::optional(WrittenDecimal()) : std::nullopt;
+    }
+    if (start > 0 && isSeparator(text[start - 1]) && (start == 1 || !isSeparator(text[start - 2])))
+        --start; // ",50"
+    qsizetype end = start;
+    const auto isThousand = [&](qsizetype at) { // "1 234,50"
+        return text[at].isSpace() && digitAt(at + 1) && digitAt(at + 2) && digitAt(at + 3) && !digitAt(at + 4) &&
+               std::ranges::none_of(text.sliced(start, at - start), isSeparator);
+    };
+    while (end < text.size() && (isDigit(text[end]) || isSeparator(text[end]) || isThousand(end)))
+        ++end;
+
+    // 12/05, 12-3 and 1.2E+05 are something else.
+    const auto isOneOf = [text](qsizetype at, QStringView signs) {
+        return at < text.size() && signs.contains(text[at]);
+    };
+    const qsizetype exponent = isOneOf(end, u"Ee") ? end + 1 + isOneOf(end + 1, u"+-") : end;
+    if (digitAt(exponent) || (isOneOf(end, u"-/:") && digitAt(end + 1)))
+        return {};
+
+    const QStringView behind = text.sliced(end);
+    WrittenDecimal number;
+    number.isNegative = text.first(start).contains(u'-') || behind.startsWith(u'-') || behind.trimmed() == u"-";
+    QStringView digits = text.sliced(start, end - start);
+    if (digits.endsWith(u'.')) // of a sentence
+        digits.chop(1);
+    qsizetype point = digits.indexOf(u',');
+    if (point < 0)
+        point = digits.indexOf(u'.');
+    number.whole = point < 0 ? digits : digits.first(point);
+    number.part = point < 0 ? QStringView() : digits.sliced(point + 1);
+    if (std::ranges::any_of(number.part, isSeparator) || !isGrouped(number.whole))
+        return {};
+    return number;
+}
+
 // A fixed count of decimals; what doesn't fit is cut, what is missing is filled. The length counts sign and point.
 QString withDecimals(QStringView text, int length, int decimals, QChar filler)
 {
@@ -123,43 +194,41 @@ QString ValidateFieldValue(FieldType type, QStringView barcodeType, QStringView 
     }
 }
 
-QString NormalizeIntegerText(QStringView text, int length)
+std::optional<QString> NormalizeIntegerText(QStringView text, int length)
 {
     TextBuffer number;
     addSigned(number, text.trimmed(), length);
-    for (QChar &c : number)
+    for (QChar &c : number) {
+        if (isSeparator(c))
+            return {};
         if (!isDigit(c) && c != u'-')
             c = u'0';
+    }
     return QString(number.data(), number.size());
 }
 
-QString NormalizeDecimalText(QStringView text, int length, int decimals)
+std::optional<QString> NormalizeDecimalText(QStringView text, int length, int decimals)
 {
     text = text.trimmed();
     if (text.isEmpty())
+        return QString();
+    const std::optional<WrittenDecimal> number = WrittenDecimal::read(text);
+    if (!number)
         return {};
-    TextBuffer plain; // with "." before the decimals
-    const qsizetype comma = text.indexOf(u',');
-    for (const QChar c : text.first(comma < 0 ? text.size() : comma))
-        if (comma < 0 || c != u'.') // points before a comma part the thousands
+    TextBuffer plain;
+    if (number->isNegative)
+        plain.append(u'-');
+    for (const QChar c : number->whole)
+        if (isDigit(c))
             plain.append(c);
-    if (comma >= 0 && decimals > 0) {
-        const QStringView part = text.sliced(comma + 1);
-        plain.append(u'.');
-        add(plain, firstOf(part, decimals));
-        addRepeated(plain, decimals - part.size(), u'0');
-    }
-    TextBuffer number;
-    addSigned(number, QStringView(plain.data(), plain.size()), length);
-    bool point = false;
-    number.removeIf([&](QChar c) {
-        const bool again = c == u'.' && point;
-        point = point || c == u'.';
-        return again || (!isDigit(c) && c != u'.' && c != u'-');
-    });
-    if (number.size() == 1 && number[0] == u'-')
-        number[0] = u'0';
-    return withDecimals(QStringView(number.data(), number.size()), length, decimals, u'0');
+    const qsizetype room = qMax(0, decimals > 0 ? length - decimals - 1 : length), sign = number->isNegative;
+    while (plain.size() > room && plain.size() > sign && plain[sign] == u'0')
+        plain.remove(sign);
+    if (plain.size() > room)
+        return {};
+    plain.append(u'.');
+    add(plain, number->part);
+    return withDecimals(QStringView(plain.data(), plain.size()), length, decimals, u'0');
 }
 
 QString NormaliseNumericText(QStringView text, int size)

@@ -71,13 +71,14 @@ Search::Answer Search::test(const QString &raw, QString &value) const
     }
     bool isValue = false, met = false;
     if (field->type == FieldType::Date) {
-        value = NormalizeIntegerText(value, size);
+        value = NormalizeIntegerText(value, size).value_or(QString());
         const QDate date(value.mid(4, 4).toInt(), value.mid(2, 2).toInt(), value.left(2).toInt());
         isValue = date.isValid();
         met = compares(date, wanted.sign, wanted.date);
     } else {
-        value = field->type == FieldType::Float ? NormalizeDecimalText(value, size, field->record.decimals)
-                                                : NormalizeIntegerText(value, size);
+        value = (field->type == FieldType::Float ? NormalizeDecimalText(value, size, field->record.decimals)
+                                                 : NormalizeIntegerText(value, size))
+                    .value_or(QString());
         met = compares(value.toDouble(&isValue), wanted.sign, wanted.number);
     }
     return !isValue ? Answer::Unusable : met ? Answer::Yes : Answer::No;

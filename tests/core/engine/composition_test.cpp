@@ -155,6 +155,23 @@ private slots:
         QVERIFY(!third.textsOnly().contains("Segunda via"));
     }
 
+    // An amount that its field can't show is no other amount, wherever it is used.
+    void amountTooLong()
+    {
+        TestDocument document("field VALOR Float 8.2\nfield NOME String 5\nEdit 0,0 99x20 VALOR\n"
+                              "Expression 0,20 99x20 [VALOR] * 2\n"
+                              "IIF 0,40 99x20 @EXP1=[VALOR]@OPER=>@EXP2=100@THEN='a'@ELSE='b'@END\n"
+                              "TextBank 0,60 700x20\n    VARLABEL = 001 - Banco do Brasil\n    | Linha Digitável\n"
+                              "    | Valor do Documento           F(11,2) [VALOR]\nEdit 0,80 99x20 NOME\n",
+                              pageOf({"123456.78", "Ana"}), false);
+        RecordingCanvas canvas(Dpi);
+        const QStringList errors = document.draw(canvas).expressionErrors;
+        QCOMPARE(canvas.textsOnly(), QStringList({"<??\?>", "<??\?>", "<??\?>", "erro", "Ana"}));
+        QCOMPARE(errors.size(), 4);
+        for (const QString &error : errors)
+            QVERIFY2(error.endsWith("O número 123456.78 não cabe no campo VALOR"), qPrintable(error));
+    }
+
     // A slip that can't be paid must not go out unnoticed.
     void bankSlipData_data()
     {

@@ -122,6 +122,7 @@ void PageIndexTest::structure_data()
     row("surplus line", "@BEGIN_PAGE NOTA|a|1|2|@END_PAGE|", "4 Comando incorreto", true);
     row("wrong value", "@BEGIN_PAGE NOTA|a|x|@END_PAGE|", "3 Conteúdo de Dado incorreto", true);
     row("right values", "@BEGIN_PAGE NOTA|a|12|@END_PAGE|", "", true);
+    row("another number", "@BEGIN_PAGE NOTA|a|12.5|@END_PAGE|", "3 Conteúdo de Dado incorreto", true);
 }
 
 void PageIndexTest::structure()

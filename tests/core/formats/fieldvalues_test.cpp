@@ -77,15 +77,9 @@ private slots:
         QCOMPARE(NormalizeIntegerText(u"-", 5), "0");
         QCOMPARE(NormalizeIntegerText(u"123456", 4), "1234");
         QCOMPARE(NormalizeIntegerText(u"  ", 4), "");
-
-        QCOMPARE(NormalizeDecimalText(u"12,5", 6, 2), "12.50");
-        QCOMPARE(NormalizeDecimalText(u"-,5", 6, 2), "-0.50");
-        QCOMPARE(NormalizeDecimalText(u"7", 6, 2), "7.00");
-        QCOMPARE(NormalizeDecimalText(u"R$ 1234.567", 20, 2), "1234.56");
-        QCOMPARE(NormalizeDecimalText(u"1.234.567,89", 12, 2), "1234567.89");
-        QCOMPARE(NormalizeDecimalText(u"12,5", 6, 0), "12");
-        QCOMPARE(NormalizeDecimalText(u"-", 6, 2), "0.00");
-        QCOMPARE(NormalizeDecimalText(u" ", 6, 2), "");
+        QCOMPARE(NormalizeIntegerText(u"12.5", 2), "12");
+        for (const QStringView other : {u"12.5", u"1.234", u"1,5"})
+            QCOMPARE(NormalizeIntegerText(other, 6), std::nullopt);
 
         QCOMPARE(NormaliseNumericText(u"1-2-3", 10), "-123");
         QCOMPARE(NormaliseNumericText(u"-", 10), "0");
@@ -94,6 +88,40 @@ private slots:
         QCOMPARE(NormaliseFloatText(u"9999999999", 10, 2, true), "9999999.99");
         QCOMPARE(NormaliseFloatText(u"-.5", 10, 2), "-0.50");
         QCOMPARE(NormaliseFloatText(u"123456.789", 8, 2), "12345.70");
+    }
+
+    // Of a data file, in a field of 8 with 2 decimals: the same number or none.
+    void decimals_data()
+    {
+        QTest::addColumn<QString>("text");
+        QTest::addColumn<QString>("number"); // null: none
+        const auto row = [](const char *text, const char *number) {
+            QTest::newRow(text) << QString(text) << QString(number);
+        };
+        row("12,5", "12.50");
+        row("-,5", "-0.50");
+        row("7", "7.00");
+        row("-", "0.00");
+        row(" ", "");
+        row("R$ 1234.567", "1234.56");
+        row("1.234,50", "1234.50");
+        row("1 234,50", "1234.50");
+        row("12345.678901", "12345.67");
+        row("000123.45", "00123.45");
+        row("0000000.45", "00000.45");
+        row("-00001234.50", "-1234.50");
+        row("1234.50-", "-1234.50");
+        row("        12.50", "12.50");
+        row("12.50 em 2 vezes - paga", "12.50");
+        for (const char *other : {"123456.78", "123456", "-12345.00", "1,234.56", "1.234.567", "12.50,", "1,234,567",
+                                  "1.2E+05", "12/05/2026", "12-3", "*****"})
+            row(other, nullptr);
+    }
+    void decimals()
+    {
+        QFETCH(QString, number);
+        QFETCH(QString, text);
+        QCOMPARE(NormalizeDecimalText(text, 8, 2), number.isNull() ? std::nullopt : std::optional(number));
     }
 
     void serials()

@@ -39,10 +39,10 @@ public:
         values += value;
     }
 
-    bool fieldValue(int slot, QStringView &value) const override
+    Has fieldValue(int slot, QStringView &value) const override
     {
         value = values[slot];
-        return !values[slot].isNull();
+        return values[slot].isNull() ? Nothing : values[slot] == u"1.234.567" ? WrongNumber : Value;
     }
     QStringView fieldLines(int) const override { return lines; }
     double systemValue(SystemValue which) const override

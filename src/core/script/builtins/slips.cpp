@@ -26,6 +26,8 @@ QByteArray AmountDigits(double amount, int size)
 {
     const QByteArray text = fixedDecimals(amount, 2);
     const qsizetype point = text.indexOf('.');
+    if (digitsOf(text).size() > size)
+        throw ERTE{QStringLiteral("O valor %1 não cabe no código de barras").arg(fromAnsi(text))};
     return DigitsLeftPad(text.first(point), size - 2) + text.sliced(point + 1);
 }
 

@@ -13,6 +13,7 @@
 
 #include <array>
 #include <memory>
+#include <optional>
 
 // A project compiled once: masks parsed, expressions compiled, pictures and fonts found. Nothing here changes while
 // pages are drawn, so any number of threads may read it.
@@ -26,6 +27,10 @@ struct FieldLayout
     bool isKey = false;     // its values name the page's document
     PrintMask mask;
     const ImageListRecord *images = nullptr;
+
+    // Of a Numeric or Float, what a line of the data file holds; nothing when it can't be shown as the same number.
+    std::optional<QString> numberOf(const QString &line) const;
+    QString numberFault(const QString &line) const; // why
 };
 
 struct ObjectLayout

@@ -8,10 +8,11 @@
 struct FieldValue
 {
     bool isThere = false;
-    QString value;     // cut and normalised for its type; of a Memo or Graphic the field's own design value
-    QString formatted; // by the print mask
-    QString lines;     // of a Memo or Graphic all lines; of a two-dimensional barcode the whole line
-    int imageItem = 0; // code of the item that an Image names
+    bool isWrongNumber = false; // that its field can't show: the value is the text as it stands in the file
+    QString value;              // cut and normalised for its type; of a Memo or Graphic the field's own design value
+    QString formatted;          // by the print mask
+    QString lines;              // of a Memo or Graphic all lines; of a two-dimensional barcode the whole line
+    int imageItem = 0;          // code of the item that an Image names
 };
 
 struct PageCommand

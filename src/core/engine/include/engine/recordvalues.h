@@ -14,8 +14,9 @@ public:
 
     int record = 1;
     const int copy;
+    const PageLayout &layout() const { return data.layout(); }
 
-    bool fieldValue(int slot, QStringView &value) const override;
+    Has fieldValue(int slot, QStringView &value) const override;
     QStringView fieldLines(int slot) const override;
     double systemValue(SystemValue which) const override;
 

@@ -32,8 +32,10 @@ class PageValues
 public:
     virtual ~PageValues() = default;
 
-    // The raw value, cut and normalised for its type; false when the record has none for this field.
-    virtual bool fieldValue(int slot, QStringView &value) const = 0;
+    enum Has { Nothing, WrongNumber, Value }; // a number that its field can't show: the value is its text
+
+    // The raw value, cut and normalised for its type, when the record has one for this field.
+    virtual Has fieldValue(int slot, QStringView &value) const = 0;
     // All lines of a Memo or Graphic value, joined with line ends.
     virtual QStringView fieldLines(int slot) const = 0;
     // Dates are days since 30 December 1899, with the time of day as fraction.
@@ -46,8 +48,9 @@ struct Evaluated
 {
     QString text;
     int error = 0;
+    int wrongSlot = -1; // of the field that has no number to work with
 
-    static Evaluated failed(int step) { return {QStringLiteral("erro"), step}; }
+    static Evaluated failed(int step, int wrongSlot = -1) { return {QStringLiteral("erro"), step, wrongSlot}; }
     explicit operator bool() const { return error == 0; }
 };
 

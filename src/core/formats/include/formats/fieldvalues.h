@@ -26,10 +26,11 @@ QString barcodeTypeNamed(const QString &name);
 QString ValidateFieldValue(FieldType type, QStringView barcodeType, QStringView value,
                            const QStringList &imageItems = {});
 
-// Numbers as the data file writes them ("," before the decimals) become digits with a leading "-", and "." before a
-// fixed count of decimals. The length counts sign, point and decimals.
-QString NormalizeIntegerText(QStringView text, int length);
-QString NormalizeDecimalText(QStringView text, int length, int decimals);
+// Numbers as data files write them become digits with a leading "-", and "." before a fixed count of decimals. The
+// length counts sign, point and decimals. Decimals that are too many and text behind the number may go, but a number is
+// never changed into another one: nothing for one that has no place, or that could be read in two ways.
+std::optional<QString> NormalizeIntegerText(QStringView text, int length); // codes are cut to the length
+std::optional<QString> NormalizeDecimalText(QStringView text, int length, int decimals);
 
 // Numbers as people type them into a default value or a chart, with "." before the decimals.
 QString NormaliseNumericText(QStringView text, int size);
