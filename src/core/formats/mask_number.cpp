@@ -1,4 +1,4 @@
-#include "formats/printmask.h"
+#include "formats/maskparts.h"
 #include "maskrules.h"
 
 namespace {
@@ -47,68 +47,54 @@ private:
     int count;
 };
 
-// "'R$'9.999,99": text before the number in quotes, then a pattern that shows the separators and the decimals.
 class FloatMask : public MaskRule
 {
 public:
-    explicit FloatMask(QStringView mask) : printsZero(mask.contains(u'9'))
+    explicit FloatMask(QStringView mask) : parts(FloatMaskParts::parse(mask))
     {
-        const qsizetype start = mask.indexOf(printsZero ? u'9' : u'#');
-        if (start > 2)
-            prefix = mask.sliced(1, start - 2).toString();
-        pattern = FloatPattern(mask.sliced(qMax<qsizetype>(0, start))); // "Cr." is no decimal point
+        if (!mask.trimmed().isEmpty())
+            return;
+        parts.thousands = QChar(); // an editor begins with "9.999,99", but without a mask the digits print alone
+        parts.decimals = 0;
+        parts.hidesZero = true;
     }
 
     void append(TextBuffer &to, QStringView value) const override
     {
-        if (value.isEmpty() || (!printsZero && !hasDigitFromOne(value)))
+        if (value.isEmpty() || (parts.hidesZero && !hasDigitFromOne(value)))
             return;
         if (value.startsWith(u'-')) {
             to.append(u'-');
             value = value.sliced(1);
         }
-        add(to, prefix);
+        if (!parts.currencyBehind)
+            add(to, parts.currency);
         const qsizetype point = value.indexOf(u'.');
         QStringView whole = point < 0 ? value : value.first(point);
         while (whole.startsWith(u'0'))
             whole = whole.sliced(1);
         for (qsizetype i = 0; i < whole.size(); ++i) {
-            if (i > 0 && (whole.size() - i) % 3 == 0 && !pattern.thousands.isNull())
-                to.append(pattern.thousands);
+            if (i > 0 && (whole.size() - i) % 3 == 0 && !parts.thousands.isNull())
+                to.append(parts.thousands);
             to.append(whole[i]);
         }
         if (whole.isEmpty())
             to.append(u'0');
-        if (pattern.decimals == 0)
-            return;
-        to.append(pattern.decimal);
-        const QStringView part = point < 0 ? QStringView() : value.sliced(point + 1);
-        add(to, firstOf(part, pattern.decimals));
-        addRepeated(to, pattern.decimals - part.size(), u'0');
+        if (parts.decimals > 0) {
+            to.append(parts.decimal);
+            const QStringView part = point < 0 ? QStringView() : value.sliced(point + 1);
+            add(to, firstOf(part, parts.decimals));
+            addRepeated(to, parts.decimals - part.size(), u'0');
+        }
+        if (parts.currencyBehind)
+            add(to, parts.currency);
     }
 
 private:
-    bool printsZero;
-    FloatPattern pattern;
-    QString prefix;
+    FloatMaskParts parts;
 };
 
 } // namespace
-
-FloatPattern::FloatPattern(QStringView pattern)
-{
-    const qsizetype point = pattern.indexOf(u'.'), comma = pattern.indexOf(u',');
-    const bool both = point >= 0 && comma >= 0;
-    const qsizetype later = qMax(point, comma);
-    if (both)
-        thousands = pattern[qMin(point, comma)];
-    if (later >= 0 && !both && pattern.size() == 5) {
-        thousands = pattern[later]; // "9.999"
-    } else if (later >= 0) {
-        decimal = pattern[later];
-        decimals = int(pattern.size() - later - 1);
-    }
-}
 
 int CountDigitPlaceholders(QStringView mask)
 {

@@ -5,11 +5,36 @@
 
 #include <QStringBuilder>
 
+#include <algorithm>
+
 namespace {
 
 constexpr QStringView DaySigns[] = {u"D", u"DD", u"d"}, MonthSigns[] = {u"M", u"MM", u"MMM", u"MMMM", u"m"},
                       YearSigns[] = {u"AA", u"AAAA", u"a"}, TimeSigns[] = {u"HH:MM:SS", u"HH:MM", u"HH"};
 constexpr QStringView Separators = u"/-., ";
+
+// The digits of a Float mask, "9.999,99", and what their separators mean: with both the first one parts the thousands,
+// a single one does so only in a pattern of five characters.
+struct FloatPattern
+{
+    QChar thousands, decimal; // null: none
+    int decimals = 0;
+
+    explicit FloatPattern(QStringView pattern)
+    {
+        const qsizetype point = pattern.indexOf(u'.'), comma = pattern.indexOf(u',');
+        const bool both = point >= 0 && comma >= 0;
+        const qsizetype later = qMax(point, comma);
+        if (both)
+            thousands = pattern[qMin(point, comma)];
+        if (later >= 0 && !both && pattern.size() == 5) {
+            thousands = pattern[later]; // "9.999"
+        } else if (later >= 0) {
+            decimal = pattern[later];
+            decimals = int(pattern.size() - later - 1);
+        }
+    }
+};
 
 // Where a part stands in a mask, and how often its letter is written; a small letter leaves the part out.
 struct Found
@@ -106,16 +131,25 @@ void FloatMaskParts::setThousands(QChar separator)
 FloatMaskParts FloatMaskParts::parse(QStringView mask)
 {
     FloatMaskParts parts;
-    QStringView pattern = mask.trimmed();
-    if (pattern.isEmpty())
+    if (mask.trimmed().isEmpty())
         return parts;
-    if (const qsizetype start = pattern.indexOf(u'"'); start >= 0) {
-        const qsizetype next = pattern.indexOf(u'"', start + 1), end = next < 0 ? pattern.size() : next;
-        parts.currency = pattern.sliced(start + 1, end - start - 1).toString();
-        parts.currencyBehind = start > 0;
-        pattern = start > 0 ? pattern.first(start) : pattern.sliced(qMin(end + 1, pattern.size()));
+    const auto firstDigit = [](QStringView text) {
+        const qsizetype nine = text.indexOf(u'9');
+        return nine >= 0 ? nine : text.indexOf(u'#');
+    };
+    QStringView pattern = mask;
+    const auto quote = std::ranges::find_if(mask, [](QChar c) { return c == u'"' || c == u'\''; });
+    if (quote != mask.end()) {
+        const qsizetype start = quote - mask.begin(), next = mask.indexOf(*quote, start + 1),
+                        end = next < 0 ? mask.size() : next;
+        parts.currency = mask.sliced(start + 1, end - start - 1).toString();
+        parts.currencyBehind = firstDigit(mask.first(start)) >= 0;
+        pattern = (parts.currencyBehind ? mask.first(start) : mask.sliced(qMin(end + 1, mask.size()))).trimmed();
+    } else if (const qsizetype start = firstDigit(mask); start > 2) {
+        parts.currency = mask.sliced(1, start - 2).toString(); // quotes are expected around it, whatever stands there
     }
-    parts.hidesZero = pattern.contains(u'#') && !pattern.contains(u'9');
+    pattern = pattern.sliced(qMax<qsizetype>(0, firstDigit(pattern))); // "Cr." is no decimal point
+    parts.hidesZero = !pattern.isEmpty() && !pattern.contains(u'9');
     const FloatPattern read(pattern);
     parts.thousands = read.thousands;
     parts.decimals = qMin(read.decimals, 10);
@@ -134,7 +168,8 @@ QString FloatMaskParts::mask() const
         pattern.replace(u'9', u'#');
     if (currency.trimmed().isEmpty())
         return pattern;
-    const QString quoted = u'"' % currency % u'"';
+    const QChar quote = currency.contains(u'"') ? u'\'' : u'"';
+    const QString quoted = quote % currency % quote;
     return currencyBehind ? QString(pattern % quoted) : QString(quoted % pattern);
 }
 

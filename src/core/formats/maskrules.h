@@ -24,14 +24,3 @@ MaskPointer barcodeCompletion(QStringView barcodeType, int size);
 
 // None for the types that are printed as they are.
 MaskPointer maskFor(FieldType type, QStringView mask, QStringView barcodeType, int size);
-
-// The digits of a Float mask, "9.999,99", and what their separators mean: with both the first one parts the thousands,
-// a single one does so only in a pattern of five characters.
-struct FloatPattern
-{
-    QChar thousands, decimal; // null: none
-    int decimals = 0;
-
-    FloatPattern() = default;
-    explicit FloatPattern(QStringView pattern);
-};

@@ -150,7 +150,7 @@ TFrmFloatEditMask::TFrmFloatEditMask(QString &MaskFloat, int decimais, const QSt
     number(QStringLiteral("CasaDecimal"), QStringLiteral("Casas D&ecimais:"), parts.decimals, 0, 10);
     beginLine();
     check(QStringLiteral("ChkMoeda"), QStringLiteral("Moeda C&orrente"), currency);
-    currencyText = text(QStringLiteral("Moeda"), {}, parts.currency, 5);
+    currencyText = text(QStringLiteral("Moeda"), {}, parts.currency, qMax(5, int(parts.currency.size())));
     currencyText->setValidator(new QuotelessRule(currencyText));
     endLine();
     yesNo(QStringLiteral("supzeros"), QStringLiteral("Suprime caracteres se valor for zero"), parts.hidesZero);

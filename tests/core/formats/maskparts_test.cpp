@@ -37,6 +37,9 @@ private slots:
         row("Float", "\"R$ \"9.999,99");
         row("Float", "9999,99\"US$\"");
         row("Float", "\"open", "\"open\"9999");
+        row("Float", "'R$ '9.999,99", "\"R$ \"9.999,99");
+        row("Float", "#,##'US$'", "####,##\"US$\"");
+        row("Float", "R$ 9.999,99", "\"$\"9.999,99"); // as it prints
         row("String", "U,S,2,4");
         row("String", "l,n", "L,N");
         row("String", "U", "N,N");

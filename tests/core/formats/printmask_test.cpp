@@ -62,6 +62,8 @@ constexpr Case Cases[] = {
     {"currency in double quotes", "Float", "\"R$\"9.999,99", "1234.5", "R$1.234,50"},
     {"currency in single quotes, negative", "Float", "'R$'9.999,99", "-5", "-R$5,00"},
     {"separators in the currency", "Float", "\"U.S.\"9,99", "1234.5", "U.S.1234,50"},
+    {"currency behind, negative", "Float", "9.999,99' US$'", "-1234.5", "-1.234,50 US$"},
+    {"text without quotes loses its ends", "Float", "R$ 9,99", "1234.5", "$1234,50"},
     {"negative", "Float", "9.999,99", "-1234.5", "-1.234,50"},
     {"below one", "Float", "9.999,99", "0.05", "0,05"},
     {"empty float mask", "Float", "", "1234.5", "1234"},
