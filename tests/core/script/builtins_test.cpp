@@ -63,6 +63,7 @@ void BuiltInsTest::results_data()
     row("Ceil(-1.5) + Ceil(2.0) * 10 + Floor(-1.5) * 100", "-181");
     row("NumericToInt(-1.9) + FloatToInt(5) * 10", "49");
     row("IntToNumeric(2.5) + IntToFloat(1) + Frac(-2.75)", "3.25");
+    row("FormatFloat(IntToNumeric(12.345 * 100) / 100, '9.99')", "12.35");
     row("Ceil(Half + 1)", "2"); // a sum is typed by its value
     row("IntToStrBin(5, 8) + IntToStrBin(16.0, 4) + IntToStrBin('x', 2) + IntToStrBin(5, 0)", "00000101100000");
 
@@ -92,7 +93,7 @@ void BuiltInsTest::results_data()
     row("FormatDate(44260, 'DD de MMMM de AAAA')", "05 Março 2021");
     row("FormatDate(44260, 'd/MMM/AAAA') + FormatDate(44260, 'MM-DD-aaaa') + FormatDate(44260, 'AAAA.MM.DD')",
         "MAR/202103-052021.03.05");
-    row("FormatDate(0) + FormatDate(-3.0, 'DD') + FormatDate(44259.75)", "05032021");
+    row("FormatDate(0) + FormatDate(-3.0, 'DD') + FormatDate(44259.75)", "04032021");
     row("FormatTime(Moment, 'hh:mm') + FormatTime(Moment, 'HH') + FormatTime(Moment) + FormatTime(0.5, 'h')",
         "03:07 pm1515070912 am");
     row("FormatDateTime(Moment, 'DD/MM/AAAA') + '|' + FormatDateTime(Moment, '') + FormatDateTime(Moment, 'HHMM')",
@@ -110,7 +111,7 @@ void BuiltInsTest::results_data()
     row("FormatNumeric(123, '000.000') + ' ' + FormatNumeric(123, '###.###') + ' ' + FormatNumeric(12345, '###') + ' ' "
         "+ FormatNumeric(2.5)",
         "000.123 .123 123 3");
-    row("FormatNumeric(-5, '0##') + ' ' + FormatNumeric(-5, '###')", "-05 -");
+    row("FormatNumeric(-5, '0##') + ' ' + FormatNumeric(-5, '###') + FormatNumeric(-1234, '####0')", "-05 -5-1234");
     row("StrNumeric('12.345-6', 10) + ' ' + StrNumeric('123456', 3) + StrNumeric('1', 0)", "0000123456 123");
     row("FormatString('abcdef', 'U,2,3') + FormatString('abcdef', 'U,2,0') + FormatString('abcdef', 'x,3') + "
         "FormatString('aB', 'l')",
@@ -129,12 +130,16 @@ void BuiltInsTest::results_data()
     row("SubStr(BarraBBC18('1', '9', StrToDate('21/02/2025'), 1.00, '5', '1', '3'), 6, 4) + SubStr(BarraBBC18('1', "
         "'9', StrToDate('22/02/2025'), 1.00, '5', '1', '3'), 6, 4)",
         "99991000");
+    row("SubStr(BarraBBC18('1', '9', 0, 1.00, '5', '1', '3'), 6, 4) + SubStr(BarraBBC18('1', '9', 45710.75, 1.00, '5', "
+        "'1', '3'), 6, 4)",
+        "00001000");
+    row("BarraBBC18('1', '9', 0, 123456789.00, '5', '1', '3')", "O valor 123456789.00 não cabe no código de barras");
     row("LinhaFEB1('8', '3', '6', 133.12, '0138', '0008128846271108013618155')",
         "83640000001-1  33120138000-2  81288462711-6  08013618155-1");
     row("SubStr(BarraFEB1('8', '3', '6', 123.456, '138', '7'), 5, 0)", "0000001234601387000000000000000000000000");
     row("SubStr(BarraFEB2('8', '3', '6', 1.00, '1', 44260, '7'), 20, 0) + SubStr(BarraFEB2('8', '3', '6', 1.00, '1', "
         "0.0, ''), 20, 8)",
-        "202103057000000000000000018991230");
+        "202103057000000000000000000000000");
     row("Length(LinhaFEB2('8', '3', '6', 1.00, '1', 44260, '7'))", "58");
     row("BarCodeEmbratel(98.76, '21', 3, 44260, '12345678901')",
         "84690000000-7  98760021003-1  20210305000-3  12345678901-5");

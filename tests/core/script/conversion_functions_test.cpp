@@ -88,6 +88,10 @@ private slots:
                "NOTA.REC1.OBS[2] := 'c'; BeginPage('nota'); WriteRecord(NOTA, ''); EndPage(Nota)"
             << "<ok>|"
             << "@BEGIN_PAGE NOTA\nABCDE\n1.500000\na\nb\n@END_PAGE\n";
+        QTest::newRow("an amount is rounded as slips and words round it")
+            << "NOTA.REC1.VALOR := 12.345; BeginPage(NOTA); WriteRecord(NOTA, REC1)"
+            << "<ok>|"
+            << "@BEGIN_PAGE NOTA\n\n12.350000\n\n\n";
         QTest::newRow("two records")
             << "CARTAO.REC2.NOME := 'B'; BeginPage(CARTAO); WriteRecord(CARTAO, rec2); WriteRecord(CARTAO, 'REC1')"
             << "<ok>|"

@@ -130,6 +130,19 @@ private slots:
         }
     }
 
+    void money()
+    {
+        for (const bool odbc : {false, true}) {
+            Conversion conversion;
+            QCOMPARE(onServer(conversion,
+                              "@COMMAND=select 1234567.89::money as price, (-5)::money as less\nPRICE=Float\n"
+                              "LESS=Float",
+                              "ReadSQL; WriteLn(FormatFloat(SQL.PRICE, '9.99') + FormatFloat(SQL.LESS, '9.99'))", odbc),
+                     "<ok>|");
+            QCOMPARE(conversion.output(), "1234567.89-5.00\n");
+        }
+    }
+
     // Documents that go on with empty values would pass for good ones.
     void aConnectionThatIsLost()
     {

@@ -72,6 +72,18 @@ private slots:
                                 "1\n");
     }
 
+    // A server writes money for the country that it is set to.
+    void money()
+    {
+        Database base({"create table preco (valor text)", "insert into preco values ('R$ 1.234,56'), ('-R$ 0,50'), "
+                                                          "('1 234,50 €'), ('¥1,235'), ('₲ 1.234.567'), "
+                                                          "('($1,234.50)'), ('Rs.5'), ('preço')"});
+        QCOMPARE(base.run("@COMMAND=select valor from preco\nVALOR=Float",
+                          "WHILE ReadSQL <> EOF DO WriteLn(FormatFloat(SQL.VALOR, '9.99'))"),
+                 "<ok>|");
+        QCOMPARE(base.output(), "1234.56\n-0.50\n1234.50\n1235.00\n1234567.00\n-1234.50\n0.00\n0.00\n");
+    }
+
     void valuesOfAnotherTypeThanDeclared()
     {
         Database base(orders());

@@ -1,11 +1,10 @@
 #include "builtins/tables.h"
 
-#include "platform/rounding.h"
+#include "formats/printmask.h"
 #include "platform/text.h"
 #include "script/extenso.h"
 
 #include <array>
-#include <cmath>
 
 // Numbers, dates and texts written by masks. These masks are the scripts' own: "A" is the year, and a format that a
 // stored script uses must go on giving the same text, odd as some results look.
@@ -127,9 +126,9 @@ ScriptValue formatDateTime(BuiltInHost &, TArgList &args)
 
 ScriptValue formatDate(BuiltInHost &, TArgList &args)
 {
-    const double value = args.real(0), day = std::fabs(value) < 1e15 ? double(roundHalfEven(value)) : value;
+    const double day = args.real(0); // a time of day changes nothing
     QByteArray text;
-    if (day <= 0)
+    if (day < 1)
         return text;
     if (const QByteArray &mask = args.bytes(1); mask.isEmpty())
         appendDate(text, calendarTime(day));
@@ -151,61 +150,11 @@ ScriptValue formatTime(BuiltInHost &, TArgList &args)
 
 // ---- Numbers
 
-QByteArray grouped(QByteArrayView digits, char separator)
-{
-    QByteArray text;
-    for (qsizetype i = 0; i < digits.size(); ++i) {
-        if (i > 0 && (digits.size() - i) % 3 == 0)
-            text += separator;
-        text += digits[i];
-    }
-    return text;
-}
-
-// "#,##0.00", "9.999,99" or a prefix in quotes before one of them. What "." and "," mean follows from their order.
+// As a Float field prints it: decimals are cut, not rounded again.
 ScriptValue formatFloat(BuiltInHost &, TArgList &args)
 {
-    const double value = args.real(0);
-    const QByteArray &mask = args.bytes(1);
-    QByteArray digits = fixedDecimals(value, 6);
-    if (mask.isEmpty())
-        return digits;
-    const bool nines = mask.contains('9');
-    const bool zero = std::all_of(digits.cbegin(), digits.cend(), [](char c) { return c < '1' || c > '9'; });
-    if (zero && !nines)
-        return QByteArray();
-    const bool negative = digits.startsWith('-');
-    if (negative)
-        digits.remove(0, 1);
-
-    const qsizetype body = mask.indexOf(nines ? '9' : '#');
-    const QByteArray prefix = body > 2 ? mask.sliced(1, body - 2) : QByteArray();
-    const qsizetype point = mask.indexOf('.'), comma = mask.indexOf(',');
-    qsizetype decimal = -1; // where the decimal separator stands in the mask
-    char thousands = '\0';
-    if (point >= 0 && comma >= 0) {
-        decimal = qMax(point, comma);
-        thousands = mask[qMin(point, comma)];
-    } else if (point >= 0 || comma >= 0) {
-        const qsizetype only = qMax(point, comma);
-        if (mask.size() - qMax<qsizetype>(body, 0) == 5)
-            thousands = mask[only];
-        else
-            decimal = only;
-    }
-
-    const qsizetype decimals = decimal < 0 ? 0 : mask.size() - decimal - 1, end = digits.indexOf('.');
-    const QByteArrayView whole = digits.startsWith('0') ? QByteArrayView() : QByteArrayView(digits).first(end);
-    QByteArray text = prefix;
-    if (whole.isEmpty())
-        text += '0';
-    else if (thousands)
-        text += grouped(whole, thousands);
-    else
-        text += whole;
-    if (decimals > 0) // cut, not rounded again
-        text += mask[decimal] + digits.sliced(end + 1).leftJustified(decimals, '0', true);
-    return negative ? '-' + text : text;
+    const QByteArray digits = fixedDecimals(args.real(0), 6), &mask = args.bytes(1);
+    return mask.isEmpty() ? digits : toAnsi(FormatFloatMask(fromAnsi(mask), fromAnsi(digits)));
 }
 
 // Each "#" and "0" of the mask takes a digit from the front.
@@ -232,7 +181,10 @@ ScriptValue formatNumeric(BuiltInHost &, TArgList &args)
         text += written;
         blank &= uchar(written) <= ' ';
     }
-    if (negative && !text.isEmpty())
+    // The sign takes the place of a blank, zero or literal; a digit that counts stays.
+    if (negative && at(text, 0) >= '1' && at(text, 0) <= '9')
+        text.prepend('-');
+    else if (negative && !text.isEmpty())
         text[0] = '-';
     return text;
 }

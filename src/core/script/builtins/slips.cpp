@@ -1,7 +1,6 @@
 #include "builtins/tables.h"
 
 #include "formats/slipdigits.h"
-#include "platform/rounding.h"
 #include "platform/text.h"
 #include "script/extenso.h"
 
@@ -31,13 +30,11 @@ QByteArray AmountDigits(double amount, int size)
     return DigitsLeftPad(text.first(point), size - 2) + text.sliced(point + 1);
 }
 
-CalendarTime wholeDay(double serial)
+QByteArray yearMonthDay(double serial)
 {
-    return calendarTime(std::fabs(serial) < 1e9 ? double(roundHalfEven(serial)) : serial);
-}
-
-QByteArray yearMonthDay(const CalendarTime &date)
-{
+    if (serial < 1) // an empty date
+        return QByteArray(8, '0');
+    const CalendarTime date = calendarTime(serial);
     return paddedNumber(date.year, 4) + paddedNumber(date.month, 2) + paddedNumber(date.day, 2);
 }
 
@@ -45,8 +42,9 @@ QByteArray yearMonthDay(const CalendarTime &date)
 
 QString bankSlip(TArgList &args)
 {
-    const CalendarTime due = wholeDay(args.real(2));
-    const QByteArray factor = toAnsi(dueDateFactor(QDate(due.year, due.month, due.day)));
+    const CalendarTime due = calendarTime(args.real(2));
+    const QDate day = args.real(2) < 1 ? QDate() : QDate(due.year, due.month, due.day); // an empty date
+    const QByteArray factor = toAnsi(dueDateFactor(day));
     return slipBarcode(fromAnsi(DigitsLeftPad(args.bytes(0), 3) + DigitsLeftPad(args.bytes(1), 1) + factor +
                                 AmountDigits(args.real(3), 10) + DigitsLeftPad(args.bytes(4), 6) +
                                 DigitsLeftPad(args.bytes(5), 17) + DigitsLeftPad(args.bytes(6), 2)));
@@ -75,7 +73,7 @@ QByteArray utilityBill(TArgList &args)
     const QByteArray rest = AmountDigits(args.real(3), 11) + DigitsLeftPad(args.bytes(4), 4);
     if (args.Count() == 6)
         return utilityBarcode(kind, rest + DigitsRightPad(args.bytes(5), 25));
-    return utilityBarcode(kind, rest + yearMonthDay(wholeDay(args.real(5))) + DigitsRightPad(args.bytes(6), 17));
+    return utilityBarcode(kind, rest + yearMonthDay(args.real(5)) + DigitsRightPad(args.bytes(6), 17));
 }
 
 // Four blocks of eleven digits, each with a check digit of its own.
@@ -123,9 +121,7 @@ ScriptValue barCodeEmbratel(BuiltInHost &, TArgList &args)
         throw ERTE{QStringLiteral("'%1' is not a valid integer value").arg(field4.toText())};
     const double date = args[3].isNumber() ? args.real(3) : 0;
     const QByteArray amount = AmountDigits(args[0].isNumber() ? args.real(0) : 0, 11);
-    const QByteArray free = firstDigits(integerOf(args[2]), 3) +
-                            (date == 0 ? QByteArray(8, '0') : yearMonthDay(calendarTime(date))) +
-                            firstDigits(numberOf(field4), 14);
+    const QByteArray free = firstDigits(integerOf(args[2]), 3) + yearMonthDay(date) + firstDigits(numberOf(field4), 14);
     return utilityLine(utilityBarcode("846", amount + DigitsLeftPad(firstDigits(integerOf(args[1]), 4), 4) +
                                                  DigitsRightPad(free, 25)));
 }

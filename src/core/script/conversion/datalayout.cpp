@@ -4,6 +4,8 @@
 #include "platform/text.h"
 #include "script/texts.h"
 
+#include <cmath>
+
 // Far beyond any project: what asks for more is damaged, and would take all memory.
 static constexpr qint64 MaxRecords = 10'000, MaxValues = 4'000'000;
 
@@ -54,6 +56,7 @@ bool DataLayout::addField(const QStringList &values, TScript &script)
     Field field{nullptr, DataFile::valueForm(type)};
     field.lines = std::max(0, intOr(values.value(4), 0));
     field.lastIndex = std::max(0, intOr(values.value(4), 1));
+    field.decimals = std::clamp(intOr(values.value(5), 6), 0, 6);
     if (field.form == ValueForm::Text)
         field.size = std::max(0, intOr(values.value(3), 100));
 
@@ -127,6 +130,11 @@ void DataLayout::appendValue(QByteArray &lines, const Field &field)
         for (size_t i = 1; i < elements.size() && i <= size_t(field.lines); ++i)
             text.append(elements[i].toBytes()).append("\r\n", 2);
         DataFile::appendLines(lines, text, field.lines);
+        break;
+    }
+    case ValueForm::Float: { // a page only cuts decimals, and must show the same amount as a slip or words
+        const double scale = std::pow(10.0, field.decimals);
+        DataFile::appendNumber(lines, field.form, roundWhole(value.toFloat() * scale) / scale);
         break;
     }
     default:

@@ -17,6 +17,7 @@ public:
     {
         TDataItem *variable;
         DataFile::ValueForm form;
+        int decimals = 6;  // of a number
         int size = 100;    // of a text
         int lines = 0;     // of a memo
         int lastIndex = 1; // of the array that holds it; element 0 is not written

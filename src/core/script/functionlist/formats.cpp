@@ -31,7 +31,7 @@ static constexpr F functions[] = {
      .syntax = "FormatFloat(val: Float; mask: String): String;",
      .arguments = "val: Valor a ser formatado.\n"
                   "mask: 9.999,99 ou 9,999.99. O último separador é o dos\n decimais. Antes pode haver um texto entre "
-                  "aspas.",
+                  "aspas.\n As casas a mais são cortadas. Para arredondar antes:\n IntToNumeric(val*100)/100",
      .result = "String",
      .example = "total := FormatFloat(1234.5,'\"R$ \"9.999,99');"},
     {.name = "FormatDate",

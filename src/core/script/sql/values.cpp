@@ -115,6 +115,34 @@ double serialOfText(const QString &text)
     return serialOf(date) + serialOf(timeOfText(time));
 }
 
+// "R$ 1.234,56", "-$5.00" or "1 234 ¥", as a database writes money for the country that it is set to; 0 for other
+// texts.
+double moneyOfText(const QString &text)
+{
+    const auto isDigit = [&text](qsizetype at) {
+        return at >= 0 && at < text.size() && text[at] >= u'0' && text[at] <= u'9';
+    };
+    if (std::ranges::none_of(text, [](QChar c) { return c.category() == QChar::Symbol_Currency; }))
+        return 0;
+    QString digits;
+    QChar separator;
+    bool isOther = false; // from those before it
+    qsizetype before = 0; // digits before the last separator
+    for (qsizetype i = 0; i < text.size(); ++i) {
+        if (isDigit(i)) {
+            digits += text[i];
+        } else if ((text[i] == u'.' || text[i] == u',') && isDigit(i - 1) && isDigit(i + 1)) {
+            isOther = !separator.isNull() && separator != text[i];
+            separator = text[i];
+            before = digits.size();
+        }
+    }
+    const qsizetype behind = separator.isNull() ? 0 : digits.size() - before;
+    const bool isThousand = behind == 3 && !isOther && !digits.startsWith(u'0');
+    const double amount = digits.toDouble() / std::pow(10.0, isThousand ? 0 : double(behind));
+    return text.contains(u'-') || text.contains(u'(') ? -amount : amount;
+}
+
 double numberOf(const QVariant &value, bool moment)
 {
     switch (value.metaType().id()) {
@@ -131,7 +159,7 @@ double numberOf(const QVariant &value, bool moment)
         if (parseNumber(text, number, decimalComma ? NumberFormat::brazilian() : NumberFormat()) &&
             !(moment && text.size() == 8))
             return number;
-        return moment ? serialOfText(text) : 0;
+        return moment ? serialOfText(text) : moneyOfText(text);
     }
     default:
         return value.toDouble();
