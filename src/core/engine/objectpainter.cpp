@@ -3,6 +3,11 @@
 #include "objecttext.h"
 #include "platform/text.h"
 
+QString damagedPicture(const QString &name)
+{
+    return QStringLiteral("A imagem \"%1\" do projeto está danificada ou incompleta: escolha-a de novo").arg(name);
+}
+
 void ObjectPainter::DrawObject(const ObjectLayout &object, int record, QPoint cell)
 {
     const auto pass = scale.view.pass;
@@ -131,8 +136,11 @@ bool ObjectPainter::pictureOf(const ObjectLayout &object, const FieldValue *valu
     if (!value)
         return false;
     if (record.type == ObjectKind::FileImage) {
-        content.picture = pictures.named(value->formatted, project.workFolder);
-        if (content.picture.isNull() && !value->formatted.trimmed().isEmpty())
+        QString fault;
+        content.picture = pictures.named(value->formatted, project.workFolder, &fault);
+        if (!fault.isEmpty())
+            outcome.problems += QStringLiteral("%1: %2").arg(value->formatted, fault);
+        else if (content.picture.isNull() && !value->formatted.trimmed().isEmpty())
             outcome.problems += QStringLiteral("A imagem \"%1\" não foi encontrada").arg(value->formatted);
         return true;
     }
@@ -142,6 +150,8 @@ bool ObjectPainter::pictureOf(const ObjectLayout &object, const FieldValue *valu
     for (const ImageItemRecord &item : field.images->items)
         if (item.code == value->imageItem) {
             content.picture = project.itemPictures.value({item.list, item.code});
+            if (content.picture.isNull() && !item.picture.isEmpty())
+                outcome.problems += damagedPicture(item.description);
             content.pictureSize = {item.width, item.height};
             content.stretch = item.stretch;
             return true;

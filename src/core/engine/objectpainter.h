@@ -4,6 +4,8 @@
 #include "engine/recordvalues.h"
 #include "objectdrawing.h"
 
+QString damagedPicture(const QString &name); // as the user is told of one that the project holds
+
 // Draws the objects of one page: works out what each shows of its record.
 class ObjectPainter
 {

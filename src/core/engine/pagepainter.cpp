@@ -141,6 +141,11 @@ Result<PageOutcome> PagePainter::DrawPage(int page, const PageView &view, Canvas
         DrawPageFrame(scale, canvas);
     ClearMargins(scale, canvas);
 
+    // Not where they are drawn: a PDF draws what is fixed once for many pages.
+    for (const ObjectLayout &object : layout.objects)
+        if (object.record.type == ObjectKind::Image && object.picture.isNull() && !object.record.picture.isEmpty() &&
+            object.record.visible != 'N')
+            outcome.problems += damagedPicture(object.record.description);
     outcome.problems += render.Problems;
     outcome.searchHits = render.SearchHits;
     const auto place = [](const QRect &box) { return std::tuple(box.y(), box.x(), box.width(), box.height()); };

@@ -10,8 +10,13 @@ constexpr int MostKb = 32 * 1024; // of pictures kept
 // A project shows a few files again and again; a photo of its own on each page only passes by.
 struct PictureFiles::Store
 {
+    struct File
+    {
+        Picture picture;
+        QString fault;
+    };
     QMutex guard;
-    QCache<QString, Picture> recent{MostKb};
+    QCache<QString, File> recent{MostKb};
 };
 
 namespace {
@@ -29,27 +34,37 @@ int sizeInKb(const Picture &picture)
 PictureFiles::PictureFiles() : store(std::make_unique<Store>()) {}
 PictureFiles::~PictureFiles() = default;
 
-Picture PictureFiles::get(const QString &path)
+Picture PictureFiles::get(const QString &path, QString *fault)
 {
+    const auto answer = [fault](const Store::File &file) {
+        if (fault)
+            *fault = file.fault;
+        return file.picture;
+    };
     {
         const QMutexLocker lock(&store->guard);
-        if (const Picture *known = store->recent.object(path))
-            return *known;
+        if (const Store::File *known = store->recent.object(path))
+            return answer(*known);
     }
     const auto loaded = LoadImage(path, false); // while other threads go on
-    const Picture picture = loaded ? *loaded : Picture();
-    const int size = sizeInKb(picture);
+    Store::File file;
+    if (loaded)
+        file.picture = *loaded;
+    else if (QFileInfo(path).isFile())
+        file.fault = loaded.error().text;
+    const int size = sizeInKb(file.picture);
     const QMutexLocker lock(&store->guard);
-    store->recent.insert(path, new Picture(picture), size);
-    return picture;
+    store->recent.insert(path, new Store::File(file), size);
+    return answer(file);
 }
 
-Picture PictureFiles::named(const QString &name, const QString &workFolder)
+Picture PictureFiles::named(const QString &name, const QString &workFolder, QString *fault)
 {
     if (name.startsWith(u'@'))
-        return isPlainFileName(QStringView(name).sliced(1)) ? get(storedPath(workFolder, name.mid(1))) : Picture();
+        return isPlainFileName(QStringView(name).sliced(1)) ? get(storedPath(workFolder, name.mid(1)), fault)
+                                                            : Picture();
     const QString path = name.trimmed();
-    return path.isEmpty() ? Picture() : get(absoluteName(path));
+    return path.isEmpty() ? Picture() : get(absoluteName(path), fault);
 }
 
 void PictureFiles::forget()

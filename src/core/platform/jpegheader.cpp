@@ -36,6 +36,7 @@ Result<JpegHeader> JpegHeader::read(const QByteArray &bytes)
             if (header.size.isEmpty())
                 return damaged;
             header.inverted = header.inverted && header.components == 4;
+            header.end = at + 2 + length;
             return header;
         }
         if (marker == 0xDA || marker == 0xD9) // pixels or the end, and no frame before them

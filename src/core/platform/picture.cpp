@@ -1,6 +1,7 @@
 #include "platform/picture.h"
 
 #include "jpegheader.h"
+#include "picturecheck.h"
 #include "picturewmf.h"
 
 #include "platform/files.h"
@@ -109,6 +110,23 @@ Result<QImage> decode(const QByteArray &bytes, const char *format)
     return normalized(image);
 }
 
+// With its end mark, which some programs leave out.
+Result<QByteArray> wholeJpeg(const QByteArray &bytes, const JpegHeader &header)
+{
+    constexpr qint64 MostDotsOfByte = 8 * 64; // a block of 64 dots takes a bit
+    const QByteArray endMark("\xFF\xD9");
+    if (qint64(header.size.width()) * header.size.height() > MostDotsOfByte * bytes.size())
+        return incompletePicture();
+    if (bytes.lastIndexOf(endMark) >= header.end)
+        return bytes;
+    // Where dots are missing, they come from whatever follows.
+    const auto alone = decode(bytes + endMark, "jpeg");
+    const auto followed = decode(bytes + QByteArray(1024, '\x55') + endMark, "jpeg");
+    if (!alone || !followed || *alone != *followed)
+        return incompletePicture();
+    return bytes + endMark;
+}
+
 Error cannotWrite(const QImageWriter &writer)
 {
     return Error{QStringLiteral("A imagem não pode ser gravada: %1").arg(writer.errorString())};
@@ -133,7 +151,7 @@ struct Picture::Content
                 pixels = *image;
                 return;
             }
-            pixels = QImage(size, QImage::Format_RGB32); // its data end where its pixels should begin
+            pixels = QImage(1, 1, QImage::Format_RGB32); // its size may be a claim alone
             pixels.fill(Qt::white);
         });
         return pixels;
@@ -225,10 +243,17 @@ Result<Picture> Picture::fromBytes(const QByteArray &bytes)
         const auto header = JpegHeader::read(bytes);
         if (!header)
             return header.error();
-        picture.content = std::make_shared<const Content>(bytes, (*header).size);
+        const auto whole = wholeJpeg(bytes, *header);
+        if (!whole)
+            return whole.error();
+        picture.content = std::make_shared<const Content>(*whole, (*header).size);
         return picture;
     }
-    auto image = decode(bytes, kind->format);
+    if (auto whole = checkWhole(bytes, kind->format); !whole)
+        return whole.error();
+    // Without the filling bytes of a last line the library leaves it out.
+    const QByteArray filling(qstrcmp(kind->format, "bmp") ? 0 : 3, '\0');
+    auto image = decode(bytes + filling, kind->format);
     if (!image)
         return image.error();
     picture.content = std::make_shared<const Content>(*std::move(image));
@@ -249,7 +274,7 @@ Result<Picture> Picture::chosen(const QString &path, bool metafiles)
                                       QStringLiteral("JPEG"), QStringLiteral("WMF")};
     const qsizetype kind = accepted.indexOf(QFileInfo(path).suffix().toUpper());
     if (kind >= 0 && (metafiles || kind + 1 < accepted.size()))
-        if (auto picture = fromFile(path))
+        if (auto picture = fromFile(path); picture && picture->image().size() == picture->size())
             return picture;
     return Error{QStringLiteral("Arquivo de imagem não aceito")};
 }

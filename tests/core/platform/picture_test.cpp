@@ -25,6 +25,17 @@ QImage stripes()
     return image;
 }
 
+// A white BMP of 4 x 2 dots: a run for each line, their ends, and the end of the picture.
+QByteArray runs()
+{
+    return QByteArray::fromHex("424d00000000000000003e000000"
+                               "28000000040000000200000001000800010000000000000000000000000000000200000000000000"
+                               "00000000ffffff00"
+                               "04010000"
+                               "04010000"
+                               "0001");
+}
+
 QByteArray saved(const QImage &image, const char *format)
 {
     QBuffer buffer;
@@ -49,6 +60,14 @@ private slots:
         QTest::newRow("PNG") << saved(sample(), "png") << sample();
         QTest::newRow("GIF") << *gifBytes(sample()) << sample();
         QTest::newRow("GIF of two colours") << *gifBytes(stripes()) << stripes().convertToFormat(QImage::Format_RGB32);
+
+        const QImage photo = QImage::fromData(saved(sample(), "jpg"));
+        QTest::newRow("JPEG without its end mark") << saved(sample(), "jpg").chopped(2) << photo;
+        QTest::newRow("GIF without its end marks") << gifBytes(sample())->chopped(2) << sample();
+        QTest::newRow("BMP without its last filling byte") << saved(sample(), "bmp").chopped(1) << sample();
+        QImage lines(4, 2, QImage::Format_RGB32);
+        lines.fill(Qt::white);
+        QTest::newRow("BMP of runs without its end mark") << runs().chopped(4) << lines;
 
         QImage clear = sample().convertToFormat(QImage::Format_ARGB32);
         clear.setPixel(3, 3, qRgba(200, 0, 0, 0));
@@ -79,6 +98,16 @@ private slots:
         QTest::newRow("a text") << QByteArray("no picture at all");
         QTest::newRow("half a PNG") << saved(sample(), "png").left(60);
         QTest::newRow("a BMP that promises too much") << saved(sample(), "bmp").left(30);
+        QTest::newRow("a BMP that was cut off") << saved(sample(), "bmp").chopped(2);
+        QTest::newRow("a BMP whose runs were cut off") << runs().chopped(6);
+        QTest::newRow("a GIF that was cut off") << gifBytes(sample())->chopped(10);
+        QTest::newRow("a JPEG that was cut off") << saved(sample(), "jpg").chopped(10);
+        QByteArray claim = saved(sample(), "bmp");
+        claim[19] = claim[23] = 0x40; // 16,000 dots each way
+        QTest::newRow("a BMP that would take all memory") << claim;
+        claim = saved(sample(), "jpg");
+        claim.replace(claim.indexOf("\xFF\xC0") + 5, 4, "\x60\x60\x60\x60");
+        QTest::newRow("a JPEG that would take all memory") << claim;
         QTest::newRow("a JPEG without a frame") << QByteArray("\xFF\xD8\xFF\xE0\x00\x04\x00\x00\xFF\xD9", 10);
         QTest::newRow("a JPEG that ends in a marker") << saved(sample(), "jpg").left(25);
         QByteArray empty = saved(sample(), "jpg");
@@ -135,10 +164,6 @@ private slots:
         QVERIFY(picture);
         QCOMPARE(picture->jpeg(), bytes);
         QCOMPARE(picture->image().size(), sample().size());
-        // Data that break off leave the picture its size, so that a page keeps its layout.
-        const auto broken = Picture::fromBytes(bytes.left(bytes.indexOf("\xFF\xDA") + 4));
-        QVERIFY(broken);
-        QCOMPARE(broken->image().size(), sample().size());
     }
 
     void gifReducesManyColours()

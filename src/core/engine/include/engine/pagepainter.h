@@ -55,9 +55,10 @@ class PictureFiles
 public:
     PictureFiles();
     ~PictureFiles();
-    Picture get(const QString &path); // null when it can't be read
+    // Null when there is none or it can't be read; the fault tells why a file that is there can't.
+    Picture get(const QString &path, QString *fault = nullptr);
     // As a data file names it: "@" and the name of a file in the project's work folder, or any path.
-    Picture named(const QString &name, const QString &workFolder);
+    Picture named(const QString &name, const QString &workFolder, QString *fault = nullptr);
     void forget(); // before files are read again that may have changed
 
 private:
