@@ -126,7 +126,7 @@ QString floatBox(const ExternalParameter &parameter)
 
 QString textBox(const ExternalParameter &parameter, const HtmlForm &form)
 {
-    const bool hasList = form.source == ScriptSource::Sql && form.valuesOf && parameter.value.startsWith(u"@SQL=");
+    const bool hasList = form.source == ScriptSource::Sql && form.valuesOf && parameter.hasPickList();
     const QStringList values = hasList ? form.valuesOf(parameter.value.mid(5)) : QStringList();
     if (values.isEmpty())
         return "    <input type=\"text\" name=\"" + safe(parameter.name) + "\" size=\"44\" maxlength=\"50\"> (Texto)";

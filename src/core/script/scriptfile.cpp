@@ -301,6 +301,11 @@ QString ExternalParameter::line() const
     return name + u'=' + marker + type + u',' + size + u',' + decimals + u',' + caption + u',' + value;
 }
 
+bool ExternalParameter::hasPickList() const
+{
+    return value.startsWith(u"@SQL=");
+}
+
 bool ExternalParameter::upperCase() const
 {
     return intOr(decimals, 0) == 1;
@@ -308,6 +313,8 @@ bool ExternalParameter::upperCase() const
 
 QString ExternalParameter::text() const
 {
+    if (hasPickList()) // nothing was picked
+        return {};
     return upperCase() ? upper(value) : value;
 }
 

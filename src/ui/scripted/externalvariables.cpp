@@ -108,7 +108,7 @@ void Tfrmincvar::refresh()
         number = 0;
         DateEdit1->SetDateValue(0);
     }
-    Edit1->setEnabled(!variable.value.startsWith("@SQL="));
+    Edit1->setEnabled(!variable.hasPickList());
     showPanel(type == String ? "text" : type == Date ? "date" : "number");
     static_cast<QLabel *>(lbdec)->setText(isWhole() ? "Tamanho" : "Decimais");
     size = isWhole() ? qBound(1, size, 14) : qBound(0, size, type == Float ? 6 : 14);

@@ -47,7 +47,7 @@ Tfrmgetpar::Tfrmgetpar(const ParameterRequest &asked, QWidget *owner)
         places->addWidget(label, 2 * count, 0, 1, 2);
         places->addWidget(editor.control, 2 * count + 1, 0);
 
-        if (auto *list = qobject_cast<QComboBox *>(editor.control); list && parameter.value.startsWith(u"@SQL=")) {
+        if (auto *list = qobject_cast<QComboBox *>(editor.control); list && parameter.hasPickList()) {
             // "T" lets the user type a value that is not in the list, "C" goes back to choosing.
             auto *toggle = new QPushButton(QStringLiteral("T"), inside);
             toggle->setObjectName("LVBM" + number);
@@ -84,7 +84,7 @@ Tfrmgetpar::Editor Tfrmgetpar::editorFor(const ExternalParameter &parameter)
         return dateEditor(parameter);
     if (parameter.type != u"STRING")
         return numberEditor(parameter, parameter.type == u"INTEGER" || parameter.type == u"NUMERIC");
-    if (parameter.value.startsWith(u"@SQL="))
+    if (parameter.hasPickList())
         return listEditor(parameter);
     if (parameter.name == u"PARCELA" && request.kind == scriptKindName(ScriptKind::Dozoruvoror))
         return instalmentEditor(parameter);

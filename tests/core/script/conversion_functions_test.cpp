@@ -188,8 +188,8 @@ private slots:
         Conversion conversion;
         conversion.input = "";
         conversion.extPar = "Texto=$STRING,50,1,Texto,a,b\nInteiro=@INTEGER,9,0,Número,7\nDia=@DATE,8,0,Dia,0\n"
-                            "VALOR=@FLOAT,9,2,Valor,x";
-        const QString script = "WriteLn(TEXTO + IntToStr(INTEIRO) + FormatDate(DIA) + FormatFloat(VALOR))";
+                            "VALOR=@FLOAT,9,2,Valor,x\nLISTA=@STRING,50,0,Lista,@SQL=select nome from cidade";
+        const QString script = "WriteLn(TEXTO + LISTA + IntToStr(INTEIRO) + FormatDate(DIA) + FormatFloat(VALOR))";
         QCOMPARE(conversion.run(script), "<ok>|");
         QCOMPARE(conversion.output(), "A,B70.000000\n");
         conversion.request.ExtParValues = "valor=2,5";

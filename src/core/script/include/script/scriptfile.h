@@ -75,8 +75,9 @@ struct ExternalParameter
     QString line() const;
 
     bool asked() const { return marker == u'@'; }
-    bool upperCase() const; // of a STRING
-    QString text() const;   // the value of a STRING as the script and the queries see it
-    int integer() const;    // 0 when the value is no integer
-    double number() const;  // 0 when the value is no number
+    bool upperCase() const;   // of a STRING
+    bool hasPickList() const; // of a STRING: its value is the query of a list that a dialog offers
+    QString text() const;     // the value of a STRING as the script and the queries see it
+    int integer() const;      // 0 when the value is no integer
+    double number() const;    // 0 when the value is no number
 };
