@@ -343,11 +343,12 @@ void LvrunTest::otherWaysToAsk()
 
 void LvrunTest::wrongEncoding()
 {
+    writeData(QStringList(20000, "Ana") + QStringList("João")); // the only accent
     const QByteArray ansi = *readFile(at("dados.txt"));
     for (const QByteArray &data : {ansi, fromAnsi(ansi).toUtf8()}) {
         QVERIFY(replaceFile(at("dados.txt"), data));
-        const Outcome run = lvrun({"EXPORT", "-Pnota.lvr", "-Ddados.txt", "-X3", "-Tsaida.pdf"});
-        QCOMPARE(run.status, 0);
+        const Outcome run = lvrun({"EXPORT", "-Pnota.lvr", "-Ddados.txt", "-X3", "-Tsaida.pdf", "-J3"});
+        QCOMPARE(run.status, data == ansi ? 0 : 1);
         QCOMPARE(run.log.contains("UTF-8"), data != ansi);
     }
 }

@@ -12,6 +12,7 @@
 #include <QDir>
 #include <QFileInfo>
 #include <QRegularExpression>
+#include <QStringConverter>
 
 namespace {
 
@@ -38,6 +39,26 @@ bool readsOldSymbols()
 {
     const auto symbols = readFile(inProgramFolder(QStringLiteral("symbol.txt")));
     return symbols && symbols->left(3).toUpper() == "12U";
+}
+
+// Text in Windows-1252 that has accents is hardly ever valid UTF-8. Most files tell at their first accent.
+bool isUtf8(const SourceFile &file)
+{
+    QByteArray block(1 << 20, Qt::Uninitialized);
+    QStringDecoder decoder(QStringDecoder::Utf8);
+    bool hasAccents = false;
+    for (qint64 at = 0, got = 0; (got = file.read(at, block.data(), block.size())) > 0; at += got) {
+        uchar bits = 0;
+        for (qint64 i = 0; i < got; ++i)
+            bits |= uchar(block.constData()[i]);
+        if (!hasAccents && bits < 0x80)
+            continue;
+        hasAccents = true;
+        const QString text = decoder(QByteArrayView(block).first(got));
+        if (decoder.hasError())
+            return false;
+    }
+    return hasAccents;
 }
 
 // A result is "<error3>", "<position>" and the message. The log keeps one line, and nobody counts characters to find a
@@ -108,6 +129,12 @@ QString DocumentRun::GetDataSourceType() const
     }
 }
 
+void DocumentRun::tellLoss(const QString &text)
+{
+    hasLosses = true;
+    host.report(MessageKind::Warning, text);
+}
+
 DocumentRun::Conversion DocumentRun::RunConversion(QString &reason)
 {
     RunParameters &run = host.run;
@@ -136,6 +163,8 @@ DocumentRun::Conversion DocumentRun::RunConversion(QString &reason)
     const QString result = conversion.RunScript(request);
     if (result.startsWith(QLatin1String("<ok>"))) {
         host.job.DataFileName = request.OutputFile;
+        for (const QString &loss : std::as_const(conversion.Losses))
+            tellLoss(loss);
         return Conversion::Done;
     }
     reason = result;
@@ -148,6 +177,7 @@ bool DocumentRun::LoadDataFile(bool askValidation)
 {
     RunParameters &run = host.run;
     pages = {};
+    hasLosses = false;
     pictures.forget();
     logStep(host.steps, u"P12A INICIO CARREGA DADOS", u"P12A - INICIO DA CARGA DADOS - OK");
     const QString name = host.job.DataFileName;
@@ -184,6 +214,18 @@ bool DocumentRun::LoadDataFile(bool askValidation)
     project->oldSymbols = readsOldSymbols();
     const QString indexFile = indexBeside(host.job.DataFileName);
     const auto data = isConverted ? SourceFile::open(host.job.DataFileName) : given;
+    // A script may know how to read such a file; then what it wrote has other accents.
+    if (data && archiveKindOf(run.ProjectFile) != ArchiveKind::Document && isUtf8(*data)) {
+        if (!isConverted) {
+            host.report(MessageKind::Error,
+                        QStringLiteral("Os acentos sairiam errados (JosÃ© em vez de José), porque o arquivo de dados "
+                                       "está gravado em UTF-8.\nSalve-o de novo com a codificação ANSI "
+                                       "(Windows-1252), no editor ou no programa que o gravou."),
+                        QStringLiteral("Dados em UTF-8, com acentos errados: grave-os em ANSI"));
+            return false;
+        }
+        tellLoss(QStringLiteral("O script grava os dados em UTF-8: os acentos saem errados"));
+    }
     auto found = indexFile.isEmpty() ? indexDataFile(data, *project, host, run.ValidateData)
                                      : readIndexFile(indexFile, data, *project, host);
     if (found)

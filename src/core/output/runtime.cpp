@@ -21,7 +21,6 @@
 #include <QDir>
 #include <QFileInfo>
 #include <QScopeGuard>
-#include <QStringConverter>
 
 namespace {
 
@@ -273,18 +272,6 @@ bool Runtime::openProject()
     return true;
 }
 
-// Text in Windows-1252 that has accents is hardly ever valid UTF-8.
-bool isUtf8(const QString &path)
-{
-    QFile file(path);
-    if (!file.open(QIODevice::ReadOnly))
-        return false;
-    const QByteArray start = file.read(1 << 16);
-    QStringDecoder decoder(QStringDecoder::Utf8, QStringDecoder::Flag::ConvertInitialBom);
-    const QString text = decoder(start);
-    return !decoder.hasError() && text.size() < start.size();
-}
-
 bool Runtime::findDataFile()
 {
     RunParameters &run = host.run;
@@ -307,9 +294,6 @@ bool Runtime::findDataFile()
         return refuse(QStringLiteral("Arquivo de Dados %1: sem permissão de leitura").arg(run.DataFile),
                       QStringLiteral("Arquivo de Dados %1: sem permissao de leitura").arg(run.DataFile));
     }
-    // A script may know what to do with it, so this is no refusal.
-    if (!run.DataFile.isEmpty() && isUtf8(run.DataFile))
-        WriteErrorLog(request.ProjectFile, QStringLiteral("Dados em UTF-8, com acentos errados: grave-os em ANSI"));
     logStep(host.steps, u"P1G6 TRUE", u"");
     logStep(host.steps, u"P1G7 TRUE", u"P1G7 - ABERTURA DO FORMULÁRIO - OK");
     logStep(host.steps, u"P1H TRUE", u"P1H  - INICIO CARGA BIBLIOTECA PDF - OK");
@@ -449,8 +433,9 @@ RunResult Runtime::runDocument()
     }
     host.job.DocCurrentPage = 1;
     const auto ask = windows ? windows->askPrintSettings : AskPrintSettings();
-    const RunResult result =
-        run.RunMode == 1 ? printDocument(document, *session, printSystem(), ask) : exportDocument(document, *session);
+    const RunResult result = worse(document.lacksData() ? RunResult::Expressions : RunResult::Complete,
+                                   run.RunMode == 1 ? printDocument(document, *session, printSystem(), ask)
+                                                    : exportDocument(document, *session));
     data = document.source();
     // A file that is gone was cleared away by its owner; another one under its name is not printed.
     const bool isReplaced = data && QFileInfo::exists(run.DataFile) && !data->isAt(run.DataFile);

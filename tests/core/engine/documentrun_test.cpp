@@ -148,6 +148,26 @@ private slots:
         QVERIFY(asked->said.isEmpty());
     }
 
+    // Documents that lack something come out, but not as a success.
+    void losses()
+    {
+        const QString page = "BeginPage(P); WriteRecord(P, REC1); EndPage(P); ";
+        open(Script.arg("TEXTO", page + "MarkUp('a'); " + page + "Convert(0, FALSE, FALSE, TRUE)"));
+        write("entrada.txt", "x");
+        QVERIFY(DocumentRun(*session).StartRun());
+        QVERIFY2(LastErrorMessage().contains("MarkUp"), qPrintable(LastErrorMessage()));
+
+        open(Script.arg("TEXTO", EachLine));
+        host.job.DataFileName = home->filePath("entrada.txt");
+        for (const bool isUtf8 : {false, true}) {
+            QVERIFY(replaceFile(home->filePath("entrada.txt"), isUtf8 ? "Jos\xC3\xA9\r\n" : "Jos\xE9\r\n"));
+            host.job.DataFileName = home->filePath("entrada.txt");
+            DocumentRun run(*session);
+            QVERIFY(run.StartRun());
+            QCOMPARE(run.lacksData(), isUtf8);
+        }
+    }
+
     void withoutDataFile()
     {
         open();

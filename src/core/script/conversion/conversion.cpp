@@ -13,6 +13,7 @@ struct Outcome
 {
     QString result;
     quint32 randomSeed = 0;
+    QStringList losses{};
 };
 
 template <class Run>
@@ -22,7 +23,7 @@ Outcome convert(Caller &caller, const ConversionRequest &request, quint32 random
         Run run(caller, request, randomSeed);
         run.WrapText = wrapText;
         const QString result = run.run();
-        return {result, run.RandomSeed};
+        return {result, run.RandomSeed, run.Losses};
     } catch (const std::exception &error) { // no memory for the script or its variables
         return {failedResult(4, 0, QString::fromLocal8Bit(error.what())), randomSeed};
     }
@@ -63,5 +64,6 @@ QString TDataModule1::RunScript(const ConversionRequest &request)
     if (!ended)
         return failedResult(4, 0, GivenUpText);
     RandomSeed = outcome->randomSeed;
+    Losses = outcome->losses;
     return outcome->result;
 }

@@ -176,9 +176,9 @@ void mergeOutputFile(ConversionRun &run, OutputFile &target, const Options &opti
         }
     }
     if (merger.leftOut > 0)
-        AppendErrorLog(QStringLiteral("Convert: %1 registros com outras linhas que as do primeiro documento da página "
-                                      "ficaram fora do arquivo")
-                           .arg(merger.leftOut));
+        run.tellLoss(QStringLiteral("Convert: %1 registros com outras linhas que as do primeiro documento da página "
+                                    "ficaram fora do arquivo")
+                         .arg(merger.leftOut));
 }
 
 // A name beside the output that nobody uses.
@@ -203,7 +203,7 @@ ScriptValue convert(ConversionRun &run, TArgList &args)
         run.fail(QStringLiteral("Convert: Quantidade máxima = 32"));
 
     if (const qint64 rest = run.output.size() - run.MarkUpCounter; rest > 0)
-        AppendErrorLog(
+        run.tellLoss(
             QStringLiteral("Convert: %1 bytes gravados depois do último MarkUp ficaram fora do arquivo").arg(rest));
     if (options.sort) {
         run.showTitle(QStringLiteral("Aguarde, Ordenando Arquivo ..."), 1);

@@ -83,6 +83,12 @@ QString failedResult(int code, int position, const QString &message)
         .left(255);
 }
 
+void ConversionRun::tellLoss(const QString &text, const QString &details)
+{
+    Losses += text;
+    AppendErrorLog(details.isEmpty() ? text : text + QLatin1String("\r\n") + details);
+}
+
 void ConversionRun::fail(const QString &message)
 {
     ErrorText = message;

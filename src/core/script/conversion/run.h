@@ -54,6 +54,10 @@ public:
     std::vector<Mark> MarkUpList;
     qint64 MarkUpCounter = 0; // where the current block of the output began
     TDataItem *countLine = nullptr;
+    QStringList Losses;
+
+    // The run goes on, but its documents lack something. The details are for the conversion's own log.
+    void tellLoss(const QString &text, const QString &details = {});
 
 protected:
     virtual Result<> prepare() = 0;                   // all that comes before the script runs

@@ -145,10 +145,12 @@ void SqlRun::finish()
     session.disconnect();
     if (cutCount == 0)
         return;
+    const QString text =
+        QStringLiteral("Letras do banco de dados que o Windows-1252 não tem foram trocadas por \"?\": ") +
+        cutTexts.first() + (cutCount > 1 ? QStringLiteral(" e mais %1").arg(cutCount - 1) : QString());
     if (cutCount > cutTexts.size())
         cutTexts += QStringLiteral("e mais %1").arg(cutCount - cutTexts.size());
-    AppendErrorLog(QStringLiteral("Letras do banco de dados que o Windows-1252 não tem foram trocadas por \"?\":\r\n") +
-                   cutTexts.join(u"\r\n"));
+    tellLoss(text, cutTexts.join(u"\r\n"));
 }
 
 namespace {

@@ -32,11 +32,15 @@ public:
     PagePainter painter() { return painter(pages); }
     PagePainter painter(const PageIndex &index) { return PagePainter(*project, index, pictures); }
 
+    // The conversion left something out, or letters that no data file can hold. It has been reported.
+    bool lacksData() const { return hasLosses; }
+
     QDateTime runStart = QDateTime::currentDateTime();
 
 private:
     enum class Conversion { Done, Failed, Cancelled };
     Conversion RunConversion(QString &reason);
+    void tellLoss(const QString &text);
     QString scriptFile() const; // empty when the data file is used as it is
 
     ProjectSession &session;
@@ -46,6 +50,7 @@ private:
     std::shared_ptr<const SourceFile> given;
     PictureFiles pictures;
     QString sourceType;
+    bool hasLosses = false;
 };
 
 // This program is the one of the family that shows document archives: a setting names it.

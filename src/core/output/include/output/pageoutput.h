@@ -13,7 +13,7 @@
 enum class RunResult {
     Complete = 0,    // every page came out as designed
     Incomplete = 1,  // the output is missing, or pages are
-    Expressions = 2, // all pages came out, but some show "<???>"
+    Expressions = 2, // all pages came out, but some show "<???>", or their data lacked something
 };
 RunResult worse(RunResult a, RunResult b);
 
