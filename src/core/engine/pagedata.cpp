@@ -14,6 +14,7 @@ namespace {
 
 constexpr int LongestValue = 255;
 constexpr qsizetype ReadAhead = 1 << 19;
+constexpr QLatin1String Bold("{/B}"); // makes a text bold where it is drawn
 
 bool startsWith(QByteArrayView line, const char *word)
 {
@@ -82,8 +83,10 @@ Error PageData::inconsistent() const
     return {QStringLiteral("Arquivo de Dados Inconsistente - página: %1").arg(pageNumber)};
 }
 
-Result<> PageData::parse(const ProjectLayout &layout, const TFileIndex &entry, int number, QByteArrayView block)
+Result<> PageData::parse(const ProjectLayout &layout, const TFileIndex &entry, int number, QByteArrayView block,
+                         int onlySlot)
 {
+    wanted = onlySlot;
     project = &layout;
     page = &layout.pages[entry.Page];
     pageNumber = number;
@@ -114,11 +117,23 @@ Result<> PageData::beginRecord(QStringView rest)
     return {};
 }
 
-Result<> PageData::take(size_t slot, const QString &line, bool formatted)
+Result<> PageData::take(size_t slot, QByteArrayView raw, bool formatted)
 {
+    if (wanted >= 0 && slot != size_t(wanted))
+        return {};
     const FieldLayout &field = page->fields[slot];
     FieldValue &value = valueAt(record, slot);
     value.isThere = true;
+    bool isBold = false;
+    const QString line = DataFile::valueText(raw, formatted, &isBold);
+    const auto converted = [this](const QString &text) { return project->oldSymbols ? ConvertSymbolSet(text) : text; };
+    if (field.type == FieldType::Memo || field.type == FieldType::Graphic) {
+        value.value = field.record.value;
+        value.lines += (isBold && field.type == FieldType::Memo ? Bold : QLatin1String()) + converted(line) +
+                       QLatin1String("\r\n");
+        return {};
+    }
+    value.text = converted(line);
     if (field.type == FieldType::Image) {
         if (formatted && line.isEmpty())
             return {};
@@ -131,11 +146,10 @@ Result<> PageData::take(size_t slot, const QString &line, bool formatted)
                 }
         return inconsistent();
     }
-    const auto converted = [this](const QString &text) { return project->oldSymbols ? ConvertSymbolSet(text) : text; };
     const bool isWhole = field.wholeLine && (field.type == FieldType::BarCode || !formatted);
     const int size = field.record.size;
     if (isWhole)
-        value.lines = converted(line);
+        value.lines = value.text;
     if (field.type == FieldType::Numeric || field.type == FieldType::Float) {
         std::optional<QString> number = field.numberOf(line);
         value.isWrongNumber = !number;
@@ -145,7 +159,8 @@ Result<> PageData::take(size_t slot, const QString &line, bool formatted)
     } else if (isWhole && field.type == FieldType::BarCode && !sameText(field.record.barcodeType, u"Pdf417"))
         value.value = value.lines.left(LongestValue);
     else
-        value.value = converted(CutTextUnlessTagged(line, size));
+        value.value =
+            isBold && field.type == FieldType::String ? Bold + value.text : CutTextUnlessTagged(value.text, size);
     value.formatted = field.mask.format(value.value);
     return {};
 }
@@ -155,7 +170,7 @@ Result<> PageData::formattedLines(QByteArrayView block)
     // The lines that mark the page's begin and end stand first and last.
     QByteArray spare;
     size_t slot = 0;
-    int gathered = 0; // lines of the Memo or Graphic at the slot
+    int gathered = 0; // lines of the field at the slot
     const auto skipLineless = [&] {
         while (slot < page->fields.size() && page->fields[slot].lines == 0)
             ++slot;
@@ -200,19 +215,9 @@ Result<> PageData::formattedLines(QByteArrayView block)
             continue;
         if (slot == page->fields.size())
             return inconsistent();
-        const QString line = ExpandTabs(fromAnsi(raw));
-        const FieldLayout &field = page->fields[slot];
-        if (field.type != FieldType::Memo && field.type != FieldType::Graphic) {
-            if (auto taken = take(slot++, line, true); !taken)
-                return taken;
-            skipLineless();
-            continue;
-        }
-        FieldValue &value = valueAt(record, slot);
-        value.isThere = true;
-        value.value = field.record.value;
-        value.lines += (project->oldSymbols ? ConvertSymbolSet(line) : line) + QLatin1String("\r\n");
-        if (++gathered == field.lines) {
+        if (auto taken = take(slot, raw, true); !taken)
+            return taken;
+        if (++gathered == page->fields[slot].lines) {
             ++slot;
             gathered = 0;
             skipLineless();
@@ -225,55 +230,22 @@ Result<> PageData::formattedLines(QByteArrayView block)
 
 Result<> PageData::plainLines(QByteArrayView block)
 {
-    // A carriage return without a line feed prints the rest of the line over its start: the same text twice is bold.
-    QString text;
-    QStringList lines;
-    qsizetype overprint = -1;
-    const auto finish = [&] {
-        if (overprint >= 0) {
-            const QString first = text.left(overprint);
-            lines +=
-                !first.isEmpty() && first == QStringView(text).mid(overprint) ? QLatin1String("{/B}") + first : first;
-        } else {
-            lines += ExpandTabs(text);
-        }
-        text.clear();
-        overprint = -1;
+    QByteArray spare;
+    QByteArrayView line;
+    const auto nextLine = [&] {
+        const qsizetype end = block.indexOf('\n');
+        line = block.first(end < 0 ? block.size() : end);
+        block = block.sliced(end < 0 ? block.size() : end + 1);
+        return end >= 0 || !cleaned(line, spare).isEmpty();
     };
-    for (qsizetype i = 0; i < block.size(); ++i) {
-        const char c = block[i];
-        if (c == '\n') {
-            finish();
-        } else if (c == '\r') {
-            if (i + 1 < block.size() && block[i + 1] != '\n' && overprint < 0)
-                overprint = text.size();
-        } else if (c != '\0' && c != '\f') {
-            text += ansiCharacter(uchar(c));
-        }
-    }
-    if (!text.isEmpty())
-        finish();
-
-    qsizetype next = 0;
     for (record = 1; record <= page->page.cells(); ++record) {
         for (size_t slot = 0; slot < page->fields.size(); ++slot) {
-            const FieldLayout &field = page->fields[slot];
-            if (field.lines == 0)
-                continue;
-            if (next == lines.size())
-                return {};
-            records[size_t(record - 1)] = true;
-            if (field.type != FieldType::Memo && field.type != FieldType::Graphic) {
-                if (auto taken = take(slot, lines[next++], false); !taken)
+            for (int i = 0; i < page->fields[slot].lines; ++i) {
+                if (!nextLine())
+                    return {};
+                records[size_t(record - 1)] = true;
+                if (auto taken = take(slot, line, false); !taken)
                     return taken;
-                continue;
-            }
-            FieldValue &value = valueAt(record, slot);
-            value.isThere = true;
-            value.value = field.record.value;
-            for (int i = 0; i < field.lines && next < lines.size(); ++i) {
-                const QString &line = lines[next++];
-                value.lines += (project->oldSymbols ? ConvertSymbolSet(line) : line) + QLatin1String("\r\n");
             }
         }
     }

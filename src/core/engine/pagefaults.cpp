@@ -15,9 +15,9 @@ QStringList PageFaults::lines() const
 {
     QStringList told;
     for (const Fault &fault : faults)
-        told += (fault.last == fault.first
-                     ? QStringLiteral("Página %1").arg(fault.first + 1)
-                     : QStringLiteral("Páginas %1 a %2").arg(fault.first + 1).arg(fault.last + 1)) +
-                QLatin1String(": ") + fault.text;
+        told +=
+            (fault.last == fault.first ? QStringLiteral("Página %1").arg(fault.first + 1)
+                                       : QStringLiteral("Páginas %1 a %2").arg(fault.first + 1).arg(fault.last + 1)) +
+            QLatin1String(": ") + fault.text;
     return told;
 }

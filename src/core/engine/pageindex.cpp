@@ -191,7 +191,7 @@ void Indexer::followCommands(TFileIndex &entry)
 
 void Indexer::appendKey(QByteArrayView text)
 {
-    index.keys += text;
+    index.keys += text.contains('\t') ? toAnsi(ExpandTabs(fromAnsi(text))) : text;
     index.keys += '@';
     index.entries.back().KeyLength = quint32(index.keys.size() - index.entries.back().KeyOffset);
 }
@@ -357,7 +357,7 @@ Result<> Indexer::plain()
                     formFeed = reader.formFeed();
                     if (formFeed && !validate)
                         break;
-                    if (auto done = value(cleaned(line, spare)); !done)
+                    if (auto done = value(cleaned(DataFile::printedOnce(line), spare)); !done)
                         return done;
                 }
             }

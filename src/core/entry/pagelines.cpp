@@ -123,10 +123,9 @@ QString PageLines::value(int number, int slot) const
 {
     const Record *record = find(number);
     QStringList texts;
-    QByteArray spare;
     const int first = lineOf(slot), count = layout.fields[size_t(slot)].lines;
     for (int line = first; record && line < first + count && line < record->values.size(); ++line)
-        texts += ExpandTabs(fromAnsi(DataFile::cleaned(withoutEnd(lines[record->values[line]]), spare)));
+        texts += DataFile::valueText(withoutEnd(lines[record->values[line]]), formatted);
     while (texts.size() > 1 && texts.last().isEmpty())
         texts.removeLast();
     return texts.join(QLatin1String(LineEnd));

@@ -31,6 +31,25 @@ QByteArrayView cleaned(QByteArrayView line, QByteArray &spare)
     return spare;
 }
 
+QByteArrayView printedOnce(QByteArrayView line, bool *isBold)
+{
+    if (line.endsWith('\r'))
+        line.chop(1);
+    const qsizetype over = line.indexOf('\r');
+    if (over < 0)
+        return line;
+    QByteArray first, second;
+    if (isBold)
+        *isBold = over > 0 && cleaned(line.first(over), first) == cleaned(line.sliced(over + 1), second);
+    return line.first(over);
+}
+
+QString valueText(QByteArrayView line, bool formatted, bool *isBold)
+{
+    QByteArray spare;
+    return ExpandTabs(fromAnsi(cleaned(formatted ? line : printedOnce(line, isBold), spare)));
+}
+
 bool isCommand(QByteArrayView line)
 {
     if (line.startsWith("@@"))

@@ -1,16 +1,9 @@
 #include "output/pagesearch.h"
 
-#include "formats/datafile_lines.h"
 #include "formats/fieldvalues.h"
 #include "platform/text.h"
 
 namespace {
-
-bool startsWith(QByteArrayView line, const char *word)
-{
-    const size_t length = qstrlen(word);
-    return size_t(line.size()) >= length && qstrnicmp(line.data(), word, length) == 0;
-}
 
 template <class Value> bool compares(const Value &page, PageCondition::Sign sign, const Value &wanted)
 {
@@ -48,8 +41,6 @@ private:
     enum class Answer { Yes, No, Unusable }; // a value that is none ends the page
     Answer test(const QString &raw, QString &value) const;
     bool anyOf(const QStringList &values, QString &value) const;
-    QStringList formattedValues(QByteArrayView block) const;
-    QStringList plainValues(QByteArrayView block) const;
 
     const DocumentRun &document;
     const PageCondition &wanted;
@@ -57,6 +48,7 @@ private:
     const FieldLayout *field;
     const QString text;
     PageBlocks blocks;
+    PageData data;
 };
 
 Search::Answer Search::test(const QString &raw, QString &value) const
@@ -92,55 +84,6 @@ bool Search::anyOf(const QStringList &values, QString &value) const
     return false;
 }
 
-QStringList Search::formattedValues(QByteArrayView block) const
-{
-    QStringList values;
-    size_t slot = 0;
-    int gathered = 0; // lines of the field at the slot
-    bool isFirst = true;
-    while (!block.isEmpty()) {
-        const qsizetype end = block.indexOf('\n');
-        const QByteArrayView line = block.first(end < 0 ? block.size() : end);
-        block = block.sliced(end < 0 ? block.size() : end + 1);
-        if (line.startsWith("@@") || std::exchange(isFirst, false))
-            continue;
-        const QByteArrayView trimmed = line.trimmed();
-        if (startsWith(trimmed, DataFile::EndPage))
-            break;
-        if (startsWith(trimmed, DataFile::BeginRecord) || startsWith(trimmed, DataFile::EndRecord)) {
-            slot = 0;
-            gathered = 0;
-            continue;
-        }
-        while (slot < layout.fields.size() && layout.fields[slot].lines == 0)
-            ++slot;
-        if (slot == layout.fields.size())
-            continue;
-        if (int(slot) == wanted.field)
-            values += fromAnsi(trimmed);
-        if (++gathered == layout.fields[slot].lines) {
-            ++slot;
-            gathered = 0;
-        }
-    }
-    return values;
-}
-
-QStringList Search::plainValues(QByteArrayView block) const
-{
-    int before = 0; // lines of a record that come before the field's
-    for (int slot = 0; slot < wanted.field; ++slot)
-        before += layout.fields[size_t(slot)].lines;
-    QStringList values;
-    for (int line = 0; !block.isEmpty() && layout.recordLines > 0; ++line) {
-        const qsizetype end = block.indexOf('\n');
-        if (line % layout.recordLines == before)
-            values += fromAnsi(block.first(end < 0 ? block.size() : end).trimmed());
-        block = block.sliced(end < 0 ? block.size() : end + 1);
-    }
-    return values;
-}
-
 Result<bool> Search::matches(int page, QString &value)
 {
     const TFileIndex &entry = document.index()[page];
@@ -157,8 +100,14 @@ Result<bool> Search::matches(int page, QString &value)
     const auto block = blocks.read(entry);
     if (!block)
         return block.error();
-    if (field)
-        return anyOf(document.layout().isFormatted() ? formattedValues(*block) : plainValues(*block), value);
+    if (field) {
+        QStringList values;
+        if (data.parse(document.layout(), entry, page + 1, *block, wanted.field))
+            for (int record = 1; record <= layout.page.cells(); ++record)
+                if (const FieldValue *each = data.field(record, wanted.field))
+                    values += each->text;
+        return anyOf(values, value);
+    }
     return !text.isEmpty() && upper(fromAnsi(*block)).remove(QChar(u'\0')).contains(text);
 }
 

@@ -242,6 +242,12 @@ void PageIndexTest::recordsAndMemos()
     const ProjectLayout plain(project('T', {page(1, "P", {field("A", "String", 20)})}));
     QVERIFY(parse(data, plain, "ABC\rABC|ABC\rXYZ|a\tb|"));
     QCOMPARE(data.field(1, 0)->value, QStringLiteral("{/B}ABC"));
+
+    // A number that is printed over itself stays a number, a key names its document once.
+    const ProjectLayout sums(project('T', {page(1, "P", {key(field("A")), field("N", "Numeric", 5)})}));
+    QVERIFY(parse(data, sums, "ABC\rABC|12\r12|"));
+    QCOMPARE(data.field(1, 1)->value, QStringLiteral("12"));
+    QCOMPARE(index(sums, "ABC\rABC|12\r12|")->key(0), QStringLiteral("ABC@"));
 }
 
 void PageIndexTest::brokenPages()

@@ -97,6 +97,7 @@ void TypedDocumentTest::values_data()
     row("a command line for the runtime stays", Plain, "@COMMAND@ PRINT|t|a|b|c|d|", 1, 0, "x",
         "@COMMAND@ PRINT|x|a|b|c|d|");
     row("plain lines may look like markers", Plain, "t|a|b|c|d|", 1, 0, "@END_PAGE", "@END_PAGE|a|b|c|d|");
+    row("a line that is printed over itself holds its text once", Plain, "t\rt|a|b|c|d|", 1, 0, "t", "t\rt|a|b|c|d|");
     row("an emptied page that a form feed ends stays a page", Plain, "t\fa|b|c|d|", 1, 0, "", "|a|b|c|d|");
 }
 

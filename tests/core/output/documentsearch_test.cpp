@@ -100,6 +100,15 @@ private slots:
         const auto found = findPages(*document, condition, [](int, int) { return true; })->pages;
         QCOMPARE(found.size(), 1); // its second label; the other texts are no values of the field
         QCOMPARE(found[0].page, 0);
+
+        // As the page shows them: bold by a second print, and with blanks for a tab.
+        open("project T\n    TYPEPROJECT = T\npage P\nfield A String 9\n", "x\n");
+        QVERIFY(replaceFile(home.filePath("dados.txt"), "Ana\rAna\r\nR\tB\r\n"));
+        QVERIFY(document->StartRun());
+        for (const char *text : {"Ana", "R       B"}) {
+            const PageCondition equal{.field = 0, .sign = PageCondition::Equal, .text = text};
+            QCOMPARE(findPages(*document, equal, [](int, int) { return true; })->pages.size(), 1);
+        }
     }
 
     void texts()

@@ -9,6 +9,7 @@ struct FieldValue
 {
     bool isThere = false;
     bool isWrongNumber = false; // that its field can't show: the value is the text as it stands in the file
+    QString text;               // its line in the data file; not of a Memo or Graphic
     QString value;              // cut and normalised for its type; of a Memo or Graphic the field's own design value
     QString formatted;          // by the print mask
     QString lines;              // of a Memo or Graphic all lines; of a two-dimensional barcode the whole line
@@ -25,8 +26,9 @@ struct PageCommand
 class PageData
 {
 public:
-    // What is wrong with the data is the error.
-    Result<> parse(const ProjectLayout &layout, const TFileIndex &entry, int pageNumber, QByteArrayView block);
+    // What is wrong with the data is the error. Whoever searches for the values of one field has the others left out.
+    Result<> parse(const ProjectLayout &layout, const TFileIndex &entry, int pageNumber, QByteArrayView block,
+                   int onlySlot = -1);
 
     const PageLayout &layout() const { return *page; }
     bool isEmpty() const { return empty; } // the page has no data: its fixed objects are drawn in every cell
@@ -42,13 +44,14 @@ private:
     Result<> formattedLines(QByteArrayView block);
     Result<> plainLines(QByteArrayView block);
     Result<> beginRecord(QStringView rest);
-    Result<> take(size_t slot, const QString &line, bool formatted);
+    Result<> take(size_t slot, QByteArrayView line, bool formatted);
     FieldValue &valueAt(int record, size_t slot) { return values[size_t(record - 1) * page->fields.size() + slot]; }
     Error inconsistent() const;
 
     const ProjectLayout *project = nullptr;
     const PageLayout *page = nullptr;
     int pageNumber = 0;
+    int wanted = -1; // the only field that is read
     bool empty = true;
     int record = 1;
     std::vector<FieldValue> values; // record by record

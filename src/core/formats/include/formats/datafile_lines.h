@@ -19,6 +19,10 @@ inline constexpr char Command[] = "@COMMAND@"; // in a first line that holds a c
 
 // A line without the bytes that readers drop: 0, 12 and 13. The spare is used when there are any.
 QByteArrayView cleaned(QByteArrayView line, QByteArray &spare);
+// Old hosts print a plain-text line over itself where it is bold: what stands there once.
+QByteArrayView printedOnce(QByteArrayView line, bool *isBold = nullptr);
+// The text of a value's line, with blanks for its tabs.
+QString valueText(QByteArrayView line, bool formatted, bool *isBold = nullptr);
 // Whether the reader of a formatted project takes a line for a marker or a drawing command, and not for a value.
 bool isCommand(QByteArrayView line);
 
