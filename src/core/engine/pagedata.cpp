@@ -137,10 +137,10 @@ Result<> PageData::take(size_t slot, QByteArrayView raw, bool formatted)
     if (field.type == FieldType::Image) {
         if (formatted && line.isEmpty())
             return {};
-        const QString wanted = upper(line.trimmed());
+        const QString name = upper(line.trimmed());
         if (field.images)
             for (const ImageItemRecord &item : field.images->items)
-                if (item.description == wanted) {
+                if (item.description == name) {
                     value.imageItem = item.code;
                     return {};
                 }

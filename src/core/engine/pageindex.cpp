@@ -1,8 +1,10 @@
 #include "engine/pageindex.h"
 
 #include "datafilereader.h"
+#include "engine/pagefaults.h"
 #include "formats/datafile_lines.h"
 #include "formats/fieldvalues.h"
+#include "platform/log.h"
 #include "platform/text.h"
 
 #include <QScopeGuard>
@@ -66,6 +68,7 @@ private:
     Result<> progress();
     void followCommands(TFileIndex &entry);
     void restartFields();
+    void checkEnd();
     void appendKey(QByteArrayView text);
     Error fault(Fault code, const QString &extra = {}, bool inLog = false);
     const PageLayout &current() const { return layout.pages[size_t(page)]; }
@@ -84,6 +87,7 @@ private:
     int valueLine = 0;  // since the page or the record began
     size_t field = 0;   // that the next value belongs to, when validating
     int fieldLines = 0; // of it that have come
+    PageFaults faults;  // that stop nothing
 
     struct Command
     {
@@ -241,6 +245,20 @@ Result<> Indexer::checkField(QByteArrayView line)
     return expected.numberOf(number) ? Result<>() : fault(WrongValue, expected.numberFault(number), true);
 }
 
+// Programs may leave out the last lines of a record; when they did so by mistake, its values stand in the wrong fields.
+void Indexer::checkEnd()
+{
+    const std::vector<FieldLayout> &fields = current().fields;
+    while (field < fields.size() && fields[field].lines == 0)
+        ++field;
+    if (!validate || field == fields.size())
+        return;
+    const QString of = current().page.cells() > 1 ? QStringLiteral(" do registro %1").arg(record) : QString();
+    faults.add(index.count() - 1,
+               QStringLiteral("Faltam linhas de dados a partir do campo %1").arg(fields[field].record.description) +
+                   of);
+}
+
 Result<> Indexer::marker(QByteArrayView line, bool &isMarker)
 {
     const auto is = [&line](const char *word) {
@@ -275,12 +293,15 @@ Result<> Indexer::marker(QByteArrayView line, bool &isMarker)
         if (!inRecord)
             return fault(UnexpectedEndRecord);
         inRecord = false;
+        checkEnd();
         return {};
     }
     if (is(DataFile::EndPage)) {
         if (!inPage || inRecord)
             return fault(UnexpectedEndPage);
         inPage = false;
+        if (current().page.cells() == 1)
+            checkEnd();
         return finish(reader.position());
     }
     isMarker = false;
@@ -398,6 +419,8 @@ Result<PageIndex> Indexer::run()
         host.report(MessageKind::Error, QStringLiteral("Erro de leitura do Arquivo de Dados"));
         return Error::givenUp();
     }
+    for (const QString &line : faults.lines())
+        WriteErrorLog(host.run.ProjectFile, line);
     return std::move(index);
 }
 

@@ -60,6 +60,22 @@ bool isCommand(QByteArrayView line)
     });
 }
 
+bool keepAsValues(QByteArray &lines, qsizetype from)
+{
+    constexpr char NoBreakBlank = '\xA0';
+    if (!QByteArrayView(lines).sliced(from).contains('@'))
+        return false;
+    bool found = false;
+    QByteArray spare;
+    for (qsizetype end = 0; (end = lines.indexOf('\n', from)) >= 0; from = end + 1)
+        if (isCommand(cleaned(QByteArrayView(lines).sliced(from, end - from), spare))) {
+            lines.insert(from, NoBreakBlank);
+            ++end;
+            found = true;
+        }
+    return found;
+}
+
 void appendLine(QByteArray &lines, QByteArrayView text)
 {
     lines.append(text).append("\r\n", 2);

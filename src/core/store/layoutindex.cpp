@@ -52,6 +52,7 @@ QByteArray sampleDataFile(const ProjectContent &project)
         for (int record = 1; record <= page.cells(); ++record) {
             if (records)
                 DataFile::appendBeginRecord(lines, record);
+            const qsizetype start = lines.size();
             for (const FieldRecord &field : content.fields) {
                 const bool given = field.required == 'S';
                 if (DataFile::valueForm(field.type) == DataFile::ValueForm::Lines)
@@ -61,6 +62,8 @@ QByteArray sampleDataFile(const ProjectContent &project)
                 else
                     DataFile::appendText(lines, given ? toAnsi(field.value) : QByteArray());
             }
+            if (formatted)
+                DataFile::keepAsValues(lines, start);
             if (records)
                 DataFile::appendEndRecord(lines);
         }

@@ -183,6 +183,20 @@ private slots:
         QCOMPARE(conversion.output(), "B\n");
     }
 
+    // Customers have names that nobody foresaw.
+    void valuesThatLookLikeCommands()
+    {
+        Conversion conversion;
+        conversion.input = "";
+        const QString script = "NOTA.REC1.NOME := '@@a'; NOTA.REC1.OBS[1] := ' @end_page'; BeginPage(NOTA); "
+                               "WriteRecord(NOTA, REC1); EndPage(NOTA); WriteLn('@@F,Arial')";
+        QCOMPARE(conversion.run(script), "<ok>|");
+        QCOMPARE(conversion.output(),
+                 "@BEGIN_PAGE NOTA\n\u00A0@@a\n0.000000\n\u00A0 @end_page\n\n@END_PAGE\n@@F,Arial\n");
+        conversion.layout.replace("NOME,STRING", "NOME,BARCODE");
+        QVERIFY(conversion.run(script).contains("NOTA_REC1_NOME"));
+    }
+
     void externalParameters()
     {
         Conversion conversion;

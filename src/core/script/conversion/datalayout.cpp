@@ -57,6 +57,7 @@ bool DataLayout::addField(const QStringList &values, TScript &script)
     field.lines = std::max(0, intOr(values.value(4), 0));
     field.lastIndex = std::max(0, intOr(values.value(4), 1));
     field.decimals = std::clamp(intOr(values.value(5), 6), 0, 6);
+    field.isBarcode = sameText(type, u"BarCode");
     if (field.form == ValueForm::Text)
         field.size = std::max(0, intOr(values.value(3), 100));
 

@@ -21,6 +21,7 @@ public:
         int size = 100;    // of a text
         int lines = 0;     // of a memo
         int lastIndex = 1; // of the array that holds it; element 0 is not written
+        bool isBarcode = false;
     };
 
     struct Page

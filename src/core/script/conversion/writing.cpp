@@ -49,8 +49,14 @@ static ScriptValue writeRecord(ConversionRun &run, TArgList &args)
     run.write([&](QByteArray &lines) {
         if (marked)
             DataFile::appendBeginRecord(lines, number);
-        for (const DataLayout::Field &field : run.layout.record(*run.CurrentPage, number))
+        for (const DataLayout::Field &field : run.layout.record(*run.CurrentPage, number)) {
+            const qsizetype start = lines.size();
             DataLayout::appendValue(lines, field);
+            // A blank would be read from a barcode as part of its value.
+            if (run.layout.formatted() && DataFile::keepAsValues(lines, start) && field.isBarcode)
+                run.fail(QStringLiteral("WriteRecord: o código de barras %1 começa como um comando do arquivo de dados")
+                             .arg(field.variable->Name));
+        }
         if (marked)
             DataFile::appendEndRecord(lines);
     });

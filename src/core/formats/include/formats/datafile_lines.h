@@ -25,6 +25,9 @@ QByteArrayView printedOnce(QByteArrayView line, bool *isBold = nullptr);
 QString valueText(QByteArrayView line, bool formatted, bool *isBold = nullptr);
 // Whether the reader of a formatted project takes a line for a marker or a drawing command, and not for a value.
 bool isCommand(QByteArrayView line);
+// Puts a no-break blank in front of the values written from this place on that would be taken for commands. Answers
+// whether there were any.
+bool keepAsValues(QByteArray &lines, qsizetype from);
 
 void appendLine(QByteArray &lines, QByteArrayView text);
 void appendBeginPage(QByteArray &lines, QByteArrayView page);
