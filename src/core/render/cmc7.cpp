@@ -83,6 +83,14 @@ void DrawCmc7(RenderState &state, const TobCodBar &bar, QSize box, Canvas &canva
         reportBarcode(state, bar, QStringLiteral("falta o arquivo com os caracteres CMC-7 na pasta TABLES"));
 
     const int count = int(bar.Data.size()), dpi = usualResolution(state.RenderDpiY);
+    constexpr int MostPercent = 5, ScreenDpi = 96; // a zoomed preview has a multiple of it, and no reader
+    const int percent = qRound(100.0 * dpi / state.RenderDpiY) - 100;
+    if (qAbs(percent) > MostPercent && state.RenderDpiY % ScreenDpi != 0)
+        reportBarcode(state, bar,
+                      QStringLiteral("a %1 dpi sai %2% %3 e nenhum leitor o lê; use 300, 600 ou 1200 dpi")
+                          .arg(state.RenderDpiY)
+                          .arg(qAbs(percent))
+                          .arg(percent > 0 ? QStringLiteral("maior") : QStringLiteral("menor")));
     QSize size(int(scaleHalfEven(count * (Cmc7GlyphWidth + Cmc7GlyphGap), dpi, 600)),
                int(scaleHalfEven(Cmc7GlyphHeight, dpi, 600)));
     if (screen)

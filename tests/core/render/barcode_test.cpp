@@ -258,6 +258,10 @@ private slots:
         // Resolutions near 300 dpi count as 300; turned, the line runs down.
         const Drawing turned(object("Cmc7", "1", 90), 360);
         QCOMPARE(turned.canvas.fills[1].box, QRect(10, 20, 46, 16));
+        // Where that makes the line too large for a reader, the run says so; a preview is only looked at.
+        const Drawing thermal(object("Cmc7", "1"), 203);
+        QVERIFY(thermal.state.Problems.value(0).contains("48% maior"));
+        QVERIFY(Drawing(object("Cmc7", "1"), 288).state.Problems.isEmpty());
     }
 
     void readableDigitsStandUnderTheBars()
