@@ -2,6 +2,7 @@
 
 #include "platform/lockfile.h"
 #include "platform/text.h"
+#include "platform/trust.h"
 
 #include <QDir>
 #include <QFile>
@@ -60,9 +61,8 @@ public:
         const QFileInfo old(path);
         if (old.exists() && (!old.isFile() || !old.isWritable()))
             return;
-        const QString file = old.isSymLink() ? old.symLinkTarget() : path;
-        target = QFile::encodeName(file);
-        const QByteArray folder = QFile::encodeName(QFileInfo(file).path());
+        target = QFile::encodeName(path);
+        const QByteArray folder = QFile::encodeName(old.path());
         const int number = ::open(folder.constData(), O_TMPFILE | O_WRONLY | O_CLOEXEC, 0666);
         if (number < 0)
             return;
@@ -100,6 +100,7 @@ private:
 
 Result<> replaceWith(const QString &path, Readable readable, const std::function<Result<>(QIODevice &)> &writer)
 {
+    const QString target = behindLinks(path);
     const auto write = [&](auto &file) -> Result<> {
         if (readable == Readable::ByOwner)
             file.setPermissions(QFile::ReadOwner | QFile::WriteOwner);
@@ -110,12 +111,12 @@ Result<> replaceWith(const QString &path, Readable readable, const std::function
         return file.commit() ? Result<>() : cannotWrite(path, file.errorString());
     };
 #ifdef O_TMPFILE
-    if (UnnamedFile file(path); file.isOpen())
+    if (UnnamedFile file(target); file.isOpen())
         return write(file);
 #endif
-    QSaveFile file(path);
+    QSaveFile file(target);
     if (!file.open(QIODevice::WriteOnly)) {
-        const bool isProtected = file.error() == QFileDevice::WriteError && QFileInfo(path).isFile();
+        const bool isProtected = file.error() == QFileDevice::WriteError && QFileInfo(target).isFile();
         return cannotWrite(path, isProtected ? qt_error_string(EACCES) : file.errorString());
     }
     return write(file);
@@ -171,8 +172,11 @@ Result<> replaceFile(const QString &path, const QByteArray &content)
 Result<> moveOver(const QString &from, const QString &name)
 {
     // As replaceFile does: a link goes on leading to its file, and who could read the old one can read the new one.
-    const QFileInfo old(name);
-    const QString to = old.isSymLink() ? old.symLinkTarget() : name;
+    const QString to = behindLinks(name);
+    const QFileInfo old(to);
+    // A colleague's file in a common folder is replaced, but not one whose owner himself may not write it.
+    if (old.isFile() && !(old.permissions() & QFile::WriteOwner))
+        return cannotWrite(name, qt_error_string(EACCES));
     if (old.isFile())
         QFile::setPermissions(from, old.permissions());
     std::error_code failure;
@@ -238,10 +242,11 @@ Result<> appendLocked(const QString &path, const QByteArray &content, bool creat
 {
     if (!create && !QFile::exists(path))
         return Error{QStringLiteral("O arquivo %1 não existe").arg(QDir::toNativeSeparators(path))};
-    auto lock = LockFile::take(path, patienceMs);
+    const QString target = behindLinks(path);
+    auto lock = LockFile::take(target, patienceMs);
     if (!lock)
         return lock.error();
-    QFile file(path);
+    QFile file(target);
     if (!file.open(QIODevice::WriteOnly | QIODevice::Append))
         return cannotWrite(path, file.errorString());
     if (file.write(content) != content.size() || !file.flush())
@@ -251,13 +256,11 @@ Result<> appendLocked(const QString &path, const QByteArray &content, bool creat
 
 Result<> emptyFolder(const QString &folder)
 {
-    QDir place(folder);
-    for (const QFileInfo &entry :
-         place.entryInfoList(QDir::AllEntries | QDir::Hidden | QDir::System | QDir::NoDotAndDotDot)) {
-        const bool gone = entry.isDir() && !entry.isSymLink() ? QDir(entry.filePath()).removeRecursively()
-                                                              : QFile::remove(entry.filePath());
-        if (!gone)
-            return Error{QStringLiteral("Não foi possível apagar %1").arg(QDir::toNativeSeparators(entry.filePath()))};
-    }
+    // Removed as a whole and made anew: a link that takes its place meanwhile isn't followed.
+    std::error_code failure = std::make_error_code(std::errc::permission_denied);
+    if (const QFileInfo old(folder); old.isDir() && !old.isSymLink() && isOwn(folder))
+        std::filesystem::remove_all(nativePath(folder), failure);
+    if (failure || !makeOwnFolder(folder))
+        return Error{QStringLiteral("Não foi possível apagar %1").arg(QDir::toNativeSeparators(folder))};
     return {};
 }

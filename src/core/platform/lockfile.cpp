@@ -58,11 +58,14 @@ Attempt tryLock(const QString &path, bool create, Handle &handle)
     for (;;) {
         // Started programs must not inherit the lock: it would outlive its holder.
         const QByteArray name = QFile::encodeName(path);
-        handle = ::open(name.constData(), O_RDWR | O_CLOEXEC | (create ? O_CREAT : 0), 0666);
+        handle = ::open(name.constData(), O_RDWR | O_CLOEXEC | O_NOFOLLOW | (create ? O_CREAT : 0), 0666);
         if (handle < 0 && errno == EACCES) { // what a colleague left behind can be locked all the same
-            handle = ::open(name.constData(), O_RDONLY | O_CLOEXEC);
+            handle = ::open(name.constData(), O_RDONLY | O_CLOEXEC | O_NOFOLLOW);
             errno = EACCES; // or the folder is closed to this user, and not missing
         }
+        // A link is no lock: it would have the file made, and held, wherever it leads.
+        if (handle < 0 && errno == ELOOP && create && ::unlink(name.constData()) == 0)
+            continue;
         if (handle < 0)
             return Attempt::Impossible;
         if (::flock(handle, LOCK_EX | LOCK_NB) != 0) {

@@ -2,6 +2,7 @@
 
 #include "platform/processes.h"
 #include "platform/text.h"
+#include "platform/trust.h"
 
 #include <QCoreApplication>
 #include <QDateTime>
@@ -205,8 +206,10 @@ bool isPlainFileName(QStringView name)
 
 QString GetTempWorkFolder()
 {
-    const QString folder = inProgramFolder(QStringLiteral("TEMP/WDIRTEMP"));
-    return QDir().mkpath(folder) ? folder : programFolder();
+    for (const QString &folder : namesForUser(commonTempFolder() + QLatin1String("/WDIRTEMP")))
+        if (makeOwnFolder(folder))
+            return folder;
+    return programFolder();
 }
 
 QString MakeTempFileName(const QString &extension)
@@ -224,7 +227,9 @@ QString MakeTempFileName(const QString &extension)
 
 void removeOldTempFiles()
 {
-    const QString folder = inProgramFolder(QStringLiteral("TEMP/WDIRTEMP"));
+    const QString folder = GetTempWorkFolder();
+    if (folder == programFolder()) // with files of other kinds
+        return;
     const QDateTime yesterday = QDateTime::currentDateTime().addDays(-1);
     for (const QFileInfo &file : QDir(folder).entryInfoList({QStringLiteral("LV_*_*")},
                                                             QDir::Files | QDir::Dirs | QDir::Hidden | QDir::NoSymLinks))

@@ -1,7 +1,9 @@
 #include "platform/processes.h"
 
+#include "platform/log.h"
 #include "platform/paths.h"
 #include "platform/stop.h"
+#include "platform/trust.h"
 
 #include <QCoreApplication>
 #include <QDeadlineTimer>
@@ -11,6 +13,8 @@
 #include <QProcess>
 #include <QStandardPaths>
 #include <QThread>
+
+#include <mutex>
 
 #ifdef Q_OS_WIN
 #include <qt_windows.h>
@@ -37,12 +41,24 @@ QString fileOfCode(const void *code)
 #endif
 }
 
+// People keep senders of their own in the folder of the programs, where others may write too.
+static bool mayRun(const QFileInfo &program)
+{
+    if (program.path() != programFolder() || (isTrusted(program.filePath()) && isTrusted(program.canonicalFilePath())))
+        return true;
+    static std::once_flag told; // a run may look for it thousands of times
+    std::call_once(
+        told, [&program] { WriteErrorLog(program.filePath(), QStringLiteral("Ignorado: pertence a outro usuario")); });
+    return false;
+}
+
 QString findProgram(const QString &name)
 {
     const QString bare = name.endsWith(QLatin1String(".exe"), Qt::CaseInsensitive) ? name.chopped(4) : name;
     for (const QString &folder : {programFolder(), installedFolder()})
         for (const QString &candidate : {name, bare})
-            if (const QFileInfo file(storedPath(folder, candidate)); file.isFile() && file.isExecutable())
+            if (const QFileInfo file(storedPath(folder, candidate));
+                file.isFile() && file.isExecutable() && mayRun(file))
                 return file.filePath();
     return QStandardPaths::findExecutable(bare);
 }

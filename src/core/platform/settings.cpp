@@ -1,6 +1,7 @@
 #include "platform/settings.h"
 
 #include "platform/paths.h"
+#include "platform/trust.h"
 
 #include <QSettings>
 
@@ -8,7 +9,7 @@ namespace {
 
 QSettings opened()
 {
-    return QSettings(inProgramFolder(QStringLiteral("lumivarta.ini")), QSettings::IniFormat);
+    return QSettings(behindLinks(inProgramFolder(QStringLiteral("lumivarta.ini"))), QSettings::IniFormat);
 }
 
 } // namespace

@@ -3,6 +3,7 @@
 #include "platform/files.h"
 #include "platform/paths.h"
 #include "platform/text.h"
+#include "platform/trust.h"
 #include "tableformat.h"
 
 #include <QDateTime>
@@ -40,7 +41,7 @@ void finishSet(const QString &folder, const QString &name)
 Result<> replaceSet(const QString &folder, const QString &name, const std::vector<TableFile> &files)
 {
     for (const TableFile &file : files) {
-        QFile beside(storedPath(folder, file.name + Written));
+        QFile beside(behindLinks(storedPath(folder, file.name + Written)));
         if (beside.open(QIODevice::WriteOnly) && beside.write(file.content) == file.content.size() && beside.flush())
             continue;
         const Error failure{QStringLiteral("Não foi possível gravar o arquivo %1: %2")

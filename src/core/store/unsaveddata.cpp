@@ -2,6 +2,7 @@
 
 #include "platform/files.h"
 #include "platform/paths.h"
+#include "platform/trust.h"
 
 #include <QCryptographicHash>
 #include <QFileInfo>
@@ -14,7 +15,8 @@
 
 namespace {
 
-// In TEMP itself: a folder made by one user would be closed to the others of an installation.
+// In TEMP itself: a folder made by one user would be closed to the others of an installation. The files are their
+// user's alone.
 const QString Start = QStringLiteral("DIGITADO_"), NoteEnd = QStringLiteral(".nota"), DataEnd = QStringLiteral(".txt");
 
 QString noteOf(const QString &workFolder)
@@ -67,6 +69,7 @@ Result<> UnsavedData::putAside(const QString &workFolder)
         QFile::remove(note);
         return {};
     }
+    QFile::setPermissions(data, QFile::ReadOwner | QFile::WriteOwner);
     // The same names when a program is killed in here and the next one begins anew. The note goes last: until then the
     // folder keeps its data.
     const QString aside =
@@ -81,7 +84,7 @@ QList<UnsavedData> UnsavedData::of(const QString &archive)
     const QString temp = inProgramFolder(QStringLiteral("TEMP"));
     QList<UnsavedData> found;
     for (const QString &name : filesIn(temp, Start + u'*' + NoteEnd))
-        if (const auto data = readNote(temp + u'/' + name);
+        if (const auto data = isOwn(temp + u'/' + name) ? readNote(temp + u'/' + name) : std::nullopt;
             data && QFileInfo::exists(data->file) && sameFile(data->archive, archive))
             found += *data;
     std::ranges::sort(found, std::greater(), &UnsavedData::typed);

@@ -2,6 +2,7 @@
 
 #include "platform/files.h"
 #include "platform/paths.h"
+#include "platform/trust.h"
 #include "store/unsaveddata.h"
 
 #include <QDir>
@@ -21,16 +22,21 @@ std::optional<LockFile> lockOf(const QString &folder, int patienceMs = 0)
     return lock ? std::optional(std::move(*lock)) : std::nullopt;
 }
 
-// By the one who holds its lock. What somebody typed and never saved goes aside first, or the folder stays.
-Result<> clear(const QString &folder)
+// A new folder of this user's own, by the one who holds its lock. What he typed there and never saved goes aside first,
+// or the old folder stays.
+bool makeAnew(const QString &folder)
 {
-    auto safe = UnsavedData::putAside(folder);
-    return safe ? emptyFolder(folder) : safe;
+    if (QFileInfo(folder).isSymLink() && !QFile::remove(folder))
+        return false;
+    const bool isOld = QFileInfo::exists(folder);
+    if ((isOld && !isOwn(folder)) || !UnsavedData::putAside(folder))
+        return false;
+    return isOld ? bool(emptyFolder(folder)) : makeOwnFolder(folder);
 }
 
 void removeFolder(const QString &folder)
 {
-    if (clear(folder))
+    if (makeAnew(folder))
         QDir().rmdir(folder);
     QFile::remove(folder + LockEnd);
 }
@@ -57,8 +63,8 @@ WorkFolder::WorkFolder(WorkFolder &&other) noexcept
 
 Result<WorkFolder> WorkFolder::take(const QString &suffix)
 {
-    const QString temp = inProgramFolder(QStringLiteral("TEMP"));
-    if (!QDir().mkpath(temp) || !QFileInfo(temp).isWritable())
+    const QString temp = commonTempFolder();
+    if (!QFileInfo(temp).isWritable())
         return Error{QStringLiteral("A pasta %1 não pode ser gravada").arg(QDir::toNativeSeparators(temp))};
 
     QStringList candidates;
@@ -69,14 +75,21 @@ Result<WorkFolder> WorkFolder::take(const QString &suffix)
         candidates += temp + QStringLiteral("/_DIRTEMP") + suffix;
 
     const int patienceMs = suffix.isEmpty() ? 0 : 2000; // there is no other one
-    for (const QString &path : candidates) {
-        auto lock = lockOf(path, patienceMs);
-        if (!lock || !QDir().mkpath(path) || !clear(path))
-            continue;
-        WorkFolder taken;
-        taken.folder = path;
-        taken.lock = std::move(*lock);
-        return taken;
+    for (const QString &candidate : candidates) {
+        for (const QString &path : namesForUser(candidate)) {
+            auto lock = lockOf(path, patienceMs);
+            if (!lock && LockFile::isHeld(path + LockEnd))
+                break;
+            // Else somebody left it behind who alone can remove it.
+            if (lock && makeAnew(path)) {
+                WorkFolder taken;
+                taken.folder = path;
+                taken.lock = std::move(*lock);
+                return taken;
+            }
+            if (lock)
+                QFile::remove(path + LockEnd);
+        }
     }
     return Error{suffix.isEmpty()
                      ? QStringLiteral("Excedido o número máximo de Projetos Abertos Simultaneamente")
@@ -95,7 +108,8 @@ void WorkFolder::release()
 void WorkFolder::sweep()
 {
     const QDir temp(inProgramFolder(QStringLiteral("TEMP")));
-    for (QString name : temp.entryList({QStringLiteral("DIRTEMP*"), QStringLiteral("_DIRTEMP*")}, QDir::AllEntries)) {
+    for (QString name : temp.entryList({QStringLiteral("DIRTEMP*"), QStringLiteral("_DIRTEMP*")},
+                                       QDir::AllEntries | QDir::System)) { // also links that lead nowhere
         if (name.endsWith(LockEnd))
             name.chop(LockEnd.size());
         if (const auto lock = lockOf(temp.filePath(name)))

@@ -6,6 +6,7 @@
 #include "platform/processes.h"
 #include "platform/settings.h"
 #include "platform/text.h"
+#include "platform/trust.h"
 
 #include <QDir>
 #include <QProcess>
@@ -15,6 +16,7 @@
 
 #include <csignal>
 #include <sys/resource.h>
+#include <unistd.h>
 #include <zip.h>
 
 class FilesTest : public QObject
@@ -26,6 +28,9 @@ private slots:
     void temporaryNames();
     void replacing();
     void locks();
+    void othersInTheProgramFolder();
+    void logsOfStrangers_data();
+    void logsOfStrangers();
     void errorLog();
     void secrets();
     void settings();
@@ -101,6 +106,9 @@ void FilesTest::replacing()
     QVERIFY(moveOver(at("b.txt"), at("link.txt")));
     QCOMPARE(*readFile(at("a.txt")), QByteArray("new"));
     QVERIFY(!(QFile::permissions(at("a.txt")) & (QFile::ReadGroup | QFile::ReadOther)));
+    QVERIFY(QFile::setPermissions(at("a.txt"), QFile::ReadOwner) && replaceFile(at("b.txt"), "newer"));
+    QVERIFY(!moveOver(at("b.txt"), at("a.txt"))); // protected, though the folder allows it
+    QCOMPARE(*readFile(at("a.txt")), QByteArray("new"));
     QVERIFY(replaceFile(at("secret.cnf"), "s", Readable::ByOwner));
     QVERIFY(!(QFile::permissions(at("secret.cnf")) & (QFile::ReadGroup | QFile::ReadOther)));
 }
@@ -120,6 +128,74 @@ void FilesTest::locks()
     QVERIFY(!LockFile::isHeld(at("x.lock")));
     child.kill();
     child.waitForFinished();
+}
+
+// Whoever writes into a common folder of the programs can put links there, and programs.
+void FilesTest::othersInTheProgramFolder()
+{
+    if (::geteuid() != 0)
+        QSKIP("only root can give files to somebody else");
+    const auto toOther = [this](const QString &name) {
+        return ::lchown(QFile::encodeName(at(name)).constData(), 54321, 54321) == 0;
+    };
+    const auto link = [this](const QString &name) {
+        QFile::remove(at(name));
+        return QFile::link(at("mine.txt"), at(name));
+    };
+    QVERIFY(replaceFile(at("mine.txt"), "mine"));
+    for (const char *name : {"lvrun.log", "lumivarta.ini", "x.lock"})
+        QVERIFY2(link(name) && toOther(name), name);
+    QVERIFY(WriteErrorLog("a.lvr", "mensagem"));
+    Settings::setText("A/B", "c");
+    QVERIFY(LockFile::take(at("x.lock")));
+    QCOMPARE(*readFile(at("mine.txt")), QByteArray("mine"));
+    QVERIFY(readFile(at("lvrun.log"))->contains("mensagem"));
+    QCOMPARE(Settings::text("A/B"), QStringLiteral("c"));
+    QVERIFY(link("lvrun.log")); // the user's own leads where he wants it
+    QVERIFY(WriteErrorLog("a.lvr", "mensagem"));
+    QVERIFY(readFile(at("mine.txt"))->contains("mensagem"));
+
+    QVERIFY(replaceFile(at("lv_proprio"), "#!/bin/sh\n"));
+    QVERIFY(QFile::setPermissions(at("lv_proprio"), QFile::ReadOwner | QFile::ExeOwner | QFile::ExeOther));
+    QCOMPARE(findProgram("lv_proprio.exe"), at("lv_proprio"));
+    QVERIFY(toOther("lv_proprio"));
+    QCOMPARE(findProgram("lv_proprio.exe"), QString());
+    QVERIFY(::chown(QFile::encodeName(home->path()).constData(), 54321, 54321) == 0); // he keeps the installation
+    QCOMPARE(findProgram("lv_proprio.exe"), at("lv_proprio"));
+    QVERIFY(::chown(QFile::encodeName(home->path()).constData(), 0, 0) == 0);
+
+    QVERIFY(QDir().mkpath(at("TEMP/WDIRTEMP")) && toOther("TEMP/WDIRTEMP"));
+    const QString own = GetTempWorkFolder();
+    QCOMPARE(own, at("TEMP/WDIRTEMP_0"));
+    QCOMPARE(QFile::permissions(own) & (QFile::ReadGroup | QFile::ReadOther), QFile::Permissions());
+}
+
+void FilesTest::logsOfStrangers_data()
+{
+    QTest::addColumn<QString>("name");
+    QTest::addColumn<QByteArray>("content");
+    QTest::addColumn<bool>("allowed");
+    QTest::newRow("a new one") << "logs/a.log" << QByteArray() << true;
+    QTest::newRow("one with lines") << "a.txt" << QByteArray("MZ 12 linhas\r\n") << true;
+    QTest::newRow("beside hidden programs") << ".local/Lumivarta/a.log" << QByteArray() << true;
+    QTest::newRow("hidden below them") << ".local/Lumivarta/.a" << QByteArray() << false;
+    QTest::newRow("hidden") << ".bashrc" << QByteArray() << false;
+    QTest::newRow("hidden folder") << ".ssh/authorized_keys" << QByteArray() << false;
+    QTest::newRow("shell script") << "a.log" << QByteArray("#!/bin/sh\n") << false;
+    QTest::newRow("program") << "a.log"
+                             << QByteArray("\x7F"
+                                           "ELF\2\1")
+                             << false;
+    QTest::newRow("Windows program") << "a.log" << QByteArray("MZ\x90\0\3\0\0\0", 8) << false;
+}
+
+void FilesTest::logsOfStrangers()
+{
+    QFETCH(QString, name);
+    QFETCH(QByteArray, content);
+    setProgramFolder(at(".local/Lumivarta"));
+    QVERIFY(content.isEmpty() || replaceFile(at(name), content));
+    QTEST(mayBeLog(at(name)), "allowed");
 }
 
 void FilesTest::errorLog()

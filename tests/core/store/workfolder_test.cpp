@@ -8,6 +8,7 @@
 #include <QtTest>
 
 #include <set>
+#include <unistd.h>
 
 // Another program of the family that has a project open until it is killed.
 class Neighbour : public QProcess
@@ -41,6 +42,7 @@ private slots:
     void killedProgramBlocksNobody();
     void twentyAtMost();
     void sweepLeavesWhatIsHeld();
+    void othersInTheSameFolder();
     void typedDataOutliveAKill();
     void ownFolderStaysInside();
 
@@ -98,6 +100,38 @@ void WorkFolderTest::sweepLeavesWhatIsHeld()
     QVERIFY(!QFileInfo::exists(home->filePath("TEMP/DIRTEMP07")));
 }
 
+// A link is removed and leads nobody anywhere; what others left behind stays, and costs no number.
+void WorkFolderTest::othersInTheSameFolder()
+{
+    const QDir temp(home->filePath("TEMP")), documents(home->filePath("documentos"));
+    QVERIFY(temp.mkpath(".") && documents.mkpath("contratos"));
+    const auto isWhole = [&] { return QFileInfo::exists(documents.filePath("contratos")); };
+    const auto link = [&](const QString &name) { return QFile::link(documents.path(), temp.filePath(name)); };
+    QVERIFY(link("DIRTEMP01") && link("DIRTEMP09"));
+    {
+        const auto taken = WorkFolder::take();
+        QCOMPARE(taken->path(), temp.filePath("DIRTEMP01"));
+        QCOMPARE(QFile::permissions(taken->path()) & (QFile::ReadGroup | QFile::ExeOther), QFile::Permissions());
+        QVERIFY(!QFileInfo(taken->path()).isSymLink() && isWhole());
+        WorkFolder::sweep();
+        QVERIFY(!QFileInfo(temp.filePath("DIRTEMP09")).isSymLink() && isWhole());
+        QVERIFY(QDir(taken->path()).removeRecursively() && link("DIRTEMP01"));
+    }
+    QVERIFY(isWhole());
+
+    if (::geteuid() != 0)
+        QSKIP("only root can give folders to somebody else");
+    for (int number = 1; number <= 20; ++number) {
+        const QString folder = temp.filePath(QString("DIRTEMP%1").arg(number, 2, 10, QChar('0')));
+        QVERIFY(QDir().mkpath(folder + "/dele") && ::chown(QFile::encodeName(folder).constData(), 54321, 54321) == 0);
+    }
+    WorkFolder::sweep();
+    const auto taken = WorkFolder::take();
+    QVERIFY(taken);
+    QCOMPARE(taken->path(), temp.filePath("DIRTEMP01_0"));
+    QVERIFY(QFileInfo::exists(temp.filePath("DIRTEMP01/dele")));
+}
+
 void WorkFolderTest::typedDataOutliveAKill()
 {
     const QString archive = home->filePath("a.lvf");
@@ -120,7 +154,8 @@ void WorkFolderTest::typedDataOutliveAKill()
     QSet<QByteArray> texts;
     for (const UnsavedData &data : found) {
         texts += *readFile(data.file);
-        QCOMPARE(QFile::permissions(data.note) & (QFile::ReadGroup | QFile::ReadOther), QFile::Permissions());
+        for (const QString &file : {data.note, data.file})
+            QCOMPARE(QFile::permissions(file) & (QFile::ReadGroup | QFile::ReadOther), QFile::Permissions());
         QCOMPARE(data.origin, QStringList({"servidor", "dados.txt"}));
     }
     QCOMPARE(texts, QSet<QByteArray>({"um", "dois"}));
