@@ -7,6 +7,7 @@
 #include "platform/text.h"
 #include "script/scriptfile.h"
 
+#include <algorithm>
 #include <cmath>
 
 namespace {
@@ -65,7 +66,7 @@ function validaCampo(campo, event, strValidos)
 </script></p>)html";
 
 constexpr char FormHead[] = R"html(<form name="fconsult" target="_self" method="POST" action="../cgi-bin/%1">
-<body onload="document.fconsult.%2.focus();">
+<body%2>
 <input type="hidden" name="LVDATABASE" value="%3">
 <input type="hidden" name="LVUSER" value="%4">
 <input type="hidden" name="LVPASSWORD" value="">
@@ -93,6 +94,13 @@ constexpr char FormEnd[] = R"html(</table>
 QString safe(const QString &text)
 {
     return text.toHtmlEscaped();
+}
+
+// The cursor begins in this field. Its name is script here, where nothing can be escaped.
+QString focusOn(const QString &field)
+{
+    const bool isName = std::ranges::all_of(field, [](QChar c) { return c.isLetter() || c.isDigit() || c == u'_'; });
+    return isName ? " onload=\"document.fconsult." + field + ".focus();\"" : QString();
 }
 
 // A text box that takes some characters only.
@@ -167,7 +175,7 @@ QString htmlPage(const HtmlForm &form)
             const QString archive = runArchiveOf(form.projectFile);
             const qsizetype name = std::max(archive.lastIndexOf(u'/'), archive.lastIndexOf(u'\\')) + 1;
             const QString program = Settings::text(QStringLiteral("Html/CgiProgram"), QStringLiteral("lvcgi.exe"));
-            page += QString(FormHead).arg(safe(program), safe(parameter.name), safe(form.database), safe(form.user),
+            page += QString(FormHead).arg(safe(program), focusOn(parameter.name), safe(form.database), safe(form.user),
                                           safe(archive.mid(name)), safe(form.title)) +
                     u'\n';
         }

@@ -285,6 +285,15 @@ private slots:
                  "<ok>|");
         QCOMPARE(conversion.output(), conversion.file("registro.txt") + "\nERROR\n");
         QCOMPARE(conversion.text("registro.txt"), "um\n\n");
+
+        // What a stranger's script would rather write than a log.
+        const QString profile = '\'' + conversion.file(".profile") + '\'';
+        conversion.put(".profile", "old");
+        QCOMPARE(conversion.run("WriteLn(CreateFileLog(" + profile + ")); IF NOT WritelnFileLog(" + profile +
+                                ", 'um') THEN WriteLn('no')"),
+                 "<ok>|");
+        QCOMPARE(conversion.output(), "ERROR\nno\n");
+        QCOMPARE(conversion.text(".profile"), "old");
     }
 
     void nothingIsLost()

@@ -81,6 +81,8 @@ private slots:
         QVERIFY(page.contains("name=\"LVPASSWORD\" value=\"\""));
         QVERIFY(page.contains("name=\"LVFORMULARIO\" value=\"ficha.lvr\""));
         QVERIFY(page.endsWith("</form>\r\n</html>\r\n"));
+        form.extPar = {"B;alert(1)=@STRING,1,0,,"};
+        QVERIFY(htmlPage(form).contains("\r\n<body>\r\n"));
         QCOMPARE(runArchiveOf("/home/u/.forms/a.lvd"), "/home/u/.forms/a.lvr");
     }
 };

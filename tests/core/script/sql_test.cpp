@@ -269,6 +269,25 @@ private slots:
         QCOMPARE(conversion.output(), "José Conceiçãojosé conceição\n");
     }
 
+    void tableFilesStandAlone_data()
+    {
+        QTest::addColumn<QString>("command");
+        QTest::newRow("attach") << "attach database '%1' as outro";
+        QTest::newRow("vacuum") << "vacuum into '%1'";
+    }
+    // Files of other programs are no tables, and none is written.
+    void tableFilesStandAlone()
+    {
+        QFETCH(QString, command);
+        Conversion conversion;
+        makeTable(conversion, "Clientes", "columns\n NOME text 30 key\nrows\nNOME\nAna\n");
+        conversion.sql = "@DATABASE=STANDARD@" + conversion.file("dados") +
+                         "\n@COMMAND=" + command.arg(conversion.file("outro.sqlite")) + "\nNOME=String";
+        const QString result = conversion.run("ReadSQL");
+        QVERIFY2(result.startsWith("<error4>|"), qPrintable(result));
+        QVERIFY(!QFileInfo::exists(conversion.file("outro.sqlite")));
+    }
+
     // ---- The select that the program makes itself
 
     void generatedSelect()

@@ -4,6 +4,7 @@
 #include "platform/rounding.h"
 #include "platform/tablefile.h"
 #include "platform/text.h"
+#include "platform/trust.h"
 #include "script/texts.h"
 
 #include <QFileInfo>
@@ -22,14 +23,16 @@ static ScriptValue createFileLog(ConversionRun &run, TArgList &args)
                             .save = true});
     }
     QFile file(absoluteName(name));
-    if (name.isEmpty() || (file.exists() && !file.remove()) || !file.open(QIODevice::WriteOnly))
+    if (name.isEmpty() || !mayBeLog(file.fileName()) || (file.exists() && !file.remove()) ||
+        !file.open(QIODevice::WriteOnly))
         return QStringLiteral("ERROR");
     return name;
 }
 
 static bool logExists(TArgList &args)
 {
-    return !args.bytes(0).isEmpty() && QFile::exists(absoluteName(args.text(0)));
+    const QString name = absoluteName(args.text(0));
+    return !name.isEmpty() && QFile::exists(name) && mayBeLog(name);
 }
 
 static ScriptValue writelnFileLog(ConversionRun &, TArgList &args)

@@ -91,6 +91,7 @@ void TableFiles::begin(const QString &path, QSqlDatabase &base)
     hasDates = false;
     const QVariant handle = base.driver()->handle();
     sqlite3 *const memory = *static_cast<sqlite3 *const *>(handle.constData());
+    sqlite3_limit(memory, SQLITE_LIMIT_ATTACHED, 0); // there are no others, and files of other programs are no tables
     for (const auto &[name, function] :
          {std::pair("upper", &changeCase<upper>), std::pair("lower", &changeCase<lower>)})
         sqlite3_create_function(memory, name, 1, SQLITE_UTF16 | SQLITE_DETERMINISTIC, nullptr, function, nullptr,
