@@ -205,6 +205,10 @@ Result<> ProjectSession::UnpackProject(const QString &fileName, ArchiveKind kind
     if (kind == ArchiveKind::Design || kind == ArchiveKind::FormTemplate)
         for (const char *leftover : {"default.txt", "FILEOUT.txt", "lvwdefault.txt", "lvwdefault.idx"})
             QFile::remove(storedPath(taken->path(), QLatin1String(leftover)));
+    // The data of a document are finished: a script beside them is none of the project's, but of whoever sent it.
+    if (kind == ArchiveKind::Document)
+        for (const QString &script : filesIn(taken->path(), QStringLiteral("script.sct")))
+            QFile::remove(taken->path() + u'/' + script);
     auto tables = readTables(taken->path());
     if (!tables)
         return tables.error();

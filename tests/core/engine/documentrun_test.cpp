@@ -118,6 +118,23 @@ private slots:
         QCOMPARE(firstName(run), QStringLiteral("Ana"));
     }
 
+    // Its data are finished; a script in it is of whoever mailed it.
+    void documentsNeverConvert()
+    {
+        write("projeto/project.txt", "project T\n    SENHA = 1\npage P\nfield NOME String 20\n");
+        write("projeto/files/Script.SCT", Script.arg("TEXTO", EachLine));
+        write("projeto/files/lvwdefault.txt", Ready);
+        host.run.ProjectFile = home->filePath("conta.qdx");
+        QVERIFY(packProjectText(home->filePath("projeto"), host.run.ProjectFile));
+        session = std::make_unique<ProjectSession>(host);
+        QVERIFY(session->UnpackProject(host.run.ProjectFile, ArchiveKind::Document) && session->OpenProjectTables());
+        host.job.DataFileName = session->workFolder() + "/lvwdefault.txt";
+        DocumentRun run(*session);
+        QCOMPARE(run.GetDataSourceType(), QStringLiteral("NO"));
+        QVERIFY2(run.StartRun(), qPrintable(LastErrorMessage()));
+        QCOMPARE(firstName(run), QStringLiteral("Ana"));
+    }
+
     void faults_data()
     {
         QTest::addColumn<QString>("script");
