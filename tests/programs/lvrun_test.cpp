@@ -35,6 +35,8 @@ private slots:
     void preview();
     void lostDisplay();
     void otherWaysToAsk();
+    void dataOfAStranger_data();
+    void dataOfAStranger();
     void wrongEncoding();
     void convertedData();
     void dataFileByFtp();
@@ -331,6 +333,10 @@ void LvrunTest::otherWaysToAsk()
     QVERIFY(!QFile::exists(at("pedido.cnf")) && !QFile::exists(at("pronto")));
     run = lvrun({"EXPORT", "-Pnota.lvr", "-Ddados.txt", "-X3", "-Tsaida.pdf", "-Cpedido.cnf"});
     QVERIFY2(run.status == 0 && run.log.contains("Sem arquivo de comandos"), qPrintable(run.log));
+    QVERIFY(QFile::copy(at("nota.lvr"), at("outra.lvr")));
+    run = lvrun({"EXPORT", "-Pnota.lvr", "-Ddados.txt", "-X3", "-Tsaida.pdf", "-Coutra.lvr"});
+    QVERIFY2(run.status == 0 && run.log.contains("Mantido"), qPrintable(run.log));
+    QVERIFY(QFile::remove(at("outra.lvr")));
 
     // The data file itself says what to do with it.
     QVERIFY(QDir(home.path()).mkpath("uma pasta"));
@@ -344,6 +350,42 @@ void LvrunTest::otherWaysToAsk()
     QVERIFY(
         readFile(at("nota.con"))
             ->startsWith("TIPO_PROJETO=F\r\nPAGE=NOTA,N,1,1\r\nFIELD=NOTA,CLIENTE,STRING,30,1,0\r\nVALUE=Maria\r\n"));
+}
+
+void LvrunTest::dataOfAStranger_data()
+{
+    QTest::addColumn<QString>("line");
+    QTest::addColumn<QString>("commandFile");
+    QTest::addColumn<QStringList>("arguments");
+    QTest::addColumn<int>("status");
+    QTest::newRow("other data leave") << "EXPORT -X0 -Tsaida.txt -Ddados.txt -KS"
+                                      << "" << QStringList() << 1;
+    QTest::newRow("named in its command file") << "EXPORT -X0 -Tsaida.txt -D -Cpedido.cnf"
+                                               << "datafile = dados.txt\r\nkillfile = s" << QStringList() << 1;
+    QTest::newRow("mailed, its server remembered")
+        << "EXPORT -X3 -TMAILTO:localhost:ana|x|N:1:Loja:l@x.com:Ana:a@x.com:Oi:Texto"
+        << "" << QStringList() << 1;
+    QTest::newRow("printed, not deleted") << "PRINT -Fsaida.pdf -Ddados.txt -KS"
+                                          << "" << QStringList() << 0;
+    QTest::newRow("asked for by the user") << "EXPORT -X0 -Tsaida.txt -Dfalta.txt"
+                                           << "" << QStringList{"-Ddados.txt"} << 0;
+}
+
+// The first line of a data file is written by whoever sent it.
+void LvrunTest::dataOfAStranger()
+{
+    QFETCH(QString, line);
+    QFETCH(QString, commandFile);
+    QFETCH(QStringList, arguments);
+    QFETCH(int, status);
+    QVERIFY(
+        replaceFile(at("pedido.txt"), toAnsi("@COMMAND@ -Pnota.lvr " + line + "\r\n") + *readFile(at("dados.txt"))));
+    QVERIFY(replaceFile(at("pedido.cnf"), toAnsi(commandFile)));
+    const Outcome run = lvrun(QStringList{"pedido.txt"} + arguments);
+    QVERIFY(QFile::remove(at("pedido.txt")));
+    QFile::remove(at("pedido.cnf"));
+    QVERIFY2(run.status == status, qPrintable(run.log));
+    QVERIFY(QFile::exists(at("dados.txt")) && !QFile::exists(at("lastemail.cnf")));
 }
 
 void LvrunTest::wrongEncoding()

@@ -4,6 +4,7 @@
 #include "platform/log.h"
 #include "platform/paths.h"
 #include "platform/text.h"
+#include "platform/trust.h"
 
 #include <QCryptographicHash>
 #include <QDir>
@@ -186,9 +187,11 @@ Export::Outcome Export::deliverDocument(PageRange part, const DeliveryFolder &fo
         }
     } else {
         mail.message.attachments = *files;
-        const QString picture = inProgramFolder(QStringLiteral("TEMP/message.gif"));
-        if (isHtmlMessage(mail.message.text) && QFileInfo::exists(picture))
-            mail.message.attachments.prepend(picture);
+        // A link there may be somebody else's, to a file that he can't read himself.
+        const QFileInfo picture(inProgramFolder(QStringLiteral("TEMP/message.gif")));
+        if (isHtmlMessage(mail.message.text) && picture.exists() &&
+            (!picture.isSymLink() || isTrusted(picture.filePath())))
+            mail.message.attachments.prepend(picture.filePath());
         sent = SendMailByHelper(host, mail);
     }
     return sent ? Outcome{} : Outcome{Outcome::Refused, sent.error().text};

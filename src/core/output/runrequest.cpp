@@ -2,10 +2,12 @@
 
 #include "output/deliveries.h"
 #include "output/runtime.h"
+#include "platform/files.h"
 #include "platform/log.h"
 #include "platform/paths.h"
 #include "platform/printers.h"
 #include "platform/text.h"
+#include "platform/trust.h"
 
 #include <QFile>
 #include <QFileInfo>
@@ -212,7 +214,12 @@ void RunRequest::readArguments(const QStringList &arguments)
             addScriptParameters(*this, value);
         if (argument.startsWith(QLatin1String("-P"), Qt::CaseInsensitive))
             ProjectFromCommandLine = true;
+        if (argument.startsWith(QLatin1String("-D"), Qt::CaseInsensitive))
+            byDataFile.otherData = false;
+        if (argument.startsWith(QLatin1String("-T"), Qt::CaseInsensitive))
+            byDataFile.target = false;
         if (argument.startsWith(QLatin1String("-C"), Qt::CaseInsensitive)) {
+            byDataFile.commandFile = false;
             ParamFile.clear();
             ParamFileMode = value == QLatin1String("S") ? 1 : value == QLatin1String("T") ? 2 : 0;
             if (ParamFileMode == 0 && !value.isEmpty() && value != QLatin1String("N")) { // N says that there is none
@@ -223,15 +230,19 @@ void RunRequest::readArguments(const QStringList &arguments)
     }
 }
 
-void RunRequest::readCommandFile(const QString &text)
+bool RunRequest::readCommandFile(const QString &text)
 {
     QStringList seen;
+    bool isKnown = text.trimmed().isEmpty();
     for (const QString &line : linesOf(text)) {
         const qsizetype equals = line.indexOf(u'=');
         const QString key = lower(line.left(equals).trimmed()), value = line.mid(equals + 1).trimmed();
         if (equals < 0 || seen.contains(key)) // the first line with a name wins
             continue;
         seen += key;
+        isKnown =
+            isKnown || key == QLatin1String("manual") || key == QLatin1String("script") ||
+            std::ranges::any_of(parameters, [&key](const Parameter &each) { return each.key && key == each.key; });
         if (value.isEmpty()) // as good as no line
             continue;
         if (key == QLatin1String("manual"))
@@ -242,6 +253,47 @@ void RunRequest::readCommandFile(const QString &text)
             if (parameter.key && key == QLatin1String(parameter.key))
                 read(*this, parameter, value, true);
     }
+    return isKnown;
+}
+
+void RunRequest::limit(const RunRequest &before, const QString &dataFile, const QString &folder)
+{
+    const auto leaveOut = [&dataFile](const char *option, QString &name, const QString &reason) {
+        WriteErrorLog(dataFile, QStringLiteral("Ignorado, %1: %2%3").arg(reason, QLatin1String(option), name));
+        name.clear();
+    };
+    const auto keepInside = [&](const char *option, QString &name) {
+        const QString inside = storedPath(folder, QFileInfo(name).fileName());
+        const bool isPlain = QFileInfo(name).path() == startFolder() && QFileInfo(inside).isFile();
+        if (isPlain || sameFile(name, inside))
+            name = inside;
+        else
+            leaveOut(option, name, QStringLiteral("fora da pasta dos dados"));
+    };
+    if (DoneFile != before.DoneFile)
+        keepInside("-@", DoneFile);
+    if (ParamFileMode != before.ParamFileMode || ParamFile != before.ParamFile) {
+        if (ParamFileMode == 3)
+            keepInside("-C", ParamFile);
+        if (ParamFileMode == 3 && ParamFile.isEmpty())
+            ParamFileMode = 0;
+        byDataFile.commandFile = ParamFileMode == 1 || ParamFileMode == 3; // the one in TEMP was written here
+    }
+    if (LogFileName != before.LogFileName && !mayBeLog(LogFileName))
+        leaveOut("-G", LogFileName, QStringLiteral("não é nome de um log"));
+    if (DataFile != before.DataFile)
+        byDataFile.otherData =
+            !isDeliveryAddress(DataFile) && !sameText(DataFile, u"%DEFAULT%") && !sameFile(DataFile, dataFile);
+    if (ExportLocation == before.ExportLocation)
+        return;
+    byDataFile.target = true;
+    const QString text = ExportLocation.section(u':', 9).trimmed();
+    if (!ExportLocation.startsWith(QLatin1String("MAILTO:"), Qt::CaseInsensitive) ||
+        !text.startsWith(QLatin1String("$$")))
+        return;
+    QString message = absoluteName(text.sliced(2).trimmed());
+    keepInside("$$", message);
+    ExportLocation = ExportLocation.section(u':', 0, 8) + u':' + (message.isEmpty() ? message : "$$" + message);
 }
 
 QString RunRequest::commandFile() const
@@ -317,11 +369,11 @@ Result<CommandLine> withDataFileCommand(QStringList arguments)
     const qsizetype command = line.indexOf(QLatin1String("@COMMAND@"), 0, Qt::CaseInsensitive);
     if (command < 0)
         return CommandLine{arguments};
-    const QStringList words = wordsOf(line.mid(command + 9)) + arguments;
+    const QStringList own = wordsOf(line.mid(command + 9)), words = own + arguments;
     const bool namesData = std::ranges::any_of(
         words, [](const QString &word) { return word.startsWith(QLatin1String("-D"), Qt::CaseInsensitive); });
     return CommandLine{namesData ? words : words + QStringList{QLatin1String("-d") + path}, path,
-                       start.indexOf('\n') + 1};
+                       start.indexOf('\n') + 1, own.size()};
 }
 
 QString commandLineHelp()

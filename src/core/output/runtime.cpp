@@ -43,6 +43,7 @@ private:
     bool passesThrough(const CommandLine &line);
     bool readCommandFile();
     bool keepsFilesApart();
+    bool leavesOtherData();
     bool hasProject();
     bool openProject();
     bool findDataFile();
@@ -61,6 +62,8 @@ private:
     Host &host;
     const RunWindows *windows; // null: the run has none
     RunRequest request;
+    QString dataFile;              // whose first line asked for some of it
+    bool isCommandFile = false;    // what was read as one
     std::optional<RunResult> done; // there was no project to run, or people have chosen it in a window
     std::unique_ptr<ProjectSession> session;
     std::shared_ptr<const SourceFile> data; // that was printed or exported
@@ -163,7 +166,28 @@ bool Runtime::readCommandFile()
         return refuse(text.error().text);
     // Some editors write UTF-8 and say so at the start.
     const QByteArray mark("\xEF\xBB\xBF");
-    request.readCommandFile(text->startsWith(mark) ? QString::fromUtf8(text->sliced(mark.size())) : fromAnsi(*text));
+    const RunRequest before = request;
+    isCommandFile = request.readCommandFile(text->startsWith(mark) ? QString::fromUtf8(text->sliced(mark.size()))
+                                                                   : fromAnsi(*text));
+    if (!isCommandFile && request.ParamFileMode > 1)
+        WriteErrorLog(request.ProjectFile, QStringLiteral("Mantido, não é um arquivo de comandos: %1").arg(file));
+    if (request.byDataFile.commandFile)
+        request.limit(before, dataFile, QFileInfo(file).path());
+    return true;
+}
+
+// Another data file that only such a line names is shown and printed, but doesn't leave, nor goes.
+bool Runtime::leavesOtherData()
+{
+    if (!request.byDataFile.otherData)
+        return true;
+    const bool isPreview = request.PreviewKind == 2 && request.ExportLocation.isEmpty();
+    if (request.RunMode == 2 && !isPreview)
+        return refuse(QStringLiteral("O comando em um arquivo de dados só exporta os dados dele, e não %1")
+                          .arg(request.DataFile));
+    if (request.KeepDataFile == 0)
+        WriteErrorLog(dataFile, QStringLiteral("Ignorado, apagaria outros dados: -KS"));
+    request.KeepDataFile = 1;
     return true;
 }
 
@@ -208,7 +232,11 @@ bool Runtime::prepare(const QStringList &arguments)
         return refuse(asked.error().text);
     logStep(host.steps, u"P1G TRUE", u"P1G  - INICIO MONTAGEM DE PARÂMETROS - OK");
     logStep(host.steps, u"P1G1 TRUE", u"P1G1 - INICIO DA MONTAGEM DE PARÂMETROS - OK");
-    request.readArguments(asked->words);
+    request.readArguments(asked->words.first(asked->fromFile));
+    dataFile = asked->file;
+    if (!dataFile.isEmpty())
+        request.limit({}, dataFile, QFileInfo(dataFile).path());
+    request.readArguments(asked->words.sliced(asked->fromFile));
     logStep(host.steps, u"P1G2 TRUE", u"P1G2 - PARAMETROS DA LINHA DE COMANDO - OK");
     if (passesThrough(*asked))
         return false;
@@ -222,13 +250,13 @@ bool Runtime::prepare(const QStringList &arguments)
         done = RunResult::Complete;
         return false;
     }
-    if (!hasProject() || !readCommandFile() || !isPossible() || !keepsFilesApart())
+    if (!hasProject() || !readCommandFile() || !isPossible() || !leavesOtherData() || !keepsFilesApart())
         return false;
     // Whoever wrote the command file for this run waits until it has been read.
-    if (request.ParamFileMode > 1)
+    if (request.ParamFileMode > 1 && isCommandFile)
         QFile::remove(request.commandFile());
     logStep(host.steps, u"P1G3 TRUE", u"P1G3 - PARÂMETROS EM ARQUIVO CNF - OK");
-    if (request.ExportLocation.startsWith(u"MAILTO:", Qt::CaseInsensitive))
+    if (request.ExportLocation.startsWith(u"MAILTO:", Qt::CaseInsensitive) && !request.byDataFile.target)
         WriteMailTarget(request.ExportLocation, request.ExportType);
 
     request.ShowMessages = request.AskScriptParameters = isInteractive();

@@ -95,6 +95,8 @@ bool mayBeLog(const QString &path)
     if (!QFileInfo(file).isFile() || !file.open(QIODevice::ReadOnly))
         return true;
     const QByteArray start = file.read(64);
-    const bool isProgram = start.startsWith("\x7F" "ELF") || (start.startsWith("MZ") && start.contains('\0'));
+    const bool isProgram = start.startsWith("\x7F"
+                                            "ELF") ||
+                           (start.startsWith("MZ") && start.contains('\0'));
     return !isProgram && !start.startsWith("#!");
 }

@@ -18,6 +18,8 @@ private slots:
     void reads();
     void dataFileCommand_data();
     void dataFileCommand();
+    void commandOfAStranger_data();
+    void commandOfAStranger();
     void secretsStayOutOfLogs();
     void documents_data();
     void documents();
@@ -62,6 +64,7 @@ const std::pair<const char *, Member> members[] = {
     {"SqlDatabase", &RunRequest::SqlDatabase},
     {"LogFileName", &RunRequest::LogFileName},
     {"DoneFile", &RunRequest::DoneFile},
+    {"ParamFile", &RunRequest::ParamFile},
     {"KeepDataFile", &RunRequest::KeepDataFile},
     {"SearchDataFile", &RunRequest::SearchDataFile},
     {"ValidateValues", &RunRequest::ValidateValues},
@@ -95,6 +98,7 @@ QString asked(const RunRequest &request)
 
 void RunRequestTest::initTestCase()
 {
+    setProgramFolder(folder.path());
     PrinterDescription laser;
     laser.name = "Laser";
     laser.isDefault = true;
@@ -188,6 +192,36 @@ void RunRequestTest::dataFileCommand()
     const auto words = withDataFileCommand(arguments.replaceInStrings("~", path));
     QVERIFY(words);
     QCOMPARE(words->words, expected.replaceInStrings("~", path));
+}
+
+void RunRequestTest::commandOfAStranger_data()
+{
+    QTest::addColumn<QString>("words"); // between "|"; the data file lies in the start folder, "~"
+    QTest::addColumn<QString>("expected");
+    const auto row = [](const char *name, const QString &words, const QString &expected) {
+        QTest::newRow(name) << words << expected;
+    };
+    const QString mail = "MAILTO:host:ana:25:Loja:l@x.com:Ana:a@x.com:Oi:";
+    row("beside the data", "-@pronto|-Csub/../pedido.cnf|-Gsub/a.log",
+        "LogFileName=~/sub/a.log DoneFile=~/pronto ParamFile=~/pedido.cnf");
+    row("elsewhere", "-@/etc/motd|-Csub/letter.lvr|-G.bashrc|-N2", "Copies=2");
+    row("a text", "-T" + mail + "$$ carta.htm", "ExportLocation=" + mail + "$$~/carta.htm");
+    row("a secret as text", "-T" + mail + "$$/etc/passwd", "ExportLocation=" + mail);
+    row("no file", "-T" + mail + "a: $$5", "ExportLocation=" + mail + "a: $$5");
+}
+
+void RunRequestTest::commandOfAStranger()
+{
+    QFETCH(QString, words);
+    QFETCH(QString, expected);
+    const QString before = startFolder();
+    setStartFolder(folder.path());
+    RunRequest request;
+    request.readArguments(words.split(u'|'));
+    request.limit({}, folder.filePath("dados.txt"), folder.path());
+    const QString found = asked(request);
+    setStartFolder(before);
+    QCOMPARE(found, expected);
 }
 
 void RunRequestTest::secretsStayOutOfLogs()

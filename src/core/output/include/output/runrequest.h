@@ -18,11 +18,20 @@ struct RunRequest : RunParameters
     QString InstanceFolderSuffix; // of a work folder of one's own
     bool StepModeRequested = false;
     bool hasCommand = false; // one of the command words was given
+    // What only the first line of a data file asks for: whoever sent the file has written it.
+    struct
+    {
+        bool otherData = false, target = false, commandFile = false;
+    } byDataFile;
 
     // Reads the arguments, in order; a later one replaces what an earlier one said.
     void readArguments(const QStringList &arguments);
-    // Reads "key = value" lines. They fill what the command line left open; a few always hold.
-    void readCommandFile(const QString &text);
+    // Reads "key = value" lines. They fill what the command line left open; a few always hold. False for what is no
+    // command file.
+    bool readCommandFile(const QString &text);
+    // Leaves out what the first line of this data file, or a command file that it names, may not ask for. What was read
+    // before it isn't theirs. Files to be read or deleted have to lie in the folder.
+    void limit(const RunRequest &before, const QString &dataFile, const QString &folder);
     // The command file that belongs to the project, when there is one.
     QString commandFile() const;
 };
@@ -32,8 +41,9 @@ struct RunRequest : RunParameters
 struct CommandLine
 {
     QStringList words;
-    QString file{}; // that brought some of them
-    qint64 start{}; // of its second line
+    QString file{};       // that brought some of them
+    qint64 start{};       // of its second line
+    qsizetype fromFile{}; // so many are its words
 };
 Result<CommandLine> withDataFileCommand(QStringList arguments);
 
