@@ -31,7 +31,10 @@ QString bankValue(const ObjectLayout &object, const RecordValues &values, QStrin
     const Evaluated result = object.bank.evaluate(values);
     if (!result)
         expressionErrors += withNumber(
-            QStringLiteral("Os dados do boleto em \"%1\" não servem").arg(object.record.description), result, values);
+            QStringLiteral(
+                "Boleto \"%1\": falta um item ou um valor não é válido. Confira os itens e os campos associados.")
+                .arg(object.record.description),
+            result, values);
     return result.text;
 }
 

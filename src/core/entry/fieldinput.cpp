@@ -64,7 +64,7 @@ QString shownTime(QStringView digits)
 
 Error tooLong(const FieldRecord &field)
 {
-    return {QStringLiteral("O campo %1 tem no máximo %2 caracteres").arg(fieldLabel(field)).arg(field.size)};
+    return {QStringLiteral("O campo %1 aceita no máximo %2 caracteres").arg(fieldLabel(field)).arg(field.size)};
 }
 
 // A line that is too wide goes on in the next one.
@@ -94,7 +94,8 @@ Result<QString> storedNumber(const FieldLayout &layout, const QString &typed)
     const qsizetype point = text.indexOf(u'.');
     const QString whole = point < 0 ? text : text.first(point);
     if ((point < 0 ? 0 : text.size() - point - 1) > field.decimals)
-        return Error{QStringLiteral("O campo %1 tem %2 casas decimais").arg(fieldLabel(field)).arg(field.decimals)};
+        return Error{
+            QStringLiteral("O campo %1 aceita no máximo %2 casas decimais").arg(fieldLabel(field)).arg(field.decimals)};
     if (whole.size() > wholeDigits(field))
         return tooLong(field);
     text = field.decimals > 0 ? NormaliseFloatText(text, field.size, field.decimals)
@@ -202,7 +203,8 @@ Result<QString> storedValue(const FieldLayout &field, const QString &typed)
         const QStringList lines =
             field.type == FieldType::Memo ? brokenLines(typed, record.size) : linesOf(typed.trimmed());
         if (lines.size() > field.lines)
-            return Error{QStringLiteral("O campo %1 tem no máximo %2 linhas").arg(fieldLabel(record)).arg(field.lines)};
+            return Error{
+                QStringLiteral("O campo %1 aceita no máximo %2 linhas").arg(fieldLabel(record)).arg(field.lines)};
         if (field.type == FieldType::Graphic)
             return NormaliseGraphRows(typed, record.value, record.size, field.lines, false, QDate::currentDate())
                 .trimmed();

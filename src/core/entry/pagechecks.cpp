@@ -57,7 +57,8 @@ private:
         const bool isDate = field.type == FieldType::Date;
         const auto left = valueOf(rule.left, isDate), right = valueOf(rule.right, isDate);
         if (!left || !right)
-            return QStringLiteral("A regra do campo %1 não pode ser avaliada: %2 %3 %4")
+            return QStringLiteral("A regra do campo %1 tem um erro e não pôde ser conferida: %2 %3 %4. Avise quem "
+                                  "preparou o formulário.")
                 .arg(fieldLabel(field.record), rule.left, rule.comparison, rule.right);
         if (ruleHolds(left.text, rule.comparison, right.text))
             return {};

@@ -164,14 +164,15 @@ Result<> TypedDocument::setValues(int page, int record, const std::vector<TypedV
         }
         if (bytes.size() > field.lines)
             return Error{
-                QStringLiteral("O campo %1 tem no máximo %2 linhas").arg(field.record.description).arg(field.lines)};
+                QStringLiteral("O campo %1 aceita no máximo %2 linhas").arg(field.record.description).arg(field.lines)};
         changed.setValue(record, value.slot, bytes);
     }
     const QByteArray block = changed.block();
     if (block == *before)
         return {};
     if (block.size() > qsizetype(PageBlocks::Longest))
-        return Error{QStringLiteral("Não cabem mais dados nesta página")};
+        return Error{
+            QStringLiteral("Os textos desta página são longos demais para o arquivo de dados. Encurte um deles.")};
     const qint64 from = startOf(page), size = index.data->size() + block.size() - before->size();
     if (auto done = writeRange(from, before->size(), block); !done)
         return done;
@@ -304,7 +305,8 @@ Result<int> TypedDocument::insertDocument(int before)
     while (firstRepeated < kinds && isPrintedOnce(firstRepeated))
         ++firstRepeated;
     if (firstRepeated == kinds && !pages.empty())
-        return Error{QStringLiteral("Todas as páginas deste projeto são impressas uma única vez")};
+        return Error{QStringLiteral(
+            "Não é possível inserir outro documento: todas as páginas deste projeto são impressas uma única vez")};
 
     const bool atEnd = before >= pageCount();
     const Document beside = pages.empty() ? Document() : documentOf(qMin(before, pageCount() - 1));

@@ -42,8 +42,9 @@ bool Export::findTarget()
             // The mails go all the same: the documents are in them.
             if (const QString text = location.section(u':', 9).trimmed();
                 text.startsWith(QLatin1String("$$")) && mail->message.text.isEmpty())
-                WriteErrorLog(run.ProjectFile,
-                              QStringLiteral("As mensagens vão sem texto: %1 não foi localizado").arg(text.sliced(2)));
+                WriteErrorLog(
+                    run.ProjectFile,
+                    QStringLiteral("As mensagens serão enviadas sem texto: %1 não foi localizado").arg(text.sliced(2)));
             target = std::move(*mail);
         }
     } else if (auto server = NormalizeFtpTarget(location, u'.' + exportExtension(run.ExportType))) {

@@ -83,7 +83,7 @@ Result<PdfOptions> Export::pdfOptions(int firstPage) const
                    return (c >= u'0' && c <= u'9') || (c >= u'A' && c <= u'Z') || (c >= u'a' && c <= u'z') ||
                           c == u'[' || c == u']';
                })) {
-        return Error{QStringLiteral("Senha só com letras e algarismos")};
+        return Error{QStringLiteral("A senha só pode ter letras sem acento e algarismos")};
     }
     options.encrypt = true;
     options.ownerPassword = options.userPassword = toAnsi(password);

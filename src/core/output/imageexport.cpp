@@ -109,7 +109,7 @@ ExportedPictures exportImages(DocumentRun &document, ProjectSession &session, co
         const SheetView sheet = viewOf(document.layout().pages[document.index()[page].Page].page.x, dpi, file.size);
         QImage picture(file.size, QImage::Format_RGB32);
         if (picture.isNull()) {
-            file.done = Error{QStringLiteral("A página é grande demais para uma imagem")};
+            file.done = Error{QStringLiteral("A página é grande demais para uma imagem. Escolha uma resolução menor.")};
             return;
         }
         picture.fill(Qt::white);

@@ -50,7 +50,7 @@ const Parameter parameters[] = {
     {"-P", nullptr, u"projeto (.lvr)", &RunRequest::ProjectFile, Reading::File},
     {"-D", "datafile", u"arquivo de dados; %DEFAULT% usa os dados de exemplo do projeto", &RunRequest::DataFile,
      Reading::DataFile},
-    {"-S", "searchfile", u"S deixa escolher outro arquivo de dados na visualização", &RunRequest::SearchDataFile,
+    {"-S", "searchfile", u"S permite escolher outro arquivo de dados no preview", &RunRequest::SearchDataFile,
      Reading::Yes},
     {"-V", "validate", u"S confere cada valor antes da primeira página", &RunRequest::ValidateValues, Reading::Yes},
     {"-G", "log", u"arquivo que recebe uma linha sobre cada execução", &RunRequest::LogFileName, Reading::File},
@@ -65,11 +65,11 @@ const Parameter parameters[] = {
     {"-$IT", "intercala", u"0 alterna as duas bandejas", &RunRequest::Interleave, Reading::Integer},
     {"-$IQ", "qtdintercala", u"folhas de cada bandeja por vez", &RunRequest::InterleaveCount, Reading::Integer},
     {"-$BO", "boneca", u"bandeja de cada página e via: CAPA.1=2,NOTA.2=1", &RunRequest::BonecaBin, Reading::Plain},
-    {"-$DU", "duplex", u"0 só frente; frente e verso pela borda 1 longa, 2 curta", &RunRequest::Duplex,
-     Reading::Duplex},
+    {"-$DU", "duplex", u"0 só frente; 1 frente e verso, borda longa; 2 frente e verso, borda curta",
+     &RunRequest::Duplex, Reading::Duplex},
     {"-N", "copies", u"cópias", &RunRequest::Copies, Reading::Integer},
-    {"-E", "even", u"N deixa fora as páginas pares", &RunRequest::PrintEven, Reading::Yes},
-    {"-O", "odd", u"N deixa fora as páginas ímpares", &RunRequest::PrintOdd, Reading::Yes},
+    {"-E", "even", u"N não imprime nem exporta as páginas pares", &RunRequest::PrintEven, Reading::Yes},
+    {"-O", "odd", u"N não imprime nem exporta as páginas ímpares", &RunRequest::PrintOdd, Reading::Yes},
     {"-SP", "splitpage", u"exporta um arquivo a cada tantas páginas", &RunRequest::SplitPages, Reading::Integer},
     {"-I", "beginpage", u"primeira página", &RunRequest::FirstPage, Reading::Integer},
     {"-J", "endpage", u"última página", &RunRequest::LastPage, Reading::Integer},
@@ -84,7 +84,7 @@ const Parameter parameters[] = {
     {"-R", "resolution", u"senha do PDF, ou [CAMPO] que a contém; das imagens, 96, 144, 192 ou 288 dpi",
      &RunRequest::ExportResolution, Reading::Resolution},
     {"-L", "palette", u"1 exporta imagens em preto e branco", &RunRequest::ExportPalette, Reading::Choice, 1},
-    {"-Y", "silence", u"S não mostra janelas: o que houver vai para lvrun.log", &RunRequest::ShowMessages,
+    {"-Y", "silence", u"S não mostra janelas; as mensagens vão para lvrun.log", &RunRequest::ShowMessages,
      Reading::Yes},
     {"-K", "killfile", u"S apaga o arquivo de dados depois que tudo saiu certo", &RunRequest::KeepDataFile,
      Reading::Yes},
@@ -378,17 +378,17 @@ Result<CommandLine> withDataFileCommand(QStringList arguments)
 
 QString commandLineHelp()
 {
-    QString text =
-        QStringLiteral("lvrun PREVIEW -Pprojeto.lvr -Ddados.txt\n"
-                       "lvrun PRINT -Pprojeto.lvr -Ddados.txt -WImpressora\n"
-                       "lvrun EXPORT -Pprojeto.lvr -Ddados.txt -X3 -Tsaida.pdf\n"
-                       "lvrun CONFIG -Pprojeto.lvr       descreve páginas e campos em projeto.con\n\n"
-                       "O valor segue a letra sem espaço; se ele mesmo tem espaços: \"-TMinha pasta/a.pdf\"\n"
-                       "As palavras da segunda coluna valem em um arquivo de comandos: copies = 2\n"
-                       "Com manual = S nele, outro programa manda um passo após o outro, e o projeto fica aberto.\n"
-                       "A primeira linha de um arquivo pode trazer o seu comando: @COMMAND@ PRINT -Pprojeto.lvr\n"
-                       "@COMMAND@ BYPASS -WImpressora manda o resto do arquivo à impressora, byte por byte;\n"
-                       "@COMMAND@ WINDOWS o imprime como texto.\n\n");
+    QString text = QStringLiteral(
+        "lvrun PREVIEW -Pprojeto.lvr -Ddados.txt\n"
+        "lvrun PRINT -Pprojeto.lvr -Ddados.txt -WImpressora\n"
+        "lvrun EXPORT -Pprojeto.lvr -Ddados.txt -X3 -Tsaida.pdf\n"
+        "lvrun CONFIG -Pprojeto.lvr       descreve páginas e campos em projeto.con\n\n"
+        "Escreva o valor junto da letra, sem espaço. Se o valor tem espaços, use aspas:\n  \"-TMinha pasta/a.pdf\"\n"
+        "Num arquivo de comandos (-C) use as palavras da segunda coluna: copies = 2\n"
+        "Com manual = S nesse arquivo, o projeto fica aberto e outro programa envia um passo de cada vez.\n"
+        "A primeira linha de um arquivo pode trazer o seu comando: @COMMAND@ PRINT -Pprojeto.lvr\n"
+        "@COMMAND@ BYPASS -WImpressora manda o resto do arquivo à impressora, byte por byte;\n"
+        "@COMMAND@ WINDOWS o imprime como texto.\n\n");
     const auto add = [&text](const char *option, const char *key, const QString &meaning) {
         text += QStringLiteral("%1 %2 %3\n").arg(QLatin1String(option), -4).arg(QLatin1String(key), -14).arg(meaning);
     };
@@ -396,14 +396,16 @@ QString commandLineHelp()
         if (parameter.meaning)
             add(parameter.option, parameter.key, QString::fromUtf16(parameter.meaning));
     add("-A", "script", QStringLiteral("parâmetros do script de conversão: NOME=valor,NOME=valor"));
-    add("-C", "", QStringLiteral("arquivo de comandos, apagado depois de lido; S é o projeto.cnf ao lado do projeto"));
+    add("-C", "",
+        QStringLiteral("arquivo de comandos, apagado depois de lido; -CS usa o projeto.cnf da pasta do projeto"));
     return text +
            QStringLiteral(
                "\n-T também envia, por FTP ou a quem está nos campos NOME e EMAIL de cada documento:\n"
                "  \"-TFTP://usuário:senha@servidor:21/pasta/arquivo\"\n"
                "  \"-TMAILTO:servidor:usuário|senha|S:25:Remetente:eu@exemplo.com:[NOME]:[EMAIL]:Assunto:Texto\"\n"
-               "S envia com senha, T com senha e TLS, N sem. $$carta.htm no lugar do texto é um arquivo.\n"
-               "As páginas que não foram enviadas estão em lvrun.log, com -I e -J para enviar só estas.\n");
+               "Depois da senha: S usa a senha, T usa senha e TLS, N nenhuma.\n"
+               "Para enviar um arquivo como mensagem, escreva $$carta.htm no lugar de Texto.\n"
+               "O lvrun.log diz quais páginas não foram enviadas, com o -I e o -J para enviar só essas.\n");
 }
 
 QString loggedArguments(const QStringList &arguments)

@@ -90,10 +90,9 @@ bool Runtime::refuse(const QString &text, const QString &logText)
 bool Runtime::isPossible()
 {
     if (request.RunMode == 0 && !isInteractive() && !request.StepModeRequested) // each step has a command of its own
-        return refuse(
-            request.hasCommand
-                ? QStringLiteral("PREVIEW: a visualização precisa de uma tela, e não vale com -YS")
-                : QStringLiteral("PRINT, EXPORT ou CONFIG não informado: a visualização precisa de uma tela"));
+        return refuse(request.hasCommand
+                          ? QStringLiteral("PREVIEW: o preview precisa de uma tela, e não vale com -YS")
+                          : QStringLiteral("PRINT, EXPORT ou CONFIG não informado: o preview precisa de uma tela"));
     return true;
 }
 
@@ -204,8 +203,13 @@ bool Runtime::keepsFilesApart()
     QString read = request.ParamFileMode > 1 ? request.commandFile() : QString();
     for (QString *name : {&request.DoneFile, &request.LogFileName, &read})
         if (isKept(*name))
-            return refuse(QStringLiteral("O arquivo %1 é usado por esta execução").arg(*name),
-                          QStringLiteral("O arquivo %1 e usado por esta execucao").arg(std::exchange(*name, {})));
+            return refuse(
+                QStringLiteral(
+                    "O arquivo %1 seria apagado ou alterado por esta execução: use outro nome em -@, -G ou -C")
+                    .arg(*name),
+                QStringLiteral(
+                    "O arquivo %1 seria apagado ou alterado por esta execucao: use outro nome em -@, -G ou -C")
+                    .arg(std::exchange(*name, {})));
     return true;
 }
 
@@ -432,7 +436,7 @@ RunResult Runtime::work()
         host.run = request;
         const auto released = qScopeGuard([this] { data.reset(); });
         if (request.RunMode == 0 && !windows)
-            return fail(QStringLiteral("PREVIEW: a visualização precisa de uma tela"));
+            return fail(QStringLiteral("PREVIEW: o preview precisa de uma tela"));
         return inQueue([this] { return runDocument(); });
     });
 }

@@ -25,9 +25,9 @@ namespace {
 QString reasonOf(const QString &why, const char16_t *missing)
 {
     const std::pair<int, const char16_t *> reasons[] = {
-        {ENOSPC, u"Disco cheio"},   {EFBIG, u"Arquivo muito grande"},
-        {EACCES, u"Sem permissão"}, {EROFS, u"Disco protegido"},
-        {EISDIR, u"É uma pasta"},   {ENAMETOOLONG, u"Nome longo demais"},
+        {ENOSPC, u"disco cheio"},   {EFBIG, u"arquivo muito grande"},
+        {EACCES, u"sem permissão"}, {EROFS, u"disco protegido"},
+        {EISDIR, u"é uma pasta"},   {ENAMETOOLONG, u"nome longo demais"},
         {ENOENT, missing}};
     for (const auto &[code, text] : reasons)
         if (why == qt_error_string(code))
@@ -37,8 +37,8 @@ QString reasonOf(const QString &why, const char16_t *missing)
 
 Error cannotRead(const QString &path, const QString &why)
 {
-    return {QStringLiteral("%1: não foi possível ler o arquivo %2")
-                .arg(reasonOf(why, u"O arquivo não existe"), QDir::toNativeSeparators(path))};
+    return {QStringLiteral("Não foi possível ler o arquivo %2: %1")
+                .arg(reasonOf(why, u"ele não existe"), QDir::toNativeSeparators(path))};
 }
 
 std::filesystem::path nativePath(const QString &path)
@@ -124,11 +124,10 @@ Result<> replaceWith(const QString &path, Readable readable, const std::function
 
 } // namespace
 
-// The reason comes first: the error log cuts what is long.
 Error cannotWrite(const QString &path, const QString &why)
 {
-    return {QStringLiteral("%1: não foi possível gravar o arquivo %2")
-                .arg(reasonOf(why, u"A pasta não existe"), QDir::toNativeSeparators(path))};
+    return {QStringLiteral("Não foi possível gravar o arquivo %2: %1")
+                .arg(reasonOf(why, u"a pasta não existe"), QDir::toNativeSeparators(path))};
 }
 
 Error cannotWrite(const QString &path, QFileDevice &file)

@@ -127,7 +127,7 @@ void drawLinear(RenderState &state, const BarcodeType &type, const TobCodBar &ba
     if (!encodeLinear(type.symbology, bar.Data, ean && dots == 1, code))
         return reportBarcode(state, bar, QStringLiteral("só aceita dígitos"));
     if (!code.whole)
-        reportBarcode(state, bar, QStringLiteral("há caracteres que este tipo não representa ou dígitos a menos"));
+        reportBarcode(state, bar, QStringLiteral("há caracteres que este tipo não aceita, ou faltam dígitos"));
 
     const QRect object(QPoint(bar.Left, bar.Top), box);
     const QRect background = object.adjusted(0, 0, scaled(1, state.RenderDpiX), scaled(1, state.RenderDpiY));

@@ -22,7 +22,7 @@ Result<Symbol> encode(QByteArrayView data, const Options &options)
         return Error{QStringLiteral("o valor está vazio")};
     const std::unique_ptr<zint_symbol, decltype(&ZBarcode_Delete)> made(ZBarcode_Create(), &ZBarcode_Delete);
     if (!made)
-        return Error{QStringLiteral("falta memória")};
+        return Error{QStringLiteral("memória insuficiente")};
     made->symbology = options.symbology;
     made->input_mode = DATA_MODE; // the bytes as they are
     made->option_1 = options.first;

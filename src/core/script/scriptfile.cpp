@@ -45,14 +45,14 @@ Result<QStringList> linesOfFile(const QString &path, LastLine last)
 Result<> checkLines(const QStringList &lines)
 {
     if (const qsizetype marker = markerIn(lines); marker >= 0)
-        return Error{QStringLiteral("A linha %1, \"%2\", é uma marca do arquivo do script e cortaria o texto.")
+        return Error{QStringLiteral("A linha %1 não pode ser \"%2\": essa palavra é reservada. Altere a linha.")
                          .arg(marker + 1)
                          .arg(lines[marker])};
     for (const QString &line : lines) {
         if (line.contains(u'\r') || line.contains(u'\n'))
             return Error{"Há uma quebra de linha dentro de \"" + line.simplified() + "\"."};
         if (!fitsAnsi(line))
-            return Error{"Há letras que o Windows-1252 não tem em \"" + line + "\"."};
+            return Error{"Há caracteres que não podem ser gravados (fora do Windows-1252) em \"" + line + "\"."};
     }
     return {};
 }

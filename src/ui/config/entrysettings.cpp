@@ -101,8 +101,9 @@ void TFrmDataEntry::listFields()
                                 hasRules(field) ? stored.as<QString>(readableLines, asTyped) : stored);
     whenTyped.push_back(list);
     if (!hasRules(field)) {
-        list->setPlaceholderText(field.type == u"String" ? QStringLiteral("Um valor em cada linha; vazio aceita todos")
-                                                         : QStringLiteral("O nome de um campo em cada linha"));
+        list->setPlaceholderText(field.type == u"String"
+                                     ? QStringLiteral("Um valor por linha. Sem nenhum, qualquer valor é aceito")
+                                     : QStringLiteral("O nome de um campo em cada linha"));
         return;
     }
     list->setReadOnly(true);

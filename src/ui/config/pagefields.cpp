@@ -444,7 +444,8 @@ Result<> TFrmPage::choosePicture()
     if (file.isEmpty())
         return Error::givenUp();
     if (file.size() > 255)
-        return Error{QStringLiteral("O nome do arquivo com sua pasta tem mais de 255 caracteres")};
+        return Error{QStringLiteral(
+            "O caminho do arquivo tem mais de 255 caracteres. Copie o arquivo para uma pasta de nome mais curto.")};
     fields.set(FIELDS::FIELDVALUE, file);
     fields.set(FIELDS::RESULTMASK, file);
     return {};

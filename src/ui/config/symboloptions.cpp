@@ -13,7 +13,7 @@ TFrmPdf417::TFrmPdf417(QString &Parameters, QWidget *owner)
     number(QStringLiteral("vtx"), QStringLiteral("Proporção &X:"), options.moduleWidth, 1, 5);
     number(QStringLiteral("vty"), QStringLiteral("Proporção &Y:"), options.moduleHeight, 1, 15);
     check(QStringLiteral("vtautoreduction"), QStringLiteral("Auto &Reduction"), options.shrink)
-        ->setToolTip(QStringLiteral("Menos linhas e colunas quando os dados cabem nelas"));
+        ->setToolTip(QStringLiteral("Usa menos linhas e colunas quando os dados são poucos"));
     beginGroup(QStringLiteral("Dimensões Físicas do Código:"));
     pixels = note({});
     inches = note({});

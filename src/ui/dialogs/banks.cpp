@@ -208,7 +208,7 @@ void BankForm::finishItems(const QString &topic, const QString &refreshed)
             return done;
         messages().inform(this, refreshed);
         return {};
-    })->setToolTip(QStringLiteral("Atualiza a estrutura de dados; as associações ficam"));
+    })->setToolTip(QStringLiteral("Atualiza a lista de itens e mantém as associações"));
     confirm(QStringLiteral("btnconfirma"), QStringLiteral("Con&firma"), [this]() -> Result<> {
         QStringList names;
         for (const FieldSlot &field : fields)

@@ -64,9 +64,9 @@ bool askPicturePassword(const QString &password, QWidget *owner)
     public:
         Question(const QString &expected, QWidget *owner) : Form(QStringLiteral("Imagem protegida"), owner)
         {
-            Form::password(QStringLiteral("Edit2"), QStringLiteral("&Password"), typed, 8)->setFocus();
+            Form::password(QStringLiteral("Edit2"), QStringLiteral("&Senha"), typed, 8)->setFocus();
             confirm(QStringLiteral("btnconfirma"), QStringLiteral("Con&firma"), [this, expected]() -> Result<> {
-                return sameText(typed, expected) ? Result<>() : Error{QStringLiteral("Password incorreta")};
+                return sameText(typed, expected) ? Result<>() : Error{QStringLiteral("Senha incorreta")};
             });
             cancel(QStringLiteral("btncancela"), QStringLiteral("&Cancela"));
         }

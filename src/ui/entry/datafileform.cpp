@@ -25,7 +25,7 @@ TFrmDataFile::TFrmDataFile(const ProjectSession &project, const QString &file, Q
     action(QStringLiteral("btnsalva"), QStringLiteral("&Salvar como Texto"), [this] { return save(); });
     auto *show = action(QStringLiteral("btnexecuta"), QStringLiteral("&Mostrar no Projeto"), [this] { return run(); });
     show->setEnabled(!projectFile.isEmpty());
-    show->setToolTip(QStringLiteral("Mostra estes dados no projeto como foi salvo"));
+    show->setToolTip(QStringLiteral("Mostra estes dados na última versão salva do projeto"));
     finish(QStringLiteral("btnretorna"), QStringLiteral("&Retorna"));
 }
 

@@ -5,7 +5,7 @@ TFrmInserePagina::TFrmInserePagina(const QStringList &kinds, int &kind, bool &is
 {
     if (!kinds.isEmpty())
         choice(QStringLiteral("vtpagina"), QStringLiteral("&Página:"), kinds, kind)->setFocus();
-    radio(QStringLiteral("vtlugar"), QStringLiteral("Lugar"),
+    radio(QStringLiteral("vtlugar"), QStringLiteral("Posição"),
           {QStringLiteral("&Depois da página atual"), QStringLiteral("&Antes da página atual")},
           {[&isBefore] { return int(isBefore); }, [&isBefore](int place) { isBefore = place == 1; }});
     confirm(QStringLiteral("btnconfirma"), QStringLiteral("Con&firma"));

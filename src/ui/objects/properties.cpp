@@ -61,7 +61,7 @@ void TFrmPropLabel::look()
         {QStringLiteral("0º"), QStringLiteral("90º"), QStringLiteral("180º"), QStringLiteral("270º")},
         {[this] { return shown().rotation / 90; }, [this](int quarters) { keep(rotate(editor, quarters * 90)); }});
     choice(QStringLiteral("vtvisible"), QStringLiteral("&Visível:"),
-           {QStringLiteral("Sim"), QStringLiteral("Não"), QStringLiteral("Só tela")},
+           {QStringLiteral("Sim"), QStringLiteral("Não"), QStringLiteral("Só na tela")},
            coded<char>({[this] { return shown().visible; },
                         [this](char visible) {
                             keep(editor.changeSelected(0, [&](ObjectRecord &object) { object.visible = visible; }));

@@ -131,11 +131,12 @@ Result<> Tfrmprintprog::settleInterrupted()
         return held;
     const auto released = qScopeGuard([this] { archive.release(); });
     return archive.settle(messages().confirm(
-        this, QStringLiteral("O programa foi encerrado quando as páginas %1 a %2 do %3 eram entregues à impressora %4. "
-                             "Elas foram impressas?")
-                  .arg(run->first)
-                  .arg(run->last)
-                  .arg(run->lot, run->target)));
+        this,
+        QStringLiteral("O programa foi encerrado enquanto as páginas %1 a %2 do %3 eram enviadas à impressora %4. "
+                       "Elas foram impressas?")
+            .arg(run->first)
+            .arg(run->last)
+            .arg(run->lot, run->target)));
 }
 
 Result<> Tfrmprintprog::initialise()

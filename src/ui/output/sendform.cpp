@@ -59,7 +59,8 @@ TFrmEnviarEmail::TFrmEnviarEmail(Host &programHost, const ProjectContent &conten
     // The marker is the value: other runs see it too.
     QCheckBox *silently = check(QStringLiteral("vsilenciosa"), QStringLiteral("E&xecução Silenciosa"),
                                 {[] { return goesOnSilently(); }, [](bool value) { goOnSilently(value); }});
-    silently->setToolTip(QStringLiteral("O que não pode ser enviado fica em lvrun.log, e os demais seguem"));
+    silently->setToolTip(
+        QStringLiteral("Os documentos que não puderem ser enviados são anotados em lvrun.log, e o envio continua"));
     nextColumn();
     if (MultiFile)
         fileFields();

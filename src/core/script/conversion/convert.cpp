@@ -176,8 +176,8 @@ void mergeOutputFile(ConversionRun &run, OutputFile &target, const Options &opti
         }
     }
     if (merger.leftOut > 0)
-        run.tellLoss(QStringLiteral("Convert: %1 registros com outras linhas que as do primeiro documento da página "
-                                    "ficaram fora do arquivo")
+        run.tellLoss(QStringLiteral("Convert: %1 registros não foram gravados, porque suas linhas são diferentes das "
+                                    "do primeiro documento da página")
                          .arg(merger.leftOut));
 }
 
@@ -203,8 +203,7 @@ ScriptValue convert(ConversionRun &run, TArgList &args)
         run.fail(QStringLiteral("Convert: Quantidade máxima = 32"));
 
     if (const qint64 rest = run.output.size() - run.MarkUpCounter; rest > 0)
-        run.tellLoss(
-            QStringLiteral("Convert: %1 bytes gravados depois do último MarkUp ficaram fora do arquivo").arg(rest));
+        run.tellLoss(QStringLiteral("Convert: %1 bytes escritos depois do último MarkUp não foram gravados").arg(rest));
     if (options.sort) {
         run.showTitle(QStringLiteral("Aguarde, Ordenando Arquivo ..."), 1);
         sortMarks(run.MarkUpList);

@@ -65,9 +65,9 @@ static constexpr F functions[] = {
      .arguments = "qtdreg: Quantidade de registros por grupo, até 32.\n"
                   "profunidade: Conversão em profundidade: os registros se\n seguem de uma folha para a outra.\n"
                   "invertida: Registros das páginas pares invertidos.\n"
-                  "sort: Ordena os conjuntos. Pode faltar.\n"
-                  "qtdeprof: Quantidade para a profundidade, 0 = todos.\n Pode faltar.\n"
-                  "zerarecnum: Volta a numerar do início a cada quebra de\n profundidade. Pode faltar.",
+                  "sort: Ordena os conjuntos. Opcional.\n"
+                  "qtdeprof: Quantidade para a profundidade, 0 = todos.\n Opcional.\n"
+                  "zerarecnum: Volta a numerar do início a cada quebra de\n profundidade. Opcional.",
      .result = "Boolean",
      .example = "Convert(4,false,false,true);"},
 };
