@@ -1,6 +1,7 @@
 #include "platform/files.h"
 
 #include "platform/lockfile.h"
+#include "platform/stop.h"
 #include "platform/text.h"
 #include "platform/trust.h"
 
@@ -8,6 +9,8 @@
 #include <QFile>
 #include <QFileInfo>
 #include <QSaveFile>
+#include <QScopeGuard>
+#include <QTemporaryFile>
 
 #include <atomic>
 #include <cerrno>
@@ -15,6 +18,7 @@
 
 #ifndef Q_OS_WIN
 #include <fcntl.h>
+#include <poll.h>
 #include <sys/stat.h>
 #include <unistd.h>
 #endif
@@ -98,6 +102,54 @@ private:
 };
 #endif
 
+#ifdef Q_OS_WIN
+Result<> writeInto(const QString &path, QFile &content)
+{
+    QFile target(path);
+    if (!target.open(QIODevice::WriteOnly))
+        return cannotWrite(path, target.errorString());
+    for (QByteArray block = content.read(1 << 16); !block.isEmpty(); block = content.read(1 << 16))
+        if (target.write(block) != block.size() || !target.flush())
+            return cannotWrite(path, target);
+    return {};
+}
+#else
+// A pipe may have to wait for its reader, and a printer for paper. Who asks for a stop isn't kept waiting.
+Result<> writeInto(const QString &path, QFile &content)
+{
+    constexpr int TurnMs = 200;
+    const QByteArray name = QFile::encodeName(path);
+    struct stat kind = {};
+    int target = -1;
+    while ((target = ::open(name.constData(), O_WRONLY | O_NONBLOCK | O_NOCTTY | O_CLOEXEC)) < 0) {
+        const bool isUnread = errno == ENXIO && ::stat(name.constData(), &kind) == 0 && S_ISFIFO(kind.st_mode);
+        if (!isUnread)
+            return cannotWrite(path, qt_error_string(errno));
+        if (stopRequested())
+            return Error::givenUp();
+        ::poll(nullptr, 0, TurnMs);
+    }
+    const auto closed = qScopeGuard([target] { ::close(target); });
+    QByteArray block = content.read(1 << 16);
+    while (!block.isEmpty()) {
+        const ssize_t sent = ::write(target, block.constData(), size_t(block.size()));
+        if (sent < 0 && errno != EAGAIN && errno != EINTR)
+            return cannotWrite(path, qt_error_string(errno));
+        if (stopRequested())
+            return Error::givenUp();
+        if (sent == block.size()) {
+            block = content.read(1 << 16);
+        } else if (sent > 0) {
+            block.remove(0, sent);
+        } else {
+            pollfd room{target, POLLOUT, 0};
+            ::poll(&room, 1, TurnMs);
+        }
+    }
+    return content.error() == QFile::NoError ? Result<>() : cannotWrite(path, content.errorString());
+}
+#endif
+
 Result<> replaceWith(const QString &path, Readable readable, const std::function<Result<>(QIODevice &)> &writer)
 {
     const QString target = behindLinks(path);
@@ -110,6 +162,16 @@ Result<> replaceWith(const QString &path, Readable readable, const std::function
         }
         return file.commit() ? Result<>() : cannotWrite(path, file.errorString());
     };
+    if (isStream(path)) { // what fails halfway is never sent
+        QTemporaryFile whole;
+        if (!whole.open())
+            return cannotWrite(whole.fileTemplate(), whole.errorString());
+        if (auto written = writer(whole); !written)
+            return written;
+        if (!whole.flush() || !whole.seek(0))
+            return cannotWrite(whole.fileTemplate(), whole);
+        return writeInto(path, whole);
+    }
 #ifdef O_TMPFILE
     if (UnnamedFile file(target); file.isOpen())
         return write(file);
@@ -136,6 +198,12 @@ Error cannotWrite(const QString &path, QFileDevice &file)
     if (file.error() == QFileDevice::NoError && file.write("x", 1) == 1)
         file.flush();
     return cannotWrite(path, file.errorString());
+}
+
+bool isStream(const QString &path)
+{
+    const QFileInfo file(path);
+    return file.exists() && !file.isFile() && !file.isDir();
 }
 
 Result<QByteArray> readFile(const QString &path)
@@ -170,6 +238,12 @@ Result<> replaceFile(const QString &path, const QByteArray &content)
 
 Result<> moveOver(const QString &from, const QString &name)
 {
+    if (isStream(name)) {
+        const auto sent = copyOver(from, name);
+        if (sent)
+            QFile::remove(from);
+        return sent;
+    }
     // As replaceFile does: a link goes on leading to its file, and who could read the old one can read the new one.
     const QString to = behindLinks(name);
     const QFileInfo old(to);
@@ -191,6 +265,10 @@ Result<> moveOver(const QString &from, const QString &name)
 
 Result<> copyOver(const QString &from, const QString &to)
 {
+    if (isStream(to)) {
+        QFile source(from);
+        return source.open(QIODevice::ReadOnly) ? writeInto(to, source) : cannotRead(from, source.errorString());
+    }
     return replaceFile(to, [&](QIODevice &device) -> Result<> {
         QFile source(from);
         bool done = source.open(QIODevice::ReadOnly);

@@ -1,5 +1,6 @@
 #include "platform/paths.h"
 
+#include "platform/files.h"
 #include "platform/processes.h"
 #include "platform/text.h"
 #include "platform/trust.h"
@@ -180,7 +181,7 @@ QString inProgramFolder(const QString &name)
 QString withExtension(const QString &name, QStringView extension)
 {
     const QString old = QFileInfo(name).suffix();
-    if (sameText(old, extension))
+    if (sameText(old, extension) || isStream(name))
         return name;
     return name.chopped(old.isEmpty() ? 0 : old.size() + 1) + u'.' + extension.toString();
 }

@@ -36,4 +36,7 @@ void stopOnSignals()
          })
         if (std::signal(signal, [](int) { requestStop(); }) == SIG_IGN)
             std::signal(signal, SIG_IGN);
+#ifdef SIGPIPE
+    std::signal(SIGPIPE, SIG_IGN); // a pipe that nobody reads any more is an error of the write
+#endif
 }

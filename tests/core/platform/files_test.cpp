@@ -16,6 +16,7 @@
 
 #include <csignal>
 #include <sys/resource.h>
+#include <sys/stat.h>
 #include <unistd.h>
 #include <zip.h>
 
@@ -27,6 +28,8 @@ private slots:
     void storedNames();
     void temporaryNames();
     void replacing();
+    void pipes_data();
+    void pipes();
     void locks();
     void othersInTheProgramFolder();
     void logsOfStrangers_data();
@@ -111,6 +114,38 @@ void FilesTest::replacing()
     QCOMPARE(*readFile(at("a.txt")), QByteArray("new"));
     QVERIFY(replaceFile(at("secret.cnf"), "s", Readable::ByOwner));
     QVERIFY(!(QFile::permissions(at("secret.cnf")) & (QFile::ReadGroup | QFile::ReadOther)));
+}
+
+void FilesTest::pipes_data()
+{
+    QTest::addColumn<std::function<Result<>(const QString &from, const QString &to)>>("write");
+    const auto row = [](const char *name, std::function<Result<>(const QString &, const QString &)> write) {
+        QTest::newRow(name) << std::move(write);
+    };
+    row("replaced", [](const QString &from, const QString &to) { return replaceFile(to, *readFile(from)); });
+    row("copied over", copyOver);
+    row("moved over", moveOver);
+}
+
+// Who reads a pipe gets what is whole, and the pipe stays one.
+void FilesTest::pipes()
+{
+    QFETCH(std::function<Result<>(const QString &, const QString &)>, write);
+    const QByteArray content = QByteArray("linha\r\n").repeated(50000); // more than a pipe holds
+    QVERIFY(replaceFile(at("a.txt"), content));
+    QCOMPARE(::mkfifo(QFile::encodeName(at("cano")).constData(), 0600), 0);
+    QVERIFY(!replaceFile(at("cano"), [](QIODevice &target) {
+        return target.write("metade") > 0 ? Result<>(Error{"falha"}) : Result<>();
+    }));
+    QCOMPARE(withExtension(at("cano"), u"pdf"), at("cano"));
+    QProcess reader;
+    reader.setStandardOutputFile(at("lido.txt"));
+    reader.start("cat", {at("cano")});
+    const auto written = write(at("a.txt"), at("cano"));
+    QVERIFY2(written, written ? "" : qPrintable(written.error().text));
+    QVERIFY(reader.waitForFinished());
+    QVERIFY(*readFile(at("lido.txt")) == content);
+    QVERIFY(isStream(at("cano")));
 }
 
 void FilesTest::locks()

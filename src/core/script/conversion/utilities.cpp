@@ -1,5 +1,6 @@
 #include "conversion/run.h"
 
+#include "platform/files.h"
 #include "platform/paths.h"
 #include "platform/rounding.h"
 #include "platform/tablefile.h"
@@ -23,7 +24,8 @@ static ScriptValue createFileLog(ConversionRun &run, TArgList &args)
                             .save = true});
     }
     QFile file(absoluteName(name));
-    if (name.isEmpty() || !mayBeLog(file.fileName()) || (file.exists() && !file.remove()) ||
+    const bool isThere = file.exists() && !isStream(file.fileName());
+    if (name.isEmpty() || !mayBeLog(file.fileName()) || (isThere && !file.remove()) ||
         !file.open(QIODevice::WriteOnly))
         return QStringLiteral("ERROR");
     return name;

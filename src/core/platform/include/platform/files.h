@@ -12,8 +12,12 @@ class QIODevice;
 
 Result<QByteArray> readFile(const QString &path);
 
+// A device or a pipe, which is written into and never replaced.
+bool isStream(const QString &path);
+
 // Writing is whole or not at all: beside the target, checked, then renamed over it. A failure leaves the old file
-// byte for byte. The writer answers false, or leaves the device in error, to give up.
+// byte for byte. The writer answers false, or leaves the device in error, to give up. A device or a pipe gets what is
+// finished.
 Result<> replaceFile(const QString &path, const QByteArray &content);
 Result<> replaceFile(const QString &path, const std::function<Result<>(QIODevice &)> &writer);
 enum class Readable { ByAll, ByOwner }; // ByOwner for files that hold passwords
