@@ -161,8 +161,20 @@ Result<> Export::WriteDataExport(const OutputFile &file, const PageOutput::Progr
             }
             return {};
         };
-        if (isWhole) // with what stands between the pages
-            return progress(pages) ? copy(0, source.size()) : Error::givenUp();
+        if (isWhole) { // with what stands between the pages
+            size_t told = 0;
+            for (qint64 from = 0; from < source.size(); from += block.size()) {
+                const qint64 end = qMin(source.size(), from + block.size());
+                if (auto copied = copy(from, end - from); !copied)
+                    return copied;
+                size_t now = told;
+                while (now < pages.size() && (end == source.size() || document.index()[int(now)].Offset < end))
+                    ++now;
+                if (!progress(std::span(pages).subspan(std::exchange(told, now), now - told)))
+                    return Error::givenUp();
+            }
+            return {};
+        }
         const TFileIndex *last = nullptr;
         for (const int &page : pages) {
             if (!progress({&page, 1}))
@@ -197,8 +209,10 @@ void Export::write(OutputFile &file, int threads, bool isMainThread)
                                                : WriteDataExport(file, progress);
     if (!file.written && !cancelled) // nothing came of it that could be accounted for
         return;
+    if (!file.written)
+        job.JobPagesDone = 0;
     const QMutexLocker lock(&statistics);
-    WriteJobStatistics(host, document.layout().project.description, job, cancelled);
+    WriteJobStatistics(host, document.layout().project.description, job, !file.written);
 }
 
 Result<> Export::prepare()

@@ -50,11 +50,20 @@ Result<> Export::WriteQdxDocument(const OutputFile &file, const PageOutput::Prog
     }
     const QString data = MakeTempFileName(QStringLiteral(".txt"));
     const auto removed = qScopeGuard([&data] { QFile::remove(data); });
-    if (auto written = WriteDataExport({data, file.range}, progress); !written)
+    // The bar follows the packing, which takes nearly all of the time.
+    const auto goesOn = [&progress](std::span<const int>) { return progress({}); };
+    if (auto written = WriteDataExport({data, file.range}, goesOn); !written)
         return written;
     std::vector<ArchiveEntry> packed = entries;
     packed.push_back({.name = QStringLiteral("lvwdefault.txt"), .file = data});
     packed.push_back({QStringLiteral("lvwdefault.idx"), index});
-    return Archive::write(file.path, packed, archivePassword(ArchiveKind::Document),
-                          [&progress] { return !progress({}); });
+    size_t told = 0;
+    const auto isPacked = [&](double done) {
+        const size_t now = qMax(told, size_t(done * double(pages.size())));
+        return progress(std::span(pages).subspan(std::exchange(told, now), now - told));
+    };
+    auto written = Archive::write(file.path, packed, archivePassword(ArchiveKind::Document), isPacked);
+    if (written)
+        (void)isPacked(1);
+    return written;
 }

@@ -232,9 +232,49 @@ Result<QByteArray> packed(const std::vector<ArchiveEntry> &entries, const QByteA
     return bytes.isEmpty() ? Result<QByteArray>(Error{QStringLiteral("nada a gravar")}) : bytes;
 }
 
+// How much of the bytes is packed. The library counts entries, and one of them may hold nearly everything.
+class Packing
+{
+public:
+    Packing(const std::vector<ArchiveEntry> &entries, const Archive::Progress &progress) : progress(progress)
+    {
+        for (const ArchiveEntry &entry : entries)
+            ends.push_back(ends.back() +
+                           double(entry.file.isEmpty() ? entry.content.size() : QFileInfo(entry.file).size()));
+    }
+
+    void follow(zip_t *zip)
+    {
+        constexpr double Often = 0.0005; // of the library's count
+        zip_register_progress_callback_with_state(
+            zip, Often, [](zip_t *, double counted, void *self) { static_cast<Packing *>(self)->take(counted); },
+            nullptr, this);
+        zip_register_cancel_callback_with_state(
+            zip,
+            [](zip_t *, void *self) {
+                const auto &now = *static_cast<Packing *>(self);
+                return now.progress(now.done) ? 0 : 1;
+            },
+            nullptr, this);
+    }
+
+private:
+    void take(double counted)
+    {
+        const double place = counted * double(ends.size() - 1);
+        const size_t entry = std::min(size_t(place), ends.size() - 2);
+        const double packed = ends[entry] + (place - double(entry)) * (ends[entry + 1] - ends[entry]);
+        done = ends.back() > 0 ? std::clamp(packed / ends.back(), done, 1.0) : 1;
+    }
+
+    const Archive::Progress &progress;
+    std::vector<double> ends{0}; // of the entries, in bytes
+    double done = 0;
+};
+
 // Packed into a file of its own, which then takes the name.
 Result<> packedFile(const QString &path, const std::vector<ArchiveEntry> &entries, const QByteArray &password,
-                    const std::function<bool()> &stopped)
+                    const Archive::Progress &progress)
 {
     const QString file = MakeTempFileName(QStringLiteral(".zip"));
     const auto removed = qScopeGuard([&file] { QFile::remove(file); });
@@ -246,9 +286,8 @@ Result<> packedFile(const QString &path, const std::vector<ArchiveEntry> &entrie
     }
     if (!zip)
         return cannotWrite(path, reason(code));
-    zip_register_cancel_callback_with_state(
-        zip, [](zip_t *, void *asked) { return (*static_cast<const std::function<bool()> *>(asked))() ? 1 : 0; },
-        nullptr, const_cast<std::function<bool()> *>(&stopped));
+    Packing packing(entries, progress);
+    packing.follow(zip);
     if (auto filled = fill(zip, entries, password); !filled)
         return filled.error().silent ? filled : cannotWrite(path, filled.error().text);
     return moveOver(file, path);
@@ -257,10 +296,10 @@ Result<> packedFile(const QString &path, const std::vector<ArchiveEntry> &entrie
 } // namespace
 
 Result<> Archive::write(const QString &path, const std::vector<ArchiveEntry> &entries, const QByteArray &password,
-                        const std::function<bool()> &stopped)
+                        const Progress &progress)
 {
     if (std::ranges::any_of(entries, [](const ArchiveEntry &entry) { return !entry.file.isEmpty(); }))
-        return packedFile(path, entries, password, stopped);
+        return packedFile(path, entries, password, progress);
     const auto bytes = packed(entries, password);
     return bytes ? replaceFile(path, *bytes) : cannotWrite(path, bytes.error().text);
 }

@@ -316,7 +316,7 @@ void FilesTest::archives()
     QVERIFY(Archive::write(at("p.lvd"), files, "QMB"));
     QCOMPARE(*Archive::open(at("p.lvd"), "QMB")->read("b.txt"), large);
     const QByteArray before = *readFile(at("p.lvd"));
-    QVERIFY(!Archive::write(at("p.lvd"), files, "QMB", [] { return true; }));
+    QVERIFY(!Archive::write(at("p.lvd"), files, "QMB", [](double) { return false; }));
     QVERIFY(!Archive::write(at("p.lvd"), {{.name = "c.txt", .file = at("falta.txt")}}, "QMB"));
     QCOMPARE(*readFile(at("p.lvd")), before);
 }

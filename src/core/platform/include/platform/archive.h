@@ -36,10 +36,12 @@ public:
     Result<QByteArray> read(const QString &name) const; // letter case ignored
     Result<> extractAll(const QString &folder) const;
 
-    // Replaces the archive whole, as replaceFile does. One with entries from files is not held in memory, and may be
-    // given up meanwhile.
-    static Result<> write(const QString &path, const std::vector<ArchiveEntry> &entries, const QByteArray &password,
-                          const std::function<bool()> &stopped = stopRequested);
+    // Replaces the archive whole, as replaceFile does. One with entries from files is not held in memory; its progress
+    // gets how much is packed, from 0 to 1, and answers false to give up.
+    using Progress = std::function<bool(double done)>;
+    static Result<> write(
+        const QString &path, const std::vector<ArchiveEntry> &entries, const QByteArray &password,
+        const Progress &progress = [](double) { return !stopRequested(); });
 
 private:
     Result<> unpack(qsizetype entry, qint64 &room, const std::function<Result<>(QByteArrayView)> &take) const;
