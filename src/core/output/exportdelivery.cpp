@@ -277,7 +277,8 @@ RunResult Export::deliver()
         if (cancelled)
             continue;
         const QString reason = QStringLiteral("%1 (Pagina %2)").arg(outcome.reason).arg(part.first);
-        if (outcome.fate == Outcome::Refused && !goesOn)
+        const bool isHopeless = document.index().data->hasChanged(); // no other document can be right
+        if (isHopeless || (outcome.fate == Outcome::Refused && !goesOn))
             refusal = reason;
         else
             quietly([&] { return fail(reason); });

@@ -114,7 +114,8 @@ ExportedPictures exportImages(DocumentRun &document, ProjectSession &session, co
         }
         picture.fill(Qt::white);
         ImageCanvas canvas(picture, dpi);
-        output.draw(page, sheet, canvas);
+        if (file.done = output.draw(page, sheet, canvas); !file.done)
+            return;
         if (run.ExportPalette == 1)
             picture = picture.convertToFormat(QImage::Format_Mono, Qt::ThresholdDither);
         const auto bytes = isGif ? gifBytes(picture) : bmpBytes(picture, dpi);

@@ -146,8 +146,7 @@ Result<> writeOverlayJob(const QString &path, const std::vector<OverlayPage> &pa
         const bool isFull = output.fillsSheet(page);
         if (isFull)
             canvas.lay(overlay.mask);
-        output.draw(page, isFull ? overlay.data : overlay.whole, canvas);
-        return {};
+        return output.draw(page, isFull ? overlay.data : overlay.whole, canvas);
     };
     source.progress = [&, told = 0](int finished) mutable {
         std::vector<int> news;

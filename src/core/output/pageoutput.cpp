@@ -39,12 +39,14 @@ std::unique_ptr<PagePainter> PageOutput::takePainter(int page)
     return painter;
 }
 
-void PageOutput::draw(int page, const SheetView &sheet, Canvas &canvas)
+Result<> PageOutput::draw(int page, const SheetView &sheet, Canvas &canvas)
 {
     std::unique_ptr<PagePainter> painter = takePainter(page);
     const auto drawn = painter->DrawPage(page, sheet.view, canvas);
     const QMutexLocker lock(&guard);
     idle.push_back({page, std::move(painter)});
+    if (!drawn && index.data && index.data->hasChanged())
+        return drawn.error();
     QStringList told = drawn ? drawn->problems : QStringList();
     const bool isMissing = !drawn || !told.isEmpty();
     if (!drawn) // the entry in the log names the page already, perhaps with its neighbours
@@ -54,6 +56,7 @@ void PageOutput::draw(int page, const SheetView &sheet, Canvas &canvas)
     told.removeDuplicates(); // of several records
     if (!told.isEmpty())
         troubles[page] = {*texts.insert(told), isMissing};
+    return {};
 }
 
 bool PageOutput::fillsSheet(int page)
@@ -81,10 +84,9 @@ PdfSource PageOutput::source(const std::vector<int> &pages, const std::vector<Sh
         sheet = sheets[index[pages[size_t(number)]].Page].sheet;
         return true;
     };
-    source.draw = [this, &pages, &sheets](int number, Canvas &canvas) -> Result<> {
+    source.draw = [this, &pages, &sheets](int number, Canvas &canvas) {
         const int page = pages[size_t(number)];
-        draw(page, sheets[index[page].Page], canvas);
-        return {};
+        return draw(page, sheets[index[page].Page], canvas);
     };
     source.progress = [&pages, progress = std::move(progress), told = 0](int finished) mutable {
         const auto news = std::span(pages).subspan(size_t(told), size_t(finished - told));

@@ -38,7 +38,9 @@ public:
     // One sheet for each layout page of the project. The lists stay until the PDF is written.
     PdfSource source(const std::vector<int> &pages, const std::vector<SheetView> &sheets, Progress progress);
 
-    void draw(int page, const SheetView &sheet, Canvas &canvas); // one page, on any thread
+    // One page, on any thread. A page that can't be drawn stays blank and is told in the report; an error says that the
+    // data have changed, and that no other page can be drawn either.
+    Result<> draw(int page, const SheetView &sheet, Canvas &canvas);
     bool fillsSheet(int page); // every cell of its sheet of labels has data, or none; on any thread
 
     bool isMissing(int page); // of the pages finished so far
