@@ -72,7 +72,7 @@ cat > "$folder/laser.ppd" <<'EOF'
 *Product: "(Laser)"
 *ModelName: "Test Laser"
 *ShortNickName: "Test Laser"
-*NickName: "Test Laser, with two trays"
+*NickName: "Test Laser, with four trays"
 *PSVersion: "(3010.000) 0"
 *LanguageLevel: "3"
 *ColorDevice: False
@@ -119,6 +119,7 @@ cat > "$folder/laser.ppd" <<'EOF'
 *InputSlot Upper/Upper: ""
 *InputSlot Lower/Lower: ""
 *InputSlot Tray4/Tray 4: ""
+*InputSlot 5Tray/Cassette 5: ""
 *CloseUI: *InputSlot
 *OpenUI *Duplex/Duplex: PickOne
 *DefaultDuplex: None

@@ -21,11 +21,6 @@ template <class Items, class Fits> int placeOf(const Items &items, const Fits &f
     return found == items.rend() ? 0 : int(items.rend() - found) - 1;
 }
 
-int trayPlace(const Driver &driver, int code)
-{
-    return placeOf(driver.trays, [code](const TrayDescription &tray) { return tray.code == code; });
-}
-
 int trayCode(const Driver &driver, int place)
 {
     return size_t(place) < driver.trays.size() ? driver.trays[size_t(place)].code : 0;
@@ -73,8 +68,8 @@ PrinterChoice printerChoice(const Driver &driver, const ProjectRecord &project)
         choice.custom = stored;
 
     const TBinSource bins = DecodeBinSource(project.binSource);
-    choice.tray = trayPlace(driver, bins.Bin);
-    choice.otherTray = trayPlace(driver, bins.AuxBin);
+    choice.tray = qMax(0, trayPlace(driver.trays, bins.Bin));
+    choice.otherTray = qMax(0, trayPlace(driver.trays, bins.AuxBin));
     choice.interleave = bins.Interleave;
     choice.every = std::clamp(bins.Every, 1, 9);
 

@@ -2,35 +2,48 @@
 
 #include "store/printer.h"
 
+#include <algorithm>
+
 PrintAccount::~PrintAccount() = default;
 
 JobQueue::JobQueue(TPrinter &on, const JobRecord &of, PrintAccount *kept) : printer(on), job(of), account(kept) {}
 
-void JobQueue::add(const std::vector<int> &ready)
+void JobQueue::add(int number, const std::vector<int> &finished)
 {
-    for (const int page : ready)
+    for (const int page : finished)
         pages.push_back(page + 1);
-    ends.push_back(pages.size());
+    ready.push_back({number, pages.size()});
 }
 
 Result<> JobQueue::letGo()
 {
-    if (!account)
-        return printer.ReleaseJobs();
-    if (pages.size() == noted)
+    if (pages.size() == gone)
         return {};
-    if (auto prepared = account->prepare(job, pages); !prepared)
-        return prepared;
-    const auto released = printer.ReleaseJobs();
-    if (!released) { // the jobs in front of it are on paper
-        ends.resize(ends.size() - size_t(printer.waitingJobs()));
-        pages.resize(ends.empty() ? 0 : ends.back());
-        if (pages.size() <= noted)
-            return released;
+    if (account)
         if (auto prepared = account->prepare(job, pages); !prepared)
             return prepared;
+    const auto released = printer.ReleaseJobs();
+    if (!released) { // the jobs in front of it are on paper
+        ready.resize(ready.size() - size_t(printer.waitingJobs()));
+        pages.resize(ready.empty() ? 0 : ready.back().end);
+        if (pages.size() <= gone)
+            return released;
+        if (account)
+            if (auto prepared = account->prepare(job, pages); !prepared)
+                return prepared;
     }
-    noted = pages.size();
-    const auto kept = account->commit();
+    gone = pages.size();
+    const auto kept = account ? account->commit() : Result<>();
     return released ? kept : released;
+}
+
+int JobQueue::pagesGone(const std::vector<int> &takenBack) const
+{
+    size_t count = 0, start = 0;
+    for (const auto &[number, end] : ready) {
+        if (end <= gone && std::ranges::find(takenBack, number) == takenBack.end())
+            count += end - start;
+        start = end;
+    }
+    return int(count);
 }

@@ -10,14 +10,20 @@ class JobQueue
 public:
     JobQueue(TPrinter &printer, const JobRecord &job, PrintAccount *account);
 
-    void add(const std::vector<int> &pages); // of a job that has ended, from 0
+    void add(int number, const std::vector<int> &pages); // of a job that has ended, from 0
     Result<> letGo();
+    int pagesGone(const std::vector<int> &takenBack) const; // without those of jobs that were cancelled after all
 
 private:
+    struct Ready
+    {
+        int number;
+        size_t end; // of its pages
+    };
     TPrinter &printer;
     const JobRecord &job;
     PrintAccount *const account;
-    std::vector<int> pages;   // of all jobs, from 1
-    std::vector<size_t> ends; // of each job among them
-    size_t noted = 0;
+    std::vector<int> pages; // of all jobs, from 1
+    std::vector<Ready> ready;
+    size_t gone = 0; // of the pages
 };

@@ -4,10 +4,11 @@
 
 #include <QRegularExpression>
 
+#include <algorithm>
+
 namespace {
 
-// Trays by page and copy: the project's list, changed by the run's items "PAGE.1=7:finish". Items follow the order of
-// pages: one that names an earlier page than the item before it is not found.
+// Trays by page and copy: the project's list, changed by the run's items "PAGE.1=7:finish".
 QString trayList(const QString &items, const ProjectContent &project)
 {
     if (items.isEmpty())
@@ -22,7 +23,6 @@ QString trayList(const QString &items, const ProjectContent &project)
             lines += same.isEmpty() ? key : same.first();
         }
     }
-    size_t from = 0;
     for (const QString &item : items.split(u',')) {
         const qsizetype equals = item.indexOf(u'=');
         const QString left = item.left(equals).trimmed(), right = item.mid(equals + 1).trimmed();
@@ -33,11 +33,11 @@ QString trayList(const QString &items, const ProjectContent &project)
         const int copy = intOr(left.mid(point + 1), -1), tray = intOr(right.section(u':', 0, 0), -1);
         if (page.isEmpty() || copy == -1 || tray == -1)
             continue;
-        while (from < project.pages.size() && project.pages[from].page.description != page)
-            ++from;
-        if (from == project.pages.size())
-            break;
-        const QString key = two(project.pages[from].page.code) + two(copy);
+        const auto named = [&page](const PageContent &each) { return each.page.description == page; };
+        const auto found = std::ranges::find_if(project.pages, named);
+        if (found == project.pages.end())
+            continue;
+        const QString key = two(found->page.code) + two(copy);
         for (QString &line : lines)
             if (line.startsWith(key))
                 line =

@@ -16,6 +16,8 @@
 #include <QFileInfo>
 #include <QScopeGuard>
 
+#include <ranges>
+
 namespace {
 
 // Pages in a row that one job can hold.
@@ -41,11 +43,10 @@ std::vector<Part> partsOf(const std::vector<int> &pages, const PageIndex &index,
         const PageRecord &layout = project.pages[entry.Page].page;
         if (settings.masks) {
             mode.tray = settings.mode.tray; // those of the copies hold forms that are finished
-        } else if (settings.trays.Interleave) {
-            if (printed > 0 && printed % settings.trays.Every == 0)
-                mode.tray = mode.tray == settings.trays.Bin ? settings.trays.AuxBin : settings.trays.Bin;
-        } else if (const int tray = settings.trayOf(layout.code, entry.Via); tray != 0) {
-            mode.tray = tray;
+        } else if (!settings.trays.Interleave) {
+            mode.tray = settings.trayOf(layout.code, entry.Via);
+        } else if (printed > 0 && printed % settings.trays.Every == 0) {
+            mode.tray = mode.tray == settings.trays.Bin ? settings.trays.AuxBin : settings.trays.Bin;
         }
         mode.paper = layout.x.paperSize;
         ++printed;
@@ -170,6 +171,24 @@ bool acceptsPapers(Host &host, const std::vector<int> &pages, const PageIndex &i
     return true;
 }
 
+// Whoever sees the dialog has chosen among the trays that there are.
+void tellMissingTrays(Host &host, const PrintSettings &settings)
+{
+    if (settings.missingTrays.isEmpty() || host.run.isInteractive())
+        return;
+    const auto listed = [](const auto &codes) {
+        QStringList numbers;
+        for (const int code : codes)
+            numbers += QString::number(code);
+        return numbers.join(QStringLiteral(", "));
+    };
+    const auto &trays = settings.printer.trays;
+    host.report(MessageKind::Warning, {},
+                QStringLiteral("Bandeja %1 nao existe; ha %2 na impressora %3")
+                    .arg(listed(settings.missingTrays), listed(trays | std::views::transform(&TrayDescription::code)),
+                         settings.printer.name));
+}
+
 // The print system takes only so many jobs at a time. Those that are ready are let go then, and the next one waits
 // until some are printed: a printer may first need paper.
 Result<> beginJob(TPrinter &printer, Host &host, JobQueue *jobs)
@@ -264,6 +283,8 @@ RunResult printDocument(DocumentRun &document, ProjectSession &session, PrintSys
         logEnd(host.steps);
         return RunResult::Incomplete;
     }
+    if (!asOne)
+        tellMissingTrays(host, *settings);
     const bool hasOverlays = printsOverlays(*settings, document.layout());
     const std::vector<SheetView> sheets = sheetsFor(document, *settings, asOne);
 
@@ -301,6 +322,7 @@ RunResult printDocument(DocumentRun &document, ProjectSession &session, PrintSys
 
     logStep(host.steps, u"P15J INICIO PAGINAS", u"P15J - INICIO IMPRESSÃO DAS PAGINAS - OK");
     RunResult result = RunResult::Complete;
+    std::vector<int> takenBack;
     Result<> ready;
     if (!asOne) {
         if (run.isInteractive())
@@ -337,12 +359,12 @@ RunResult printDocument(DocumentRun &document, ProjectSession &session, PrintSys
                 printed = ended;
         }
         if (printed) {
-            jobs.add(part.pages);
+            jobs.add(printer.JobStatus.toInt(), part.pages);
         } else {
             printer.CancelJobs();
             cancelled = printed.error().silent;
             if (cancelled && !account) // what was noted as printed is printed
-                turn.takeBack();
+                takenBack = turn.takeBack();
             result = cancelled ? RunResult::Incomplete : failed(printed.error().text);
             break;
         }
@@ -350,8 +372,10 @@ RunResult printDocument(DocumentRun &document, ProjectSession &session, PrintSys
     if (result == RunResult::Complete)
         if (auto released = jobs.letGo(); !released)
             result = failed(released.error().text);
-    if (!settings->masks && (result == RunResult::Complete || cancelled)) // else nothing that could be accounted for
-        WriteJobStatistics(host, project.description, job, cancelled);
+    job.JobPagesDone = jobs.pagesGone(takenBack);
+    const bool isWhole = result == RunResult::Complete;
+    if (!settings->masks && (isWhole || cancelled || job.JobPagesDone > 0)) // else there is nothing to account for
+        WriteJobStatistics(host, project.description, job, !isWhole);
     result = worse(result, output.report());
     logEnd(host.steps);
     return result;

@@ -30,23 +30,30 @@ int given(int wish, int otherwise)
     return wish == -1 ? otherwise : wish;
 }
 
-// The printer's own entry with this code, else its first one.
-int trayCode(const PrinterDescription &printer, int wish)
-{
-    return printer.trays.empty() ? 0 : printer.tray(wish) ? wish : printer.trays.front().code;
-}
-
 // Trays that the printer doesn't have become its first one.
-QString knownTrays(const PrinterDescription &printer, const QString &trayList)
+void fitTrays(PrintSettings &settings)
 {
-    QStringList lines = linesOf(trayList);
+    const PrinterDescription &printer = settings.printer;
+    const auto fitted = [&](int wish, bool isUsed) {
+        if (printer.trays.empty())
+            return 0;
+        if (const TrayDescription *own = printer.tray(wish))
+            return own->code;
+        if (isUsed && wish > 0 && wish != AutomaticTray && !settings.missingTrays.contains(wish))
+            settings.missingTrays += wish;
+        return printer.trays.front().code;
+    };
+    TBinSource &trays = settings.trays;
+    trays.Bin = fitted(trays.Bin, true);
+    trays.AuxBin = fitted(trays.AuxBin, trays.Interleave);
+    QStringList lines = linesOf(settings.trayList);
     for (QString &line : lines) {
         const qsizetype code = line.indexOf(u'=') + 1;
         const int tray = intOr(QStringView(line).mid(code, 4), 0);
-        if (code > 0 && tray > 0 && !printer.tray(tray))
-            line.replace(code, 4, QStringLiteral("%1").arg(trayCode(printer, tray), 4, 10, QChar(u'0')));
+        if (code > 0 && tray > 0)
+            line.replace(code, 4, QStringLiteral("%1").arg(fitted(tray, !trays.Interleave), 4, 10, QChar(u'0')));
     }
-    return lines.join(QLatin1String("\r\n"));
+    settings.trayList = lines.join(QLatin1String("\r\n"));
 }
 
 bool arePagesChosen(Host &host, const PrintSettings &settings)
@@ -75,17 +82,15 @@ bool askPrintFile(Host &host, PrintSettings &settings)
 {
     const QString extension = settings.printer.isPdf ? QStringLiteral("pdf") : QStringLiteral("prn");
     const QString pattern = QStringLiteral("*.") + extension;
-    QString name = settings.printFile;
-    if (!name.isEmpty())
-        name = withExtension(name, extension);
-    const QString file = messages().askFile(
-        host.window(), {.title = QStringLiteral("Arquivo de Impressão"),
-                        .filter = pattern + u'|' + pattern,
-                        .folder = name.isEmpty() ? GetTempWorkFolder() : QFileInfo(name).absolutePath(),
-                        .name = QFileInfo(name).fileName(),
-                        .extension = extension,
-                        .save = true,
-                        .mayExist = true});
+    const QString &project = host.run.ProjectFile;
+    const QFileInfo proposed(withExtension(settings.printFile.isEmpty() ? project : settings.printFile, extension));
+    const QString file = messages().askFile(host.window(), {.title = QStringLiteral("Arquivo de Impressão"),
+                                                            .filter = pattern + u'|' + pattern,
+                                                            .folder = proposed.absolutePath(),
+                                                            .name = proposed.fileName(),
+                                                            .extension = extension,
+                                                            .save = true,
+                                                            .mayExist = true});
     if (file.isEmpty())
         return false;
     settings.printFile = settings.printer.isPdf ? withExtension(file, extension) : file;
@@ -133,8 +138,11 @@ int mostCopies(const PrinterDescription &printer)
 int PrintSettings::trayOf(int pageCode, int copy) const
 {
     const QString key = QStringLiteral("%1%2=").arg(pageCode, 2, 10, QChar(u'0')).arg(copy, 2, 10, QChar(u'0'));
-    const qsizetype at = trayList.indexOf(key);
-    return at < 0 ? 0 : qMax(0, intOr(QStringView(trayList).mid(at + key.size(), 4), 0));
+    for (const QStringView line : QStringView(trayList).tokenize(u'\n'))
+        if (line.startsWith(key))
+            if (const int own = intOr(line.sliced(key.size()).left(4), 0); own > 0)
+                return own;
+    return mode.tray;
 }
 
 QString printFileFor(const PrinterDescription &printer, const RunParameters &run)
@@ -144,7 +152,7 @@ QString printFileFor(const PrinterDescription &printer, const RunParameters &run
 }
 
 std::optional<PrinterDescription> choosePrinter(Host &host, const ProjectRecord &project,
-                                                const std::vector<PrinterDescription> &printers)
+                                                const std::vector<PrinterDescription> &printers, const QString &outage)
 {
     const QString wanted = host.run.PrinterName.trimmed();
     const PrinterDescription *chosen = chosenPrinter(printers, wanted, project.printerDriver);
@@ -152,6 +160,10 @@ std::optional<PrinterDescription> choosePrinter(Host &host, const ProjectRecord 
         chosen = find(printers, [&](const auto &each) { return each.driver == project.printerDriver; });
     if (chosen)
         return *chosen;
+    if (!outage.isEmpty()) {
+        tell(host, outage, outage);
+        return std::nullopt;
+    }
     if (!wanted.isEmpty()) {
         tell(host, QStringLiteral("Impressora %1 não foi localizada").arg(wanted),
              QStringLiteral("Impressora %1 nao foi localizada").arg(wanted));
@@ -211,12 +223,13 @@ PrintSettings proposedPrintSettings(const Host &host, const ProjectRecord &proje
     mode.duplex = can.duplex ? given(run.Duplex, project.duplex) : 255;
 
     settings.trays = DecodeBinSource(project.binSource);
-    settings.trays.Bin = trayCode(can, given(job.JobBin1, settings.trays.Bin));
-    settings.trays.AuxBin = trayCode(can, given(job.JobBin2, settings.trays.AuxBin));
+    settings.trays.Bin = given(job.JobBin1, settings.trays.Bin);
+    settings.trays.AuxBin = given(job.JobBin2, settings.trays.AuxBin);
     if (job.JobInterleave != -1)
         settings.trays.Interleave = job.JobInterleave == 0; // 0 means yes
     settings.trays.Every = qBound(1, given(job.JobInterleaveCount, settings.trays.Every), 9);
-    settings.trayList = knownTrays(can, job.JobTrayList.isEmpty() ? project.trayList : job.JobTrayList);
+    settings.trayList = job.JobTrayList.isEmpty() ? project.trayList : job.JobTrayList;
+    fitTrays(settings);
     settings.offset = job.JobOffsetLeft == -1 && job.JobOffsetTop == -1 ? ParseOffset(project.printOffset)
                                                                         : QPoint(job.JobOffsetLeft, job.JobOffsetTop);
     settings.objects = qMax(0, run.ObjectsMode);
@@ -267,7 +280,7 @@ bool confirmPrintSettings(Host &host, const ProjectRecord &project, PrintSetting
 
 std::optional<PrintSettings> confirmedPrintSettings(Host &host, const ProjectRecord &project, PrintSystem &system)
 {
-    const auto printer = choosePrinter(host, project, system.printers());
+    const auto printer = choosePrinter(host, project, system.printers(), system.outage());
     if (!printer)
         return std::nullopt;
     PrintSettings settings = proposedPrintSettings(host, project, *printer);

@@ -7,7 +7,9 @@
 
 #include <QDir>
 #include <QFile>
+#include <QRegularExpression>
 #include <QScopeGuard>
+#include <QTemporaryFile>
 
 #include <cups/cups.h>
 
@@ -19,6 +21,7 @@ constexpr int FirstOwnPaper = 512, CustomPaper = 256;
 constexpr QMargins UsualMargins{42, 42, 42, 42};
 
 constexpr char RunMark[] = "lumivarta-run";
+const QString Unavailable = QStringLiteral("O serviço de impressão não está disponível");
 
 // A talk with the print service. One that falls silent is given up after a while, and work at once when a stop is asked
 // for; what ends a run goes on.
@@ -80,7 +83,13 @@ const PaperDescription *standardPaper(const QSize &tenths)
     return nullptr;
 }
 
-// The usual codes of trays; what has none keeps its place in the printer's list. A project stores two digits of a code.
+// A project stores two digits of a code.
+int placedTray(int place)
+{
+    return FirstPlacedTray + place % (100 - FirstPlacedTray);
+}
+
+// The usual codes of trays; what has none keeps its place in the printer's list.
 TrayDescription trayFrom(const QString &keyword, int place)
 {
     static const struct
@@ -101,10 +110,12 @@ TrayDescription trayFrom(const QString &keyword, int place)
     for (const auto &tray : known)
         if (keyword == QLatin1String(tray.keyword))
             return {tray.code, QString::fromUtf16(tray.name), keyword};
-    const int number = keyword.startsWith(QLatin1String("tray-")) ? intOr(keyword.mid(5), 0) : 0;
+    const int number = keyword.startsWith(QLatin1String("tray-")) ? intOr(keyword.mid(5), 0)
+                       : keyword.endsWith(OlderTrayEnd)           ? intOr(keyword.chopped(5), 0)
+                                                                  : 0;
     if (number > 0 && number < 30)
         return {number <= 3 ? number : 20 + number, QStringLiteral("Bandeja %1").arg(number), keyword};
-    return {50 + place % 50, keyword, keyword};
+    return {placedTray(place), keyword, keyword};
 }
 
 // Printers name their languages, among other things: "MFG:Maker;CMD:PJL,PCL,PCLXL;". The last of these is another one.
@@ -123,9 +134,32 @@ bool namesPcl(const QString &deviceId)
     return false;
 }
 
+// What the printer's description calls its trays, by the keywords of the print service. It is told in a file of lines
+// like "media-source.tray-1" = "Cassette 1";
+QHash<QString, QString> trayNames(const Connection &connection, const QString &address)
+{
+    QHash<QString, QString> names;
+    const qsizetype path = address.indexOf(QLatin1String("/strings/"));
+    QTemporaryFile file;
+    if (path < 0 || !file.open() ||
+        cupsGetFd(connection.get(), address.sliced(path).toUtf8().constData(), file.handle()) != HTTP_STATUS_OK ||
+        !file.seek(0))
+        return names;
+    static const QRegularExpression line(QStringLiteral(R"re(^"media-source\.([^"]+)" = "((?:[^"\\]|\\.)+)";)re"),
+                                         QRegularExpression::MultilineOption),
+        escaped(QStringLiteral(R"re(\\(.))re"));
+    for (auto found = line.globalMatch(QString::fromUtf8(file.readAll())); found.hasNext();) {
+        const auto match = found.next();
+        names.insert(match.captured(1), match.captured(2).replace(escaped, QStringLiteral("\\1")));
+    }
+    return names;
+}
+
 class Attributes
 {
 public:
+    QString stringsAddress;
+
     void take(ipp_attribute_t *attribute)
     {
         const QByteArray name = ippGetName(attribute);
@@ -138,6 +172,8 @@ public:
                 printer.takesPcl = printer.isRaw = true;
         } else if (name == "printer-device-id") {
             printer.takesPcl = printer.takesPcl || namesPcl(text(attribute, 0));
+        } else if (name == "printer-strings-uri") {
+            stringsAddress = text(attribute, 0);
         } else if (name == "color-supported") {
             printer.color = ippGetBoolean(attribute, 0);
         } else if (name == "copies-supported") {
@@ -158,7 +194,7 @@ public:
             for (int i = 0; i < count; ++i) {
                 TrayDescription tray = trayFrom(text(attribute, i), i);
                 if (printer.tray(tray.code)) // "top" beside "tray-1"
-                    tray.code = 50 + i % 50;
+                    tray.code = placedTray(i);
                 printer.trays.push_back(tray);
             }
         } else if (name == "media-supported" && printer.papers.empty()) {
@@ -259,17 +295,20 @@ private:
 std::vector<PrinterDescription> SpoolerPrinters::printers()
 {
     const Connection connection;
+    trouble = connection ? QString() : Unavailable;
     if (!connection)
         return {};
     ipp_t *request = ippNewRequest(IPP_OP_CUPS_GET_PRINTERS);
     static const char *const wanted[] = {
         "printer-name",       "printer-make-and-model",       "color-supported",        "copies-supported",
         "sides-supported",    "printer-resolution-supported", "media-source-supported", "media-supported",
-        "media-col-database", "media-size-supported",         "printer-device-id"};
+        "media-col-database", "media-size-supported",         "printer-device-id",      "printer-strings-uri"};
     ippAddStrings(request, IPP_TAG_OPERATION, IPP_TAG_KEYWORD, "requested-attributes", std::size(wanted), nullptr,
                   wanted);
     ipp_t *answer = cupsDoRequest(connection.get(), request, "/");
     const auto freed = qScopeGuard([answer] { ippDelete(answer); });
+    if (!answer)
+        trouble = QStringLiteral("O serviço de impressão não responde");
     if (!answer || ippGetStatusCode(answer) > IPP_STATUS_OK_CONFLICTING)
         return {};
     const char *usual = cupsGetDefault2(connection.get());
@@ -277,8 +316,14 @@ std::vector<PrinterDescription> SpoolerPrinters::printers()
     std::vector<PrinterDescription> found;
     std::optional<Attributes> printer;
     const auto finish = [&] {
-        if (printer)
+        if (printer) {
             found.push_back(printer->finished(QString::fromUtf8(usual ? usual : "")));
+            const QString &address = printer->stringsAddress;
+            if (!found.back().trays.empty() && !namesOfTrays.contains(address))
+                namesOfTrays.insert(address, trayNames(connection, address));
+            for (TrayDescription &tray : found.back().trays)
+                tray.name = namesOfTrays[address].value(tray.systemName, tray.name);
+        }
         printer.reset();
     };
     for (ipp_attribute_t *attribute = ippFirstAttribute(answer); attribute; attribute = ippNextAttribute(answer)) {
@@ -299,7 +344,7 @@ Result<int> SpoolerPrinters::createJob(const PrintTicket &ticket)
 {
     const Connection connection;
     if (!connection)
-        return Error{QStringLiteral("O serviço de impressão não está disponível")};
+        return Error{Unavailable};
     // Asked for again only when the printer isn't among those known: a run may create thousands of jobs.
     const auto named = [&](const PrinterDescription &each) { return sameText(each.name, ticket.printer); };
     if (std::ranges::none_of(known, named))
@@ -406,7 +451,7 @@ Result<> SpoolerPrinters::release(int job)
 {
     const Connection connection(Connection::End);
     if (!connection)
-        return refused(QStringLiteral("O serviço de impressão não está disponível"));
+        return refused(Unavailable);
     ipp_t *request = ippNewRequest(IPP_OP_RELEASE_JOB);
     ippAddString(request, IPP_TAG_OPERATION, IPP_TAG_URI, "printer-uri", nullptr,
                  queueAddress(queueOf(job)).constData());
@@ -432,11 +477,12 @@ void SpoolerPrinters::cancel(int job)
         purge(connection, queueOf(job), job);
 }
 
-bool SpoolerPrinters::cancelRun(const QString &printer, const QString &run, bool onlyHeld)
+std::optional<std::vector<int>> SpoolerPrinters::cancelRun(const QString &printer, const QString &run, bool onlyHeld)
 {
     const Connection connection(Connection::End);
     if (!connection)
-        return false;
+        return std::nullopt;
+    std::vector<int> left;
     const QByteArray queue = printer.toUtf8(), mark = run.toUtf8();
     ipp_t *request = ippNewRequest(IPP_OP_GET_JOBS);
     ippAddString(request, IPP_TAG_OPERATION, IPP_TAG_URI, "printer-uri", nullptr, queueAddress(queue).constData());
@@ -448,9 +494,10 @@ bool SpoolerPrinters::cancelRun(const QString &printer, const QString &run, bool
     ipp_t *answer = cupsDoRequest(connection.get(), request, "/");
     const auto freed = qScopeGuard([answer] { ippDelete(answer); });
     // A printer that is gone took its jobs along.
+    if (answer && ippGetStatusCode(answer) == IPP_STATUS_ERROR_NOT_FOUND)
+        return left;
     if (!answer || ippGetStatusCode(answer) > IPP_STATUS_OK_CONFLICTING)
-        return answer && ippGetStatusCode(answer) == IPP_STATUS_ERROR_NOT_FOUND;
-    std::vector<int> left;
+        return std::nullopt;
     int job = 0;
     bool isHeld = false, isOurs = false;
     const auto finish = [&] {
@@ -473,7 +520,7 @@ bool SpoolerPrinters::cancelRun(const QString &printer, const QString &run, bool
     finish();
     for (const int each : left)
         purge(connection, queue, each);
-    return true;
+    return left;
 }
 
 #else
@@ -504,9 +551,9 @@ Result<> SpoolerPrinters::release(int)
     return {};
 }
 void SpoolerPrinters::cancel(int) {}
-bool SpoolerPrinters::cancelRun(const QString &, const QString &, bool)
+std::optional<std::vector<int>> SpoolerPrinters::cancelRun(const QString &, const QString &, bool)
 {
-    return true;
+    return std::vector<int>();
 }
 
 #endif

@@ -2,20 +2,27 @@
 
 #include "platform/printers.h"
 
+#include <QHash>
+
 #include <functional>
+
+// Some printers say "5-tray" where others say "tray-5"; a tray without a usual code has the number of its place.
+inline constexpr QLatin1String OlderTrayEnd("-tray");
+constexpr int FirstPlacedTray = 50;
 
 // The printers of the system's print service. Without a running service there are none, and a job is refused.
 class SpoolerPrinters : public PrintSystem
 {
 public:
     std::vector<PrinterDescription> printers() override;
+    QString outage() const override { return trouble; }
     Result<int> createJob(const PrintTicket &ticket) override;
     Result<> sendDocument(int job, const QString &pdfFile) override;
     Result<> sendRaw(int job, const QByteArray &data) override;
     Result<> sendBlocks(int job, const NextBlock &next) override;
     Result<> release(int job) override;
     void cancel(int job) override;
-    bool cancelRun(const QString &printer, const QString &run, bool onlyHeld) override;
+    std::optional<std::vector<int>> cancelRun(const QString &printer, const QString &run, bool onlyHeld) override;
 
 private:
     struct Queued
@@ -26,5 +33,7 @@ private:
     Result<> send(int job, const char *format, const NextBlock &nextBlock);
     QByteArray queueOf(int job) const;
     std::vector<Queued> queued;
-    std::vector<PrinterDescription> known; // as last asked for
+    std::vector<PrinterDescription> known;                // as last asked for
+    QHash<QString, QHash<QString, QString>> namesOfTrays; // asked for once
+    QString trouble;
 };

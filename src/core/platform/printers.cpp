@@ -16,6 +16,7 @@
 namespace {
 
 constexpr QMargins UsualMargins{42, 42, 42, 42};
+const QString HasPrinters = QStringLiteral("Print/HasPrinters"); // a setting
 
 template <class Items> auto byCode(const Items &items, int code)
 {
@@ -53,10 +54,9 @@ public:
     {
         std::vector<PrinterDescription> all = spooler.printers();
         // A print service that can't be reached looks like none. Who has printers wants paper, not a PDF somewhere.
-        const QString mark = QStringLiteral("Print/HasPrinters");
-        const bool hadPrinters = Settings::contains(mark);
+        const bool hadPrinters = Settings::contains(HasPrinters);
         if (!hadPrinters && !all.empty())
-            Settings::setText(mark, QStringLiteral("1"));
+            Settings::setText(HasPrinters, QStringLiteral("1"));
         const bool isOnlyOne = !hadPrinters && all.empty();
         const QString folder = inProgramFolder(QStringLiteral("DRIVERS"));
         for (const QString &file : filesIn(folder, QStringLiteral("*.printer")))
@@ -68,6 +68,9 @@ public:
         all.back().isDefault = isOnlyOne;
         return all;
     }
+
+    // Where there never were any, none are missing.
+    QString outage() const override { return Settings::contains(HasPrinters) ? spooler.outage() : QString(); }
 
     Result<int> createJob(const PrintTicket &ticket) override
     {
@@ -102,7 +105,7 @@ public:
             spooler.cancel(job);
     }
 
-    bool cancelRun(const QString &printer, const QString &run, bool onlyHeld) override
+    std::optional<std::vector<int>> cancelRun(const QString &printer, const QString &run, bool onlyHeld) override
     {
         return spooler.cancelRun(printer, run, onlyHeld);
     }
@@ -147,6 +150,21 @@ Result<> PrintSystem::sendBlocks(int job, const NextBlock &next)
     return sendRaw(job, all);
 }
 
+int trayPlace(const std::vector<TrayDescription> &trays, int code)
+{
+    const auto found = std::ranges::find(trays, code, &TrayDescription::code);
+    if (found != trays.end())
+        return int(found - trays.begin());
+    // Projects may know a tray that printers call "5-tray" by its place in the list, counted from 50. The catalogue of
+    // drivers keeps no such names.
+    const int place = code - FirstPlacedTray;
+    if (place < 0 || size_t(place) >= trays.size())
+        return -1;
+    const TrayDescription &tray = trays[size_t(place)];
+    const bool isNumbered = (tray.code >= 1 && tray.code <= 3) || (tray.code > 20 && tray.code < FirstPlacedTray);
+    return isNumbered && (tray.systemName.isEmpty() || tray.systemName.endsWith(OlderTrayEnd)) ? place : -1;
+}
+
 const PaperDescription *PrinterDescription::paper(int code) const
 {
     return byCode(papers, code);
@@ -154,7 +172,8 @@ const PaperDescription *PrinterDescription::paper(int code) const
 
 const TrayDescription *PrinterDescription::tray(int code) const
 {
-    return byCode(trays, code);
+    const int place = trayPlace(trays, code);
+    return place < 0 ? nullptr : &trays[size_t(place)];
 }
 
 const std::vector<PaperDescription> &standardPapers()
@@ -304,10 +323,14 @@ void RecordingPrintSystem::cancel(int job)
     jobs[size_t(job - 1)].state = QStringLiteral("cancelled");
 }
 
-bool RecordingPrintSystem::cancelRun(const QString &, const QString &run, bool onlyHeld)
+std::optional<std::vector<int>> RecordingPrintSystem::cancelRun(const QString &, const QString &run, bool onlyHeld)
 {
-    for (Job &job : jobs)
-        if (job.ticket.run == run && (!onlyHeld || job.state == QLatin1String("held")))
-            job.state = QStringLiteral("cancelled");
-    return true;
+    std::vector<int> cancelled;
+    for (size_t i = 0; i < jobs.size(); ++i)
+        if (jobs[i].ticket.run == run &&
+            (jobs[i].state == QLatin1String("held") || (!onlyHeld && jobs[i].state == QLatin1String("released")))) {
+            jobs[i].state = QStringLiteral("cancelled");
+            cancelled.push_back(int(i) + 1);
+        }
+    return cancelled;
 }

@@ -26,15 +26,19 @@ QString turnFile(const QString &printer)
 }
 
 // The file of a turn holds a line for each run: its mark and its printer. Called by the one who holds its lock.
-bool cancelRuns(PrintSystem &system, const QString &file, bool onlyHeld = true)
+bool cancelRuns(PrintSystem &system, const QString &file, bool onlyHeld = true, std::vector<int> *cancelled = nullptr)
 {
     const auto content = readFile(file);
     if (!content)
         return true;
     bool done = true;
     for (const QString &line : linesOf(QString::fromUtf8(*content)))
-        if (const QString printer = line.section(u' ', 1); !printer.isEmpty())
-            done = system.cancelRun(printer, line.section(u' ', 0, 0), onlyHeld) && done;
+        if (const QString printer = line.section(u' ', 1); !printer.isEmpty()) {
+            const auto jobs = system.cancelRun(printer, line.section(u' ', 0, 0), onlyHeld);
+            if (jobs && cancelled)
+                cancelled->insert(cancelled->end(), jobs->begin(), jobs->end());
+            done = jobs && done;
+        }
     return done;
 }
 
@@ -78,10 +82,12 @@ Result<> PrinterTurn::take(const QString &printer, const std::function<bool()> &
     return {};
 }
 
-void PrinterTurn::takeBack()
+std::vector<int> PrinterTurn::takeBack()
 {
+    std::vector<int> jobs;
     if (lock.held())
-        (void)cancelRuns(system, file, false);
+        (void)cancelRuns(system, file, false, &jobs);
+    return jobs;
 }
 
 void PrinterTurn::clearUp(PrintSystem &system)

@@ -23,7 +23,7 @@ TFrmPrinter::TFrmPrinter(Host &host, const ProjectLayout &document, PrintSystem 
       host(host), document(document), system(system), printers(system.printers())
 {
     // Without a printer the dialog opens all the same: another one can be picked.
-    const auto chosen = choosePrinter(host, document.project, printers);
+    const auto chosen = choosePrinter(host, document.project, printers, system.outage());
     settings = proposedPrintSettings(host, document.project, chosen.value_or(PrinterDescription()));
 
     beginColumns();
@@ -224,7 +224,9 @@ Result<> TFrmPrinter::apply()
 {
     printers = system.printers(); // one can go away while the dialog is open
     if (printerPlace() < 0)
-        return Error{QStringLiteral("Impressora %1 não foi localizada").arg(settings.printer.name)};
+        return Error{system.outage().isEmpty()
+                         ? QStringLiteral("Impressora %1 não foi localizada").arg(settings.printer.name)
+                         : system.outage()};
     settings.masks = tabs->currentIndex() == 1;
     settings.MaskPages = maskPages;
     settings.allCopies = allCopies;

@@ -21,12 +21,6 @@ QStringList trayNames(const std::vector<TrayDescription> &trays)
     return names;
 }
 
-int trayPlace(const std::vector<TrayDescription> &trays, int code)
-{
-    const auto found = std::ranges::find(trays, code, &TrayDescription::code);
-    return found == trays.end() ? -1 : int(found - trays.begin());
-}
-
 // ---- Trays of a job
 
 static QString keyOf(const CopyTray &copy)

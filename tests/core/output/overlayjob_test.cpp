@@ -145,7 +145,7 @@ void OverlayJobTest::sheets_data()
     QTest::addColumn<Wishes>("wishes");
     QTest::addColumn<QStringList>("expected"); // paper, orientation, tray and sides, each time they change
     QTest::newRow("the annex has a tray of its own")
-        << Wishes([](RunParameters &) {}) << QStringList{"26a0o7h0E", "26a1o4h0E", "26a0o4h0E"};
+        << Wishes([](RunParameters &) {}) << QStringList{"26a0o7h0E", "26a1o4h0E", "26a0o7h0E"};
     QTest::newRow("two trays by turns, both sides, three copies") << Wishes([](RunParameters &run) {
         run.Duplex = 2;
         run.Copies = 3;

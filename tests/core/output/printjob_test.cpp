@@ -3,6 +3,7 @@
 #include "platform/log.h"
 #include "platform/paths.h"
 #include "platform/processes.h"
+#include "platform/text.h"
 #include "store/projecttext.h"
 
 #include <QScopeGuard>
@@ -19,6 +20,9 @@ private slots:
     void jobs();
     void blankForms();
     void refusedJobs();
+    void changedData();
+    void cancelled();
+    void missingTray();
     void missingPaper();
     void missingPrinter_data();
     void missingPrinter();
@@ -27,6 +31,7 @@ private:
     using Wishes = std::function<void(RunParameters &)>;
     RunResult print(RecordingPrintSystem &system, const Wishes &wishes, const AskPrintSettings &ask = {});
     QTemporaryDir home;
+    bool isCancelled = false;
 };
 
 namespace {
@@ -78,7 +83,12 @@ void PrintJobTest::initTestCase()
 
 RunResult PrintJobTest::print(RecordingPrintSystem &system, const Wishes &wishes, const AskPrintSettings &ask)
 {
-    Host host;
+    struct Operator : Host
+    {
+        explicit Operator(const bool &hasCancelled) : cancelled(hasCancelled) {}
+        bool cancelRequested() override { return cancelled; }
+        const bool &cancelled;
+    } host(isCancelled);
     host.run.ShowMessages = 0;
     host.run.RunMode = 1;
     host.steps.StepLogLevel = host.steps.JobNumber = host.run.OffsetX = -1;
@@ -101,9 +111,15 @@ void PrintJobTest::jobs_data()
         QTest::newRow(name) << wishes << expected;
     };
     row("the annex has a tray of its own, the slip its paper", [](RunParameters &) {},
-        {"2x1 A4 tray 7", "4x1 A4 tray 2", "1x1 A5 tray 2"});
-    row("trays by page and copy", [](RunParameters &run) { run.BonecaBin = "NOTA.1=1,NOTA.2=7:G,ANEXO.1=1"; },
-        {"1x1 A4 tray 1", "1x1 A4 tray 7", "2x1 A4 tray 1", "1x1 A4 tray 7", "1x1 A4 tray 1", "1x1 A5 tray 1"});
+        {"2x1 A4 tray 7", "1x1 A4 tray 2", "2x1 A4 tray 7", "1x1 A4 tray 2", "1x1 A5 tray 7"});
+    row("trays by page and copy, in any order", [](RunParameters &run) { run.BonecaBin = "ANEXO.1=1,NOTA.2=1:G"; },
+        {"1x1 A4 tray 7", "2x1 A4 tray 1", "1x1 A4 tray 7", "2x1 A4 tray 1", "1x1 A5 tray 7"});
+    row("copies without a tray take the job's",
+        [](RunParameters &run) {
+            run.Bin1 = 2;
+            run.BonecaBin = "NOTA.1=1,ANEXO.1=0";
+        },
+        {"1x1 A4 tray 1", "2x1 A4 tray 2", "1x1 A4 tray 1", "2x1 A4 tray 2", "1x1 A5 tray 2"});
     row("two trays by turns",
         [](RunParameters &run) {
             run.Interleave = 0;
@@ -130,7 +146,7 @@ void PrintJobTest::jobs_data()
         },
         {"10002x2 A5 tray 7"});
     row("odd pages", [](RunParameters &run) { run.PrintEven = 1; },
-        {"1x1 A4 tray 7", "2x1 A4 tray 2", "1x1 A5 tray 2"});
+        {"1x1 A4 tray 7", "1x1 A4 tray 2", "1x1 A4 tray 7", "1x1 A5 tray 7"});
 }
 
 void PrintJobTest::jobs()
@@ -186,6 +202,61 @@ void PrintJobTest::refusedJobs()
     QCOMPARE(LastErrorMessage(), QString("Erro de Impressao: Sem toner"));
     QCOMPARE(print(system, [](RunParameters &run) { run.PrintFileName = run.ProjectFile; }), RunResult::Incomplete);
     QVERIFY2(LastErrorMessage().contains("esta sendo utilizado"), qPrintable(LastErrorMessage()));
+}
+
+// No page can be right any more: nothing is printed, and an older print file stays.
+void PrintJobTest::changedData()
+{
+    const QString data = home.filePath("mudam.txt"), file = home.filePath("antes.pdf");
+    QVERIFY(replaceFile(file, "antes"));
+    for (const QString &target : {QString(), file}) {
+        QVERIFY(replaceFile(data, Data));
+        const auto ask = [&](Host &host, const ProjectLayout &document, PrintSystem &on) {
+            QFile changing(data);
+            if (!changing.open(QFile::Append) || changing.write("\r\n") != 2)
+                return std::optional<PrintSettings>();
+            return confirmedPrintSettings(host, document.project, on);
+        };
+        RecordingPrintSystem system({laser()});
+        const auto wishes = [&](RunParameters &run) {
+            run.DataFile = data;
+            run.PrintFileName = target;
+        };
+        QCOMPARE(print(system, wishes, ask), RunResult::Incomplete);
+        QVERIFY2(LastErrorMessage().contains("foi alterado"), qPrintable(LastErrorMessage()));
+        for (const RecordingPrintSystem::Job &job : system.jobs)
+            QCOMPARE(job.state, QString("cancelled"));
+    }
+    QCOMPARE(*readFile(file), QByteArray("antes"));
+}
+
+// The statistics have what came out.
+void PrintJobTest::cancelled()
+{
+    const QString log = home.filePath("trabalhos.txt");
+    for (const bool cancels : {false, true}) {
+        const auto ask = [&](Host &host, const ProjectLayout &document, PrintSystem &on) {
+            isCancelled = cancels;
+            return confirmedPrintSettings(host, document.project, on);
+        };
+        const auto restored = qScopeGuard([this] { isCancelled = false; });
+        RecordingPrintSystem system({laser()});
+        QCOMPARE(print(
+                     system, [&](RunParameters &run) { run.LogFileName = log; }, ask),
+                 cancels ? RunResult::Incomplete : RunResult::Complete);
+    }
+    const QStringList records = linesOf(fromAnsi(*readFile(log)));
+    QCOMPARE(records.size(), 2);
+    QCOMPARE(records[0].mid(50, 5) + records[0].right(1), QString("00007N"));
+    QCOMPARE(records[1].mid(50, 5) + records[1].right(1), QString("00000C"));
+}
+
+void PrintJobTest::missingTray()
+{
+    RecordingPrintSystem system({laser()});
+    QCOMPARE(print(system, [](RunParameters &run) { run.Bin1 = 5; }), RunResult::Complete);
+    QCOMPARE(LastErrorMessage(), QString("Bandeja 5 nao existe; ha 1, 2, 7 na impressora Laser"));
+    QCOMPARE(system.jobs[0].ticket.tray, 1);
 }
 
 // An unattended run goes on, and its log tells; a person may say no. Only the papers of the pages that are printed

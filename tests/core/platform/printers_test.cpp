@@ -65,9 +65,13 @@ void PrintersTest::describesWhatIsThere()
     QVERIFY(laser.paper(256));
     QCOMPARE(laser.smallestCustom, QSize(508, 508));
     QCOMPARE(laser.largestCustom, QSize(2159, 3556));
-    QCOMPARE(laser.trays.size(), size_t(3));
-    for (const TrayDescription &tray : laser.trays) // a project keeps two digits
-        QVERIFY2(tray.code > 0 && tray.code < 100, qPrintable(tray.name));
+    QStringList trays;
+    for (const TrayDescription &tray : laser.trays)
+        trays += QStringLiteral("%1 %2").arg(tray.code).arg(tray.name);
+    QCOMPARE(trays, QStringList({"1 Upper", "2 Lower", "24 Tray 4", "25 Cassette 5"}));
+    // Projects know the last one by its place, too, and none of the others.
+    QCOMPARE(laser.tray(53), &laser.trays[3]);
+    QVERIFY(!laser.tray(52) && !laser.tray(54));
 
     const PrinterDescription &described = printers[1];
     QCOMPARE(described.name, QStringLiteral("Matricial"));

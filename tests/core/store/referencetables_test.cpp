@@ -71,10 +71,10 @@ void ReferenceTablesTest::traysOfAnotherDriver()
     Dataset drivers(*referenceTable("PDrivers"));
     drivers.append();
     drivers.set(PDRIVERS::DRIVERNAME, "Laser");
-    drivers.set(PDRIVERS::CODBINS, "0007\r\n0015\r\n");
+    drivers.set(PDRIVERS::CODBINS, "0007\r\n0015\r\n0025\r\n");
     QVERIFY(drivers.post());
-    QCOMPARE(RemapBinCodes("Laser", "0101=0000\r\n0102=0015 frente\r\n0103=0008\r\nsem sinal"),
-             "0101=0000\r\n0102=0015frente\r\n0103=0007\r\n");
+    QCOMPARE(RemapBinCodes("Laser", "0101=0000\r\n0102=0015 frente\r\n0103=0008\r\nsem sinal\r\n0104=\r\n0105=0052"),
+             "0101=0000\r\n0102=0015frente\r\n0103=0007\r\n0104=0000\r\n0105=0025\r\n");
     QCOMPARE(RemapBinCodes("Outra", "0101=0007"), QString());
 
     QVERIFY(QFile::remove(home.filePath("TABLES/PDrivers.PX")));

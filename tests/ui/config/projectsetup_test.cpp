@@ -52,7 +52,7 @@ public:
     Result<> sendRaw(int, const QByteArray &) override { return {}; }
     Result<> release(int) override { return {}; }
     void cancel(int) override {}
-    bool cancelRun(const QString &, const QString &, bool) override { return true; }
+    std::optional<std::vector<int>> cancelRun(const QString &, const QString &, bool) override { return {}; }
 };
 
 void choose(QWidget &form, const char *name, const QString &item)

@@ -292,7 +292,7 @@ void PrintDialogTest::arrivesAtThePrinter()
     QTimer::singleShot(0, [] {
         const QWidget *dialog = QApplication::activeModalWidget();
         auto *tray = dialog->findChild<QComboBox *>("tipobin");
-        tray->setCurrentIndex(tray->findText("2 - Bandeja inferior"));
+        tray->setCurrentIndex(tray->findText("2 - Lower"));
         dialog->findChild<QAbstractButton *>("duplex1")->click();
         dialog->findChild<QAbstractButton *>("BtnConfirma")->click();
     });

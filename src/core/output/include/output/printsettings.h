@@ -16,9 +16,10 @@ struct PrintSettings
     PrinterDescription printer;
     PrinterMode mode; // copies, resolution, duplex; its tray follows from the trays
     TBinSource trays;
-    QString trayList; // a line "PPCC=tray" for each page and copy
-    QPoint offset;    // 1/10 mm
-    int pages = 0;    // 0 all, 1 the current one, 2 a range
+    QString trayList;        // a line "PPCC=tray" for each page and copy
+    QList<int> missingTrays; // asked for, but the printer has no such ones
+    QPoint offset;           // 1/10 mm
+    int pages = 0;           // 0 all, 1 the current one, 2 a range
     int firstPage = 1, lastPage = 1;
     bool even = true, odd = true;
     int objects = 0; // 0 all, 1 those with data, 2 overlay
@@ -30,7 +31,7 @@ struct PrintSettings
     std::vector<int> MaskPages; // their places in the project
     bool allCopies = true;      // one for each copy
 
-    // The tray of a page and copy; 0 keeps the one in use.
+    // The tray of a page and copy: its own one, else the job's.
     int trayOf(int pageCode, int copy) const;
 };
 
@@ -40,7 +41,8 @@ const PrinterDescription *chosenPrinter(const std::vector<PrinterDescription> &p
                                         const QString &projectDriver);
 // The printer that the run asks for. Nothing, and a message or an entry in the log, when it isn't there.
 std::optional<PrinterDescription> choosePrinter(Host &host, const ProjectRecord &project,
-                                                const std::vector<PrinterDescription> &printers);
+                                                const std::vector<PrinterDescription> &printers,
+                                                const QString &outage = {});
 
 // The run's wishes, where it has any, and the project's, fitted to what the printer can do. The host's job tells of the
 // document: DocPageCount, DocCurrentPage, and the lot that is printed.

@@ -10,6 +10,7 @@
 
 #include <functional>
 #include <memory>
+#include <optional>
 #include <vector>
 
 // What is known of a printer, wherever it comes from: the print system, a description file, or built in.
@@ -22,12 +23,17 @@ struct PaperDescription
     QMargins margins;   // unprintable, 1/10 mm, upright
 };
 
+constexpr int AutomaticTray = 7;
+
 struct TrayDescription
 {
-    int code = 0; // 7 = automatic
+    int code = 0;
     QString name;
     QString systemName;
 };
+
+// Where a tray stands in a list; -1 when it isn't there.
+int trayPlace(const std::vector<TrayDescription> &trays, int code);
 
 struct PrinterDescription
 {
@@ -73,6 +79,8 @@ public:
     virtual ~PrintSystem();
 
     virtual std::vector<PrinterDescription> printers() = 0;
+    // Why those of the print service were missing when the printers were asked for; empty when it answered.
+    virtual QString outage() const { return {}; }
     // Creates the job on hold and answers its number, or the refusal.
     virtual Result<int> createJob(const PrintTicket &ticket) = 0;
     virtual Result<> sendDocument(int job, const QString &pdfFile) = 0;
@@ -82,9 +90,9 @@ public:
     virtual Result<> sendBlocks(int job, const NextBlock &next);
     virtual Result<> release(int job) = 0;
     virtual void cancel(int job) = 0;
-    // Cancels what a run has on hold, or all that isn't printed yet, also when its program ended long ago. False: the
-    // print system can't be asked.
-    virtual bool cancelRun(const QString &printer, const QString &run, bool onlyHeld) = 0;
+    // Cancels what a run has on hold, or all that isn't printed yet, also when its program ended long ago. Answers
+    // these jobs; nothing when the print system can't be asked.
+    virtual std::optional<std::vector<int>> cancelRun(const QString &printer, const QString &run, bool onlyHeld) = 0;
 };
 
 // The printers of this machine: those of the print system, those described by files in the DRIVERS folder, and always
@@ -122,7 +130,7 @@ public:
     Result<> sendRaw(int job, const QByteArray &data) override;
     Result<> release(int job) override;
     void cancel(int job) override;
-    bool cancelRun(const QString &printer, const QString &run, bool onlyHeld) override;
+    std::optional<std::vector<int>> cancelRun(const QString &printer, const QString &run, bool onlyHeld) override;
 
     struct Job
     {

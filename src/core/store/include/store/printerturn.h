@@ -19,7 +19,7 @@ public:
     Result<> take(const QString &printer, const std::function<bool()> &givenUp);
     const QString &run() const { return mark; } // for the run's tickets
 
-    void takeBack(); // also the jobs that were let go and aren't printed yet
+    std::vector<int> takeBack(); // also the jobs that were let go and aren't printed yet; answers them
 
     // The jobs and documents of programs that were killed.
     static void clearUp(PrintSystem &system);

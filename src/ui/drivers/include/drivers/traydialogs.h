@@ -65,5 +65,3 @@ private:
 };
 
 QStringList trayNames(const std::vector<TrayDescription> &trays); // "15 - Superior"
-// Where a tray stands in the list; -1 when it isn't there.
-int trayPlace(const std::vector<TrayDescription> &trays, int code);
