@@ -182,6 +182,7 @@ bool DocumentRun::LoadDataFile(bool askValidation)
     logStep(host.steps, u"P12A INICIO CARREGA DADOS", u"P12A - INICIO DA CARGA DADOS - OK");
     const QString name = host.job.DataFileName;
     given = SourceFile::open(name);
+    givenName = name;
     QString reason;
     if (const Conversion done = RunConversion(reason); done != Conversion::Done) {
         logStep(host.steps, u"P12B ERRO FCONVERT", u"P12B - ERRO FCONVERT - ERRO");

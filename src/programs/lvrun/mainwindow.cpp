@@ -107,20 +107,23 @@ void TFrmMain::fillRecentProjects()
                     [this](const QString &file) { Form::attempt(this, [&] { return OpenProject(file); }); });
 }
 
-QString TFrmMain::askProject()
+QString TFrmMain::askProject(bool mayBeDocument)
 {
     const QString last = recentProjects(Recent).value(0), usual = inProgramFolder(QStringLiteral("PROJETOS"));
-    return messages().askFile(this, {.title = QStringLiteral("Arquivo de Projeto (.lvr)"),
-                                     .filter = QStringLiteral("*.lvr|*.lvr"),
-                                     .folder = !last.isEmpty()            ? QFileInfo(last).path()
-                                               : QFileInfo(usual).isDir() ? usual
-                                                                          : programFolder()});
+    const bool isViewer = mayBeDocument && isDocumentViewer();
+    return messages().askFile(
+        this, {.title = isViewer ? QStringLiteral("Documento (.qdx) ou Projeto (.lvr)")
+                                 : QStringLiteral("Arquivo de Projeto (.lvr)"),
+               .filter = isViewer ? QStringLiteral("Documentos e Projetos|*.qdx;*.lvr") : QStringLiteral("*.lvr|*.lvr"),
+               .folder = !last.isEmpty()            ? QFileInfo(last).path()
+                         : QFileInfo(usual).isDir() ? usual
+                                                    : programFolder()});
 }
 
 Result<> TFrmMain::OpenProject(QString fileName)
 {
     if (fileName.isEmpty())
-        fileName = askProject();
+        fileName = askProject(true);
     if (fileName.isEmpty())
         return Error::givenUp();
     projectFile = fileName;

@@ -41,7 +41,7 @@ protected:
     void closeEvent(QCloseEvent *event) override;
 
 private:
-    QString askProject();
+    QString askProject(bool mayBeDocument = false);
     void UpdateMenus();
     void fillRecentProjects();
 

@@ -246,6 +246,11 @@ QPushButton *Form::confirm(const QString &name, const QString &caption, const Ha
 void Form::cancel(const QString &name, const QString &caption)
 {
     givesBack = true;
+    leave(name, caption);
+}
+
+void Form::leave(const QString &name, const QString &caption)
+{
     connect(bottomButton(name, caption), &QPushButton::clicked, this, [this] {
         for (const auto &rows : datasets)
             if (rows)

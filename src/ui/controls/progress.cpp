@@ -2,6 +2,7 @@
 
 #include <QApplication>
 #include <QCloseEvent>
+#include <QKeyEvent>
 #include <QLabel>
 #include <QProgressBar>
 #include <QPushButton>
@@ -28,8 +29,12 @@ TFrmProgress::TFrmProgress(QWidget *owner)
         entry.control->setObjectName(QLatin1String(entry.name));
 
     Panel2->setFrameStyle(QFrame::Panel | QFrame::Sunken);
-    Gauge1->setStyleSheet(QStringLiteral("QProgressBar { border: 0; text-align: center; background: palette(button); }"
-                                         "QProgressBar::chunk { background: navy; }"));
+    // The style itself writes the percentage white on what is done and black on the rest.
+    QPalette colors = Gauge1->palette();
+    colors.setColor(QPalette::Highlight, QColor(0, 0, 128));
+    colors.setColor(QPalette::HighlightedText, Qt::white);
+    Gauge1->setPalette(colors);
+    Gauge1->setAlignment(Qt::AlignCenter);
     auto *inPanel = new QVBoxLayout(Panel2);
     inPanel->setContentsMargins(1, 1, 1, 1);
     inPanel->addWidget(Gauge1);
@@ -63,6 +68,14 @@ void TFrmProgress::show(const Progress &progress)
     Gauge1->setRange(0, Steps);
     Gauge1->setValue(int(double(done) / double(length) * Steps));
     repaint();
+}
+
+void TFrmProgress::keyPressEvent(QKeyEvent *event)
+{
+    if (event->key() == Qt::Key_Escape && btncancela->isVisible())
+        btncancela->click();
+    else
+        QWidget::keyPressEvent(event);
 }
 
 void TFrmProgress::closeEvent(QCloseEvent *event)

@@ -62,7 +62,6 @@ Result<> TFrmRelatPrintProg::print()
     if (chosen.isPdf) {
         file = askSaveName(this, {.title = QStringLiteral("Arquivo de Impressão"),
                                   .filter = QStringLiteral("*.pdf|*.pdf"),
-                                  .folder = GetTempWorkFolder(),
                                   .extension = QStringLiteral("pdf"),
                                   .save = true});
         if (file.isEmpty())

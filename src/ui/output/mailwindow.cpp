@@ -151,7 +151,7 @@ Result<> TFrmEmail::save()
 {
     const QString file = messages().askFile(this, {.title = QStringLiteral("Arquivo de Dados"),
                                                    .filter = QStringLiteral("*.ret|*.ret"),
-                                                   .folder = GetTempWorkFolder(),
+                                                   .folder = QFileInfo(session.host.run.OpenProjectFile).path(),
                                                    .name = returnFile,
                                                    .extension = QStringLiteral("ret"),
                                                    .save = true});

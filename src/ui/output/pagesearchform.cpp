@@ -72,7 +72,7 @@ TFrmLocPage::TFrmLocPage(const DocumentRun &run, Host &programHost, QWidget *own
 
     auto *btnconfirma = confirm(QStringLiteral("btnconfirma"), QStringLiteral("Con&firma"), [this] { return check(); });
     connect(vtresult, &QListWidget::itemDoubleClicked, btnconfirma, &QPushButton::click);
-    cancel(QStringLiteral("btncancela"), QStringLiteral("&Cancela"));
+    leave(QStringLiteral("btncancela"), QStringLiteral("&Cancela")); // what was looked for stays with what was found
 }
 
 const PageLayout &TFrmLocPage::layout() const

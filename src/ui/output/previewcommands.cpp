@@ -186,7 +186,7 @@ CommandGroup previewZoomCommands(TFrmPreview &preview)
 CommandGroup previewHelpCommands(TFrmPreview &preview)
 {
     return {.name = "Item2",
-            .text = "&Ajuda",
+            .text = "Aj&uda",
             .lines = {{.name = "Item2_1",
                        .text = "Aj&uda do Lumivarta",
                        .key = Qt::Key_F1,

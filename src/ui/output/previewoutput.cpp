@@ -13,7 +13,7 @@
 Result<> TFrmPreview::saveAs()
 {
     const QString &archive = host.run.ProjectFile;
-    const QFileInfo proposed(proposedCopy(archive, savedIn.isEmpty() ? GetTempWorkFolder() : savedIn));
+    const QFileInfo proposed(proposedCopy(archive, savedIn.isEmpty() ? QFileInfo(archive).path() : savedIn));
     const QString file = messages().askFile(this, {.title = QStringLiteral("Arquivo QDX (Lumivarta Viewer)"),
                                                    .filter = QStringLiteral("Documentos (*.qdx)|*.qdx"),
                                                    .folder = proposed.path(),

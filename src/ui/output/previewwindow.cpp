@@ -16,6 +16,7 @@
 #include <QScrollArea>
 #include <QScrollBar>
 #include <QToolBar>
+#include <QToolButton>
 
 namespace {
 
@@ -94,14 +95,15 @@ bool TFrmPreview::load(const std::function<bool()> &start)
     marks.setPage({}, {});
     page->setPage({}, {});
     UpdateNavigation();
+    const QString title = QStringLiteral("Projeto: ") + session.content().project.description;
+    setWindowTitle(title);
     const bool loaded = start();
     if (loaded) {
         painter.emplace(document.painter());
         query.applyTo(painter->render);
-        const QString title = QStringLiteral("Projeto: ") + document.layout().project.description;
         // The data of a document archive lie in a work folder that says nothing to its reader.
-        setWindowTitle(isDocumentViewer() ? title
-                                          : title + QStringLiteral(" (DataFile: %1)").arg(host.job.DataFileName));
+        if (const QString &file = document.givenFile(); !file.isEmpty() && !isDocumentViewer())
+            setWindowTitle(title + QStringLiteral(" (DataFile: %1)").arg(file));
     }
     UpdateNavigation();
     return loaded;
@@ -123,7 +125,15 @@ bool TFrmPreview::StartRun()
 void TFrmPreview::UpdateNavigation()
 {
     const int count = CurrentPage > 0 ? pageCount() : 0;
-    commands->action(QStringLiteral("btnlocpage"))->setIconText(QStringLiteral("%1 de %2").arg(CurrentPage).arg(count));
+    const auto showPlace = [this, count](int number) {
+        commands->action(QStringLiteral("btnlocpage"))->setIconText(QStringLiteral("%1 de %2").arg(number).arg(count));
+    };
+    // As wide as its largest number needs, so that the buttons beside it stay under the mouse.
+    if (auto *place = findChild<QToolButton *>(QStringLiteral("btnlocpage"))) {
+        showPlace(count);
+        place->setFixedWidth(place->sizeHint().width());
+    }
+    showPlace(CurrentPage);
     const int percent = count == 0 ? 0 : int(std::lround(page->scale() * 100));
     Label2->setText(QStringLiteral("Total: %1              %2%").arg(count).arg(percent));
     commands->update();

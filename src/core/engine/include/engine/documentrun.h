@@ -28,6 +28,7 @@ public:
     // The file that was given, before any conversion; null when the data come from elsewhere. What changed during the
     // run was not printed as it is now.
     const std::shared_ptr<const SourceFile> &source() const { return given; }
+    const QString &givenFile() const { return givenName; } // its name
 
     PagePainter painter() { return painter(pages); }
     PagePainter painter(const PageIndex &index) { return PagePainter(*project, index, pictures); }
@@ -48,6 +49,7 @@ private:
     std::unique_ptr<ProjectLayout> project;
     PageIndex pages;
     std::shared_ptr<const SourceFile> given;
+    QString givenName;
     PictureFiles pictures;
     QString sourceType;
     bool hasLosses = false;

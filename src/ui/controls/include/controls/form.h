@@ -125,6 +125,7 @@ protected:
     // At the bottom of the form, or of the tab in which they are named.
     QPushButton *confirm(const QString &name, const QString &caption, const Handler &work = {}); // closes on success
     void cancel(const QString &name, const QString &caption); // gives back all values as they were, and closes
+    void leave(const QString &name, const QString &caption);  // closes as Cancel does, and keeps all values
     void finish(const QString &name, const QString &caption); // closes; not while a row is pending
     QPushButton *action(const QString &name, const QString &caption, const Handler &work); // anything else: stays open
     void help(const QString &name, const QString &caption);

@@ -28,6 +28,7 @@ public:
     void show(const Progress &progress);
 
 protected:
+    void keyPressEvent(QKeyEvent *event) override; // Escape cancels too
     void closeEvent(QCloseEvent *event) override;
 };
 
