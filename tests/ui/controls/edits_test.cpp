@@ -189,7 +189,7 @@ private slots:
                            {.caption = "Script", .title = "Aguarde", .maximum = 1LL << 40, .cancellable = true});
         QVERIFY(FrmProgress && FrmProgress->isVisible());
         QVERIFY(!progressCancelled());
-        FrmProgress->btncancela->click();
+        QTest::keyClick(FrmProgress, Qt::Key_Escape);
         QVERIFY(progressCancelled());
         hideProgressWindow();
         QVERIFY(!FrmProgress);

@@ -13,6 +13,7 @@
 #include <QTemporaryDir>
 #include <QTest>
 #include <QTimer>
+#include <QToolButton>
 
 // The preview as somebody uses it with keys, the mouse and its dialogs.
 class PreviewTest : public QObject
@@ -217,7 +218,14 @@ void PreviewTest::pageSearch()
     });
     press("btnlocpage");
     QCOMPARE(preview->currentPage(), 4);
-    // The list is there still; a number asks for digits.
+    // The list is there still, with what was looked for; a number asks for digits.
+    for (int again = 0; again < 2; ++again) {
+        inDialog([](QWidget *dialog) {
+            QCOMPARE(dialog->findChild<QLineEdit *>("vtstring")->text(), "ANA");
+            click(dialog, "btncancela");
+        });
+        press("btnlocpage");
+    }
     inDialog([](QWidget *dialog) {
         QCOMPARE(dialog->findChild<QListWidget *>("vtresult")->count(), 2);
         dialog->findChild<QComboBox *>("vtcampo")->setCurrentIndex(1);
@@ -252,9 +260,11 @@ void PreviewTest::anotherDataFile()
     script->files = {at("ruim.txt"), at("outro.txt")};
     key(Qt::Key_F2);
     QCOMPARE(preview->currentPage(), 0);
+    QCOMPARE(preview->windowTitle(), "Projeto: NOTAS");
     QVERIFY(!can("btnfirstpage") && !can("Item1_3") && !can("Item1_7") && !can("btnzoom50") && can("Item1_1"));
     key(Qt::Key_F2);
     QCOMPARE(preview->commands->action("btnlocpage")->iconText(), "1 de 1");
+    QCOMPARE(preview->windowTitle(), QString("Projeto: NOTAS (DataFile: %1)").arg(at("outro.txt")));
     key(Qt::Key_F2); // given up
     QCOMPARE(preview->currentPage(), 1);
 }
@@ -279,8 +289,12 @@ void PreviewTest::dataFileGoes()
         QVERIFY(QFile::remove(at("dados.txt")));
         writeData({"X"});
     }
+    const auto *next = preview->findChild<QToolButton *>("btnnextpage");
+    const QPoint place = next->pos();
     press("btnlastpage");
     QCOMPARE(preview->currentPage(), 20000);
+    QCoreApplication::processEvents();
+    QCOMPARE(next->pos(), place); // or a click on it would open the search
     QCOMPARE(script->said.isEmpty(), !isCut);
     preview->close();
     QVERIFY(QFile::exists(at("dados.txt")));
