@@ -82,12 +82,12 @@ bool askPrintFile(Host &host, PrintSettings &settings)
 {
     const QString extension = settings.printer.isPdf ? QStringLiteral("pdf") : QStringLiteral("prn");
     const QString pattern = QStringLiteral("*.") + extension;
-    const QString &project = host.run.ProjectFile;
-    const QFileInfo proposed(withExtension(settings.printFile.isEmpty() ? project : settings.printFile, extension));
+    const QString like = settings.printFile.isEmpty() ? host.run.ProjectFile : settings.printFile;
+    const QString proposed = like.isEmpty() ? like : withExtension(like, extension); // a new project has no name yet
     const QString file = messages().askFile(host.window(), {.title = QStringLiteral("Arquivo de Impressão"),
                                                             .filter = pattern + u'|' + pattern,
-                                                            .folder = proposed.absolutePath(),
-                                                            .name = proposed.fileName(),
+                                                            .folder = QFileInfo(proposed).path(),
+                                                            .name = QFileInfo(proposed).fileName(),
                                                             .extension = extension,
                                                             .save = true,
                                                             .mayExist = true});
