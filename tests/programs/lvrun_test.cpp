@@ -662,7 +662,7 @@ void LvrunTest::printingEndedFromOutside()
     (void)runProgram("bash", {SOURCE_FOLDER "/tests/support/cups.sh", "stop", at("cups")});
     for (const QStringList &printer : {QStringList(), {"-WDEFAULT"}}) {
         const Outcome run = lvrun(QStringList{"PRINT", "-Pnota.lvr", "-Ddados.txt"} + printer);
-        QVERIFY2(run.status == 1 && run.log.contains(" foi localizad"), qPrintable(run.log));
+        QVERIFY2(run.status == 1 && run.log.contains("serviço de impressão não está disponível"), qPrintable(run.log));
     }
     QVERIFY(!QFileInfo::exists(at("PDF")));
 }
