@@ -280,7 +280,8 @@ bool confirmPrintSettings(Host &host, const ProjectRecord &project, PrintSetting
 
 std::optional<PrintSettings> confirmedPrintSettings(Host &host, const ProjectRecord &project, PrintSystem &system)
 {
-    const auto printer = choosePrinter(host, project, system.printers(), system.outage());
+    const std::vector<PrinterDescription> printers = system.printers();
+    const auto printer = choosePrinter(host, project, printers, system.outage());
     if (!printer)
         return std::nullopt;
     PrintSettings settings = proposedPrintSettings(host, project, *printer);
