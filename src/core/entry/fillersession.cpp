@@ -290,11 +290,6 @@ void FillerSession::setDataModified(bool isModified)
                                               .arg(announced.error().text));
 }
 
-bool FillerSession::mayReplace(const QString &fileName)
-{
-    return host.ask(aboutOthersChanges(fileName)) == Answer::Yes;
-}
-
 Result<> FillerSession::SaveProject(const QString &fileName)
 {
     if (!isOpen())
@@ -314,39 +309,20 @@ Result<> FillerSession::SaveProject(const QString &fileName)
 // Nobody else writes between the look at the archive and its replacement.
 Result<> FillerSession::writeArchive(const QString &fileName)
 {
-    const bool isOpenOne = sameFile(fileName, ProjectArchive);
-    QByteArray agreed; // what somebody else wrote, and the operator wants to replace
+    const QByteArray seen = sameFile(fileName, ProjectArchive) ? archiveSeen : QByteArray();
     QString kept;
-    for (;;) {
-        QByteArray now;
-        {
-            const auto lock = ArchiveLock::take(fileName);
-            if (!lock)
-                return lock.error();
-            now = fingerprintOf(fileName);
-            if (!isOpenOne || now.isEmpty() || now == archiveSeen || now == agreed) {
-                if (!now.isEmpty() && now == agreed) {
-                    const auto safe = keepBeside(fileName);
-                    if (!safe)
-                        return safe.error();
-                    kept = *safe;
-                }
-                if (auto packed = project.packWorkFolder(fileName, archiveKind(fileName)); !packed) {
-                    if (!kept.isEmpty())
-                        QFile::remove(kept);
-                    return packed;
-                }
-                archiveSeen = fingerprintOf(fileName);
-                break;
-            }
+    {
+        const auto lock = holdToReplace(host, fileName, seen, kept, ArchiveLock::take);
+        if (!lock)
+            return lock.error();
+        if (auto packed = project.packWorkFolder(fileName, archiveKind(fileName)); !packed) {
+            if (!kept.isEmpty())
+                QFile::remove(kept);
+            return packed;
         }
-        if (!mayReplace(fileName))
-            return Error::givenUp();
-        agreed = now;
+        archiveSeen = fingerprintOf(fileName);
     }
-    if (!kept.isEmpty())
-        host.report(MessageKind::Information,
-                    QStringLiteral("O arquivo do outro programa foi guardado em %1").arg(shown(kept)));
+    tellOfKept(host, kept);
     return {};
 }
 
@@ -356,7 +332,7 @@ Result<> FillerSession::writeBack()
         return {};
     if (!origin.server) {
         const QByteArray now = fingerprintOf(origin.file);
-        if (!now.isEmpty() && now != originSeen && !mayReplace(origin.file))
+        if (!now.isEmpty() && now != originSeen && host.ask(aboutOthersChanges(origin.file)) != Answer::Yes)
             return Error::givenUp();
         auto written = copyOver(DataFile(), origin.file);
         if (written)

@@ -57,6 +57,14 @@ Question aboutOthersChanges(const QString &file)
             .costsWork = true};
 }
 
+void tellOfKept(Host &host, const QString &kept)
+{
+    if (!kept.isEmpty())
+        host.report(
+            MessageKind::Information,
+            QStringLiteral("O arquivo do outro programa foi guardado em %1").arg(QDir::toNativeSeparators(kept)));
+}
+
 ArchiveSet::ArchiveSet(const QString &project, ArchiveLock &&taken) : lock(std::move(taken))
 {
     const QFileInfo file(project);

@@ -9,6 +9,7 @@
 #include "store/projectvalues.h"
 
 #include <QDateTime>
+#include <QDir>
 #include <QFile>
 #include <QFileInfo>
 #include <QScopeGuard>
@@ -98,6 +99,21 @@ void ProjectSession::renumberObjects()
     countObjects();
 }
 
+bool ProjectSession::mayReplaceUnasked()
+{
+    const QString &file = host.run.OpenProjectFile;
+    const QByteArray now = archiveSeen.isEmpty() ? QByteArray() : fingerprintOf(file);
+    if (now.isEmpty() || now == archiveSeen)
+        return true;
+    if (!std::exchange(toldOfChange, true))
+        host.report(MessageKind::Warning,
+                    QStringLiteral("O arquivo %1 foi alterado por outro programa desde que foi aberto aqui.\n\n"
+                                   "O salvamento automático não vai substituí-lo. Salve o projeto com outro nome para "
+                                   "não perder nenhuma das alterações.")
+                        .arg(QDir::toNativeSeparators(file)));
+    return false;
+}
+
 Result<> ProjectSession::SaveProject(const QString &fileName)
 {
     if (!isOpen() || Project.isEmpty())
@@ -119,7 +135,6 @@ Result<> ProjectSession::SaveProject(const QString &fileName)
     if (auto posted = Project.post(); !posted)
         return posted;
     renumberObjects();
-    Journal.clear();
 
     step("Salvando");
     if (auto written = WriteLayoutIndex(); !written)
@@ -133,9 +148,15 @@ Result<> ProjectSession::SaveProject(const QString &fileName)
     if (!entries)
         return entries.error();
 
-    auto set = ArchiveSet::begin(fileName);
+    const QByteArray seen = sameFile(fileName, host.run.OpenProjectFile) ? archiveSeen : QByteArray();
+    QString others;
+    auto set = holdToReplace(host, fileName, seen, others, ArchiveSet::begin);
     if (!set)
         return set.error();
+    auto failed = qScopeGuard([&others] {
+        if (!others.isEmpty())
+            QFile::remove(others);
+    });
     const int dataEntry = Project.integer(PROJECT::XCOLLATE);
     const bool fillable = dataEntry == 0 || dataEntry == 2;
     struct Target
@@ -180,13 +201,17 @@ Result<> ProjectSession::SaveProject(const QString &fileName)
         return replaced;
     }
     host.run.OpenProjectFile = fileName;
+    failed.dismiss();
+    archiveSeen = fingerprintOf(fileName);
+    toldOfChange = false;
+    const QString filler = set->filler();
     {
         const ArchiveSet finished = std::move(*set); // others may save while somebody reads the message
     }
+    tellOfKept(host, others);
     if (!kept.isEmpty())
-        host.report(MessageKind::Information,
-                    QStringLiteral("Os documentos digitados em %1 foram guardados em %2")
-                        .arg(QFileInfo(set->filler()).fileName(), QFileInfo(kept).fileName()));
+        host.report(MessageKind::Information, QStringLiteral("Os documentos digitados em %1 foram guardados em %2")
+                                                  .arg(QFileInfo(filler).fileName(), QFileInfo(kept).fileName()));
     return {};
 }
 

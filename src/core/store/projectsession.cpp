@@ -197,6 +197,7 @@ Result<> ProjectSession::UnpackProject(const QString &fileName, ArchiveKind kind
         ArchiveSet::finish(file);
     if (kind == ArchiveKind::Filler) // or what is typed into it now would be replaced when the design is opened next
         ArchiveSet::finish(file.chopped(4) + QStringLiteral(".lvd"));
+    const QByteArray seen = kind == ArchiveKind::Design ? fingerprintOf(file) : QByteArray();
     const auto archive = Archive::open(file, archivePassword(kind));
     if (!archive)
         return archive.error();
@@ -214,6 +215,7 @@ Result<> ProjectSession::UnpackProject(const QString &fileName, ArchiveKind kind
         return tables.error();
 
     setOpen(std::move(*taken), std::move(*tables));
+    archiveSeen = seen;
     const bool ownName = kind == ArchiveKind::Design || kind == ArchiveKind::FormTemplate;
     host.run.OpenProjectFile = ownName ? fileName : fileName.chopped(4) + QStringLiteral(".lvd");
     return {};
@@ -271,6 +273,7 @@ void ProjectSession::CloseWorkFolder()
     open = {};
     PageCounters.clear();
     Journal.clear();
-    Modified = false;
+    Modified = toldOfChange = false;
+    archiveSeen.clear();
     folder.release();
 }

@@ -295,7 +295,9 @@ static ScriptEditing scriptOf(PageEditor &editor)
     editing.WrapText = &wrapText;
     editing.projectChanged = [&project] { project.Modified = true; };
     if (editor.settings.AutoSaveEnabled && !editing.WorkDir.isEmpty()) { // a project without a name waits for one
-        editing.saveProject = [&project]() -> Result<> {
+        editing.saveProject = [&project, asks = editor.settings.AutoSaveConfirm]() -> Result<> {
+            if (!asks && !project.mayReplaceUnasked())
+                return {};
             if (auto saved = project.SaveProject(project.host.run.OpenProjectFile); !saved)
                 return saved;
             project.Modified = false;

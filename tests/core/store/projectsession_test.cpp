@@ -36,6 +36,7 @@ private slots:
     void failedSaveLosesNothing();
     void archivesAreReplacedTogether();
     void typedDocumentsAreKept();
+    void changedBySomebodyElse();
     void refusedArchives_data();
     void refusedArchives();
     void workedOutColumns();
@@ -176,8 +177,8 @@ void ProjectSessionTest::savingRenumbersObjects()
     VERIFY_DONE(session.SaveProject(file("p.lvd")));
     QCOMPARE(order(2), 16001);
     QCOMPARE(order(1), 16000 + objects);
-    for (const int page : {1, 2})
-        QVERIFY(session.Journal.isEmpty(page));
+    for (const int page : {1, 2}) // undo finds objects by their code
+        QVERIFY(!session.Journal.isEmpty(page));
     QCOMPARE(session.PageCounters.NextObjectNumbers(1, ObjectKind::Box)->order, 16001 + objects);
 }
 
@@ -332,9 +333,54 @@ void ProjectSessionTest::typedDocumentsAreKept()
     const QByteArray typed = *readFile(file("p.lvf"));
     VERIFY_DONE(session.UnpackProject(file("p.lvd")));
     VERIFY_DONE(session.OpenProjectTables());
-    VERIFY_DONE(session.SaveProject(file("p.lvd")));
+    auto script = std::make_unique<ScriptedMessages>();
+    const QStringList &said = script->said;
+    installMessages(std::move(script));
+    const auto saved = session.SaveProject(file("p.lvd"));
+    const QStringList told = said;
+    installMessages(nullptr);
+    VERIFY_DONE(saved);
+    QCOMPARE(told, QStringList("Os documentos digitados em p.lvf foram guardados em p_1.lvf"));
     QCOMPARE(*readFile(file("p_1.lvf")), typed);
     QVERIFY(*readFile(file("p.lvf")) != typed);
+}
+
+// Two designers on one project: nobody's work goes unasked.
+void ProjectSessionTest::changedBySomebodyElse()
+{
+    Host host, otherHost;
+    ProjectSession session(host), other(otherHost);
+    VERIFY_DONE(openProjectText(session, Sample));
+    VERIFY_DONE(session.SaveProject(file("p.lvd")));
+    VERIFY_DONE(session.SaveProject(file("p.lvd"))); // its own last save is no change
+    VERIFY_DONE(other.UnpackProject(file("p.lvd")));
+    VERIFY_DONE(other.OpenProjectTables());
+    VERIFY_DONE(other.SaveProject(file("p.lvd")));
+    const QByteArray theirs = *readFile(file("p.lvd"));
+
+    auto script = std::make_unique<ScriptedMessages>();
+    ScriptedMessages &told = *script;
+    installMessages(std::move(script));
+    const auto uninstalled = qScopeGuard([] { installMessages(nullptr); });
+    QVERIFY(!session.mayReplaceUnasked() && !session.mayReplaceUnasked());
+    QCOMPARE(told.said.size(), 1);
+    told.answers = {Answer::No};
+    const auto refused = session.SaveProject(file("p.lvd"));
+    QVERIFY(!refused && refused.error().silent);
+    QVERIFY(*readFile(file("p.lvd")) == theirs);
+    VERIFY_DONE(session.SaveProject(file("outro.lvd"))); // nobody has that one open
+    VERIFY_DONE(other.SaveProject(file("p.lvd")));
+    QCOMPARE(told.said.size(), 2);
+
+    VERIFY_DONE(session.UnpackProject(file("p.lvd")));
+    VERIFY_DONE(session.OpenProjectTables());
+    VERIFY_DONE(other.SaveProject(file("p.lvd")));
+    const QByteArray theirLast = *readFile(file("p.lvd"));
+    told.answers = {Answer::Yes};
+    VERIFY_DONE(session.SaveProject(file("p.lvd")));
+    QVERIFY(session.mayReplaceUnasked());
+    QCOMPARE(told.said.size(), 4);
+    QVERIFY(*readFile(file("p_1.lvd")) == theirLast);
 }
 
 void ProjectSessionTest::refusedArchives_data()

@@ -66,7 +66,6 @@ private:
     Result<bool> takeUnsavedData();
     Result<> writeArchive(const QString &fileName);
     Result<> writeBack();
-    bool mayReplace(const QString &fileName);
 
     Host &host;
     ProjectSession &project;

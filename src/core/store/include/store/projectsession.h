@@ -41,8 +41,11 @@ public:
     Result<> changeProject(const ProjectRecord &project);
 
     // Writes the archive ".lvd" and compiles ".lvr" and, when data entry is allowed, ".lvf" beside it. A failure
-    // leaves the old archives as they were; the project stays open either way.
+    // leaves the old archives as they were; the project stays open either way. When another program has changed the
+    // open archive since it was opened or saved here, the user is asked; "Não" gives up silently.
     Result<> SaveProject(const QString &fileName);
+    // For saving that nobody has asked for: false when the archive was changed so. The user is told once.
+    bool mayReplaceUnasked();
     // Packs the work folder as it is into one archive, as the runtime and the filler write theirs back.
     Result<> packWorkFolder(const QString &fileName, ArchiveKind kind);
     Result<std::vector<ArchiveEntry>> workFolderEntries() const; // with the tables as they are now
@@ -66,7 +69,7 @@ public:
     Dataset Project, Page, Fields, Objects, ObjectsNames, ImageList, ImageItem;
 
     ObjectCounters PageCounters;
-    UndoJournal Journal;   // until the next save
+    UndoJournal Journal;
     bool Modified = false; // changes that are not saved yet
     bool Saving = false;
     QString FormName;
@@ -83,4 +86,6 @@ private:
 
     WorkFolder folder;
     ProjectTables open;
+    QByteArray archiveSeen; // fingerprint of the open design archive, as it was opened or saved here
+    bool toldOfChange = false;
 };
