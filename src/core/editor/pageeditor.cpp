@@ -267,16 +267,9 @@ void PageEditor::beginUndo(char kind)
 void PageEditor::forgetUndo(char kind)
 {
     project.Journal.clear(page().code, kind);
+    if (kind == UndoJournal::Moved)
+        project.Journal.clear(page().code, UndoJournal::ResizedByMove);
     tell(PageChange::Journal);
-}
-
-void PageEditor::keepForUndo(char kind, const QList<int> &codes)
-{
-    for (const int code : codes)
-        if (const ObjectRecord *known = object(code)) {
-            project.Journal.forget(known->page, code, kind);
-            keep(kind, *known);
-        }
 }
 
 void PageEditor::keep(char kind, const ObjectRecord &object)
@@ -327,8 +320,11 @@ Result<> PageEditor::change(const QList<int> &codes, char kind, const std::funct
         return stored;
     }
     beginUndo(kind);
-    for (const auto &[before, after] : edits)
+    for (const auto &[before, after] : edits) {
         keep(kind, before);
+        if (kind == UndoJournal::Moved && (before.width != after.width || before.height != after.height))
+            keep(UndoJournal::ResizedByMove, before);
+    }
     project.Modified = true;
     return {};
 }
@@ -368,7 +364,7 @@ Result<> PageEditor::remove(const QList<int> &codes)
             return Error{QStringLiteral("O objeto %1 não pôde ser excluído").arg(gone.description)};
         keep(UndoJournal::Deleted, gone);
         // A new object may get its number.
-        for (const char kind : {UndoJournal::Moved, UndoJournal::Resized})
+        for (const char kind : {UndoJournal::Moved, UndoJournal::Resized, UndoJournal::ResizedByMove})
             project.Journal.forget(gone.page, gone.code, kind);
     }
     recount();
@@ -402,13 +398,18 @@ Result<> PageEditor::undo(char kind)
             before[row.code] = &row;
             back.append(row.code);
         }
+        std::map<int, QSize> sizes;
+        for (const ObjectRecord &row : project.Journal.rows(
+                 page().code, kind == UndoJournal::Moved ? UndoJournal::ResizedByMove : UndoJournal::Resized))
+            sizes[row.code] = {row.width, row.height};
         const PageGeometry x = page().x;
         auto restored = change(back, 0, [&](ObjectRecord &object) {
             const ObjectRecord &row = *before[object.code];
-            if (kind == UndoJournal::Resized) {
-                object.width = row.width;
-                object.height = row.height;
-            } else {
+            if (const auto size = sizes.find(object.code); size != sizes.end()) {
+                object.width = size->second.width();
+                object.height = size->second.height();
+            }
+            if (kind == UndoJournal::Moved) {
                 object.left = std::max(row.left, x.leftMargin);
                 object.top = std::max(row.top, x.topMargin);
             }

@@ -102,7 +102,6 @@ Result<FieldSpacing> spacingOfSelected(PageEditor &editor)
         if (second.x() > 1)
             settings.SpacingHorizontal = second.x();
     }
-    editor.keepForUndo(UndoJournal::Moved, editor.selection());
     return lastSpacing(editor, *objects[0], start);
 }
 
@@ -111,11 +110,23 @@ FieldSpacing spacingForFields(const PageEditor &editor, QPoint at)
     return lastSpacing(editor, objectPreferences(ObjectKind::Edit), at);
 }
 
-Result<> ApplySpacing(PageEditor &editor, const FieldSpacing &spacing)
+Result<> ApplySpacing(PageEditor &editor, const FieldSpacing &spacing, char undoKind)
 {
     const auto places = placesFor(editor, spacing, editor.selection().size());
+    const auto boxOf = [](const ObjectRecord &object) {
+        return QRect(object.left, object.top, object.width, object.height);
+    };
     size_t next = 0;
-    return editor.changeSelected(0, [&](ObjectRecord &object) { place(editor, object, places[next++]); });
+    bool changes = false;
+    for (const ObjectRecord *object : editor.selectedObjects()) {
+        ObjectRecord placed = *object;
+        place(editor, placed, places[next++]);
+        changes = changes || boxOf(placed) != boxOf(*object);
+    }
+    if (!changes) // what was done before can still be undone
+        return {};
+    next = 0;
+    return editor.changeSelected(undoKind, [&](ObjectRecord &object) { place(editor, object, places[next++]); });
 }
 
 Result<> PlaceFields(PageEditor &editor, const FieldSpacing &spacing, const QList<int> &fields)

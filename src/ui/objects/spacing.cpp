@@ -4,7 +4,8 @@
 
 TFrmespacejamento::TFrmespacejamento(PageEditor &editor, const FieldSpacing &spacing, const QList<int> &fields,
                                      QWidget *owner)
-    : Form(QStringLiteral("Espacejamento entre os Campos"), owner), editor(editor), spacing(spacing), fields(fields)
+    : Form(QStringLiteral("Espacejamento entre os Campos"), owner), editor(editor), spacing(spacing), fields(fields),
+      arranges(fields.isEmpty()), together(editor)
 {
     setWindowFlag(Qt::Tool); // above the designer, which stays in use
     setAttribute(Qt::WA_DeleteOnClose);
@@ -34,16 +35,19 @@ TFrmespacejamento::TFrmespacejamento(PageEditor &editor, const FieldSpacing &spa
     fontHeight->setToolTip(QStringLiteral("Vertical Font Size"));
     anchors = action(QStringLiteral("SpeedButton2"), QStringLiteral("Âncoras &±"), [this]() -> Result<> {
         TFrmAncoras(
-            this->editor, [this] { return ApplySpacing(this->editor, this->spacing); }, this)
+            this->editor, [this] { return apply(); }, this)
             .exec();
         return {};
     });
     anchors->setToolTip(QStringLiteral("Ajustar posição das Âncoras"));
-    const auto apply = [this] { return ApplySpacing(this->editor, this->spacing); };
-    const bool arranges = fields.isEmpty();
     confirm(QStringLiteral("BtnConfirma"), QStringLiteral("OK"),
-            [=] { return arranges ? apply() : Result<>(); }); // also when nothing was changed
-    onChange(apply);
+            [this] { return arranges ? apply() : Result<>(); }); // also when nothing was changed
+    onChange([this] { return apply(); });
+}
+
+Result<> TFrmespacejamento::apply()
+{
+    return ApplySpacing(editor, spacing, arranges ? UndoJournal::Moved : 0);
 }
 
 bool TFrmespacejamento::atAnchors() const
@@ -70,6 +74,7 @@ void TFrmespacejamento::showEvent(QShowEvent *event)
 
 void TFrmespacejamento::done(int result)
 {
+    together.reset();
     attempt([this] { return rememberSpacing(editor, spacing); });
     Form::done(result);
 }

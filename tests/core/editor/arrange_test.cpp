@@ -1,6 +1,7 @@
 #include "editor/align.h"
 #include "editor/contents.h"
 #include "editor/guides.h"
+#include "editor/moving.h"
 #include "editor/spacing.h"
 #include "editor/style.h"
 #include "editor/zorder.h"
@@ -26,6 +27,7 @@ private slots:
     void spacings_data();
     void spacings();
     void spacingOfTheSelection();
+    void spacingIsUndone();
     void placedFields();
     void anchors();
 };
@@ -238,10 +240,41 @@ void ArrangeTest::spacingOfTheSelection()
     spacing = spacingOfSelected(editor);
     QCOMPARE(spacing->kind, 2);
     QCOMPARE(spacing->vertical, 40);
-    VERIFY_DONE(ApplySpacing(editor, {0, 20, 96, {40, 200}}));
-    VERIFY_DONE(ApplySpacing(editor, {0, 30, 96, {40, 200}}));
+}
+
+// Whatever its dialog tries out is one step, and the move before it another.
+void ArrangeTest::spacingIsUndone()
+{
+    OpenPage page("Label 40,40 40x20 a\n    AUTOSIZE = N\nLabel 150,43 40x20 b\nLabel 40,80 40x20 c\n");
+    PageEditor &editor = page.editor;
+    page.settings.AnchorList = {40, 148};
+    editor.select({1, 2, 3});
+    VERIFY_DONE(moveSelected(editor, {0, 10}));
+    const FieldSpacing asTheyLie{FieldSpacing::Vertical, 5, 96, {40, 50}};
+    {
+        const PageEditor::Step dialog(editor);
+        editor.select({1});
+        VERIFY_DONE(ApplySpacing(editor, asTheyLie)); // changes nothing
+        editor.select({1, 2, 3});
+    }
     VERIFY_DONE(editor.undo(UndoJournal::Moved));
     QCOMPARE(page.places(), "1:40,40 2:150,43 3:40,80");
+
+    VERIFY_DONE(moveSelected(editor, {0, 10}));
+    {
+        const PageEditor::Step dialog(editor);
+        VERIFY_DONE(ApplySpacing(editor, {FieldSpacing::Vertical, 20, 96, {40, 200}}));
+        VERIFY_DONE(ApplySpacing(editor, {FieldSpacing::AtAnchors, 30, 96, {40, 200}}));
+    }
+    QCOMPARE(editor.object(1)->width, 108);
+    VERIFY_DONE(editor.undo(UndoJournal::Moved));
+    QCOMPARE(page.places(), "1:40,50 2:150,53 3:40,90");
+    QCOMPARE(editor.object(1)->width, 40);
+
+    VERIFY_DONE(moveSelected(editor, {0, 10}));
+    VERIFY_DONE(resizeSelected(editor, 7, 0));
+    VERIFY_DONE(editor.undo(UndoJournal::Moved)); // a move alone leaves sizes alone
+    QCOMPARE(editor.object(1)->width, 47);
 }
 
 void ArrangeTest::placedFields()

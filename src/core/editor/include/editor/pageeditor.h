@@ -65,8 +65,7 @@ public:
     Result<> remove(const QList<int> &codes); // into the journal as 'D'
     Result<> undo(char kind);                 // what came back is selected
     void forgetUndo(char kind);
-    void beginUndo(char kind);                            // drops the journal rows of the kind, once in each step
-    void keepForUndo(char kind, const QList<int> &codes); // as they are now, beside the rows that are there
+    void beginUndo(char kind); // drops the journal rows of the kind, once in each step
 
     // For what is shown beside the tables: `changed` tells of it.
     void tell(PageChanges what, const QList<int> &objects = {});

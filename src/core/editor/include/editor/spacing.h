@@ -4,8 +4,9 @@
 
 #include <QPoint>
 
-// Objects laid out in a column, in a row, or in columns that begin at the anchors, live while a dialog is open. The
-// undo journal keeps where they were before the dialog, not the steps between.
+// Objects laid out in a column, in a row, or in columns that begin at the anchors, live while a dialog is open. It
+// holds a PageEditor::Step, so that the undo journal keeps how they were before its first change, not the steps
+// between.
 struct FieldSpacing
 {
     enum Kind { Vertical, Horizontal, AtAnchors };
@@ -16,12 +17,13 @@ struct FieldSpacing
     int fontHeight = 4; // of a line of text: the closest vertical spacing
 };
 
-// For the selected objects: begins at the reference object with the spacing that the first two have; keeps the objects
-// in the journal. For fields dropped at a point: the spacing that was chosen last.
+// For the selected objects: begins at the reference object with the spacing that the first two have. For fields dropped
+// at a point: the spacing that was chosen last.
 Result<FieldSpacing> spacingOfSelected(PageEditor &editor);
 FieldSpacing spacingForFields(const PageEditor &editor, QPoint at);
 
-Result<> ApplySpacing(PageEditor &editor, const FieldSpacing &spacing);                          // the selected objects
+// The selected objects. New ones have no place to go back to: kind 0.
+Result<> ApplySpacing(PageEditor &editor, const FieldSpacing &spacing, char undoKind = UndoJournal::Moved);
 Result<> PlaceFields(PageEditor &editor, const FieldSpacing &spacing, const QList<int> &fields); // new, all selected
 // When the dialog closes: the next one begins with this.
 Result<> rememberSpacing(PageEditor &editor, const FieldSpacing &spacing);

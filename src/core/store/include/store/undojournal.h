@@ -8,7 +8,8 @@
 class UndoJournal
 {
 public:
-    enum Kind : char { Deleted = 'D', Moved = 'M', Resized = 'R' };
+    // A move that changes sizes too keeps them apart, so that one that doesn't leaves later sizes alone.
+    enum Kind : char { Deleted = 'D', Moved = 'M', Resized = 'R', ResizedByMove = 'S' };
 
     // The row of an object that has one already stays: a command that changes an object twice is undone as a whole.
     void save(char kind, const ObjectRecord &object);

@@ -19,10 +19,13 @@ protected:
 
 private:
     bool atAnchors() const;
+    Result<> apply();
 
     PageEditor &editor;
     FieldSpacing spacing;
     QList<int> fields; // not placed yet
+    const bool arranges;
+    std::optional<PageEditor::Step> together; // all that is changed until this closes
     QSpinBox *distance, *left;
     QPushButton *fontHeight, *anchors;
 };
