@@ -9,6 +9,7 @@
 #include <QTextBrowser>
 #include <QToolBar>
 #include <QVBoxLayout>
+#include <QWindow>
 
 // Programs name their topics in any letter case.
 static QString fileOf(const QString &topic)
@@ -59,9 +60,14 @@ class HelpWindow : public QWidget
 public:
     HelpWindow();
     void open(const QString &topic);
+    void belongTo(QWidget *window); // which it stays in front of; a dialog lets nothing else be used
+
+protected:
+    bool eventFilter(QObject *watched, QEvent *event) override;
 
 private:
     QTextBrowser *text;
+    QPointer<QWidget> owner;
 };
 
 void HelpWindow::open(const QString &topic)
@@ -70,7 +76,37 @@ void HelpWindow::open(const QString &topic)
     text->setSource(QUrl(QStringLiteral("qrc:/help/") + known), QTextDocument::MarkdownResource);
 }
 
-HelpWindow::HelpWindow() : QWidget(nullptr, Qt::Window), text(new Topics(this))
+void HelpWindow::belongTo(QWidget *window)
+{
+    if (owner)
+        owner->removeEventFilter(this);
+    owner = window;
+    if (owner)
+        owner->installEventFilter(this);
+    hide(); // the window system looks at the owner when a window appears
+    create();
+    windowHandle()->setTransientParent(owner ? owner->windowHandle() : nullptr);
+    show();
+}
+
+// A dialog that closes leaves its help to the window behind it.
+bool HelpWindow::eventFilter(QObject *watched, QEvent *event)
+{
+    if (watched == owner && event->type() == QEvent::Hide && !event->spontaneous()) {
+        QWidget *behind = owner->parentWidget() ? owner->parentWidget()->window() : nullptr;
+        if (behind && behind->isVisible()) {
+            belongTo(behind);
+            behind->activateWindow();
+        } else {
+            close();
+        }
+    }
+    return QWidget::eventFilter(watched, event);
+}
+
+// A dialog, since window systems keep only those in front of their owner.
+HelpWindow::HelpWindow()
+    : QWidget(nullptr, Qt::Dialog | Qt::WindowMinMaxButtonsHint | Qt::WindowCloseButtonHint), text(new Topics(this))
 {
     setObjectName(QStringLiteral("help"));
     setAttribute(Qt::WA_DeleteOnClose);
@@ -116,9 +152,13 @@ HelpWindow::HelpWindow() : QWidget(nullptr, Qt::Window), text(new Topics(this))
 void showHelp(const QString &topic)
 {
     static QPointer<HelpWindow> window;
+    QWidget *asking =
+        QApplication::activeModalWidget() ? QApplication::activeModalWidget() : QApplication::activeWindow();
     if (!window)
         window = new HelpWindow;
     window->open(topic);
+    if (asking != window)
+        window->belongTo(asking);
     window->show();
     window->raise();
     window->activateWindow();

@@ -1,9 +1,13 @@
 #include "folders.h"
 #include "window/help.h"
 
+#include <QApplication>
+#include <QDialog>
 #include <QDirIterator>
 #include <QRegularExpression>
 #include <QTest>
+#include <QTimer>
+#include <QWindow>
 
 class HelpTest : public QObject
 {
@@ -11,6 +15,7 @@ class HelpTest : public QObject
 private slots:
     void linksLeadSomewhere();
     void windowsHaveTheirTopics();
+    void belongsToWhoAsks();
 };
 
 void HelpTest::linksLeadSomewhere()
@@ -52,6 +57,38 @@ void HelpTest::windowsHaveTheirTopics()
     }
     QVERIFY(topics > 40);
     QCOMPARE(lost, QStringList());
+}
+
+// A dialog blocks every window that isn't its own, and takes its own with it.
+void HelpTest::belongsToWhoAsks()
+{
+    QWidget main;
+    main.show();
+    const auto help = [] {
+        for (QWidget *window : QApplication::topLevelWidgets())
+            if (window->objectName() == u"help" && window->isVisible())
+                return window;
+        return static_cast<QWidget *>(nullptr);
+    };
+    {
+        QDialog dialog(&main);
+        QTimer::singleShot(0, &dialog, [&] {
+            showHelp({});
+            QVERIFY(help());
+            QCOMPARE(help()->windowHandle()->transientParent(), dialog.windowHandle());
+            dialog.reject();
+        });
+        dialog.exec();
+    }
+    QVERIFY(help());
+    QCOMPARE(help()->windowHandle()->transientParent(), main.windowHandle());
+    help()->activateWindow();
+    QVERIFY(QTest::qWaitForWindowActive(help()));
+    QTest::keyClick(help(), Qt::Key_Escape);
+    QVERIFY(!help());
+    showHelp({});
+    main.close();
+    QVERIFY(!help()); // or the program would go on without its window
 }
 
 QTEST_MAIN(HelpTest)
