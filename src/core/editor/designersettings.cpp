@@ -63,7 +63,7 @@ void DesignerSettings::load(bool formsEdition)
         const QStringList folder = readLines(FolderFile);
         DefaultFolder = folder.value(0);
         if (DefaultFolder.isEmpty() || !QFileInfo(DefaultFolder).isDir())
-            DefaultFolder = inProgramFolder(QStringLiteral("PROJETOS"));
+            DefaultFolder = projectsFolder();
         if (folder.isEmpty())
             (void)saveDefaultFolder(); // found again at the next start, or made then
     }
@@ -84,6 +84,14 @@ void DesignerSettings::load(bool formsEdition)
     SpacingKind = between(u"TYPE", 0, 2, 0);
     SpacingVertical = between(u"VERTICAL", 1, 3200, -1);
     SpacingHorizontal = between(u"HORIZONTAL", 1, 3200, -1);
+}
+
+QString DesignerSettings::projectFolder() const
+{
+    for (const QString &folder : {LastFolder, DefaultFolder})
+        if (QFileInfo(folder).isDir())
+            return folder;
+    return projectsFolder();
 }
 
 Result<> DesignerSettings::saveAutoSave() const

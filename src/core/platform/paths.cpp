@@ -178,6 +178,14 @@ QString inProgramFolder(const QString &name)
     return storedPath(programFolder(), name);
 }
 
+QString projectsFolder()
+{
+    const QString name = QStringLiteral("PROJETOS"), beside = inProgramFolder(name);
+    return QFileInfo(beside).isDir()
+               ? beside
+               : QStandardPaths::writableLocation(QStandardPaths::DocumentsLocation) + u'/' + name;
+}
+
 QString withExtension(const QString &name, QStringView extension)
 {
     const QString old = QFileInfo(name).suffix();

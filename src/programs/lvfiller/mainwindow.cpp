@@ -32,8 +32,7 @@ QString usualFolder()
 {
     if (const QString last = recentProjects(Recent).value(0); !last.isEmpty())
         return QFileInfo(last).path();
-    const QString usual = inProgramFolder(QStringLiteral("PROJETOS"));
-    return QFileInfo(usual).isDir() ? usual : programFolder();
+    return projectsFolder();
 }
 
 } // namespace

@@ -109,15 +109,13 @@ void TFrmMain::fillRecentProjects()
 
 QString TFrmMain::askProject(bool mayBeDocument)
 {
-    const QString last = recentProjects(Recent).value(0), usual = inProgramFolder(QStringLiteral("PROJETOS"));
+    const QString last = recentProjects(Recent).value(0);
     const bool isViewer = mayBeDocument && isDocumentViewer();
     return messages().askFile(
         this, {.title = isViewer ? QStringLiteral("Documento (.qdx) ou Projeto (.lvr)")
                                  : QStringLiteral("Arquivo de Projeto (.lvr)"),
                .filter = isViewer ? QStringLiteral("Documentos e Projetos|*.qdx;*.lvr") : QStringLiteral("*.lvr|*.lvr"),
-               .folder = !last.isEmpty()            ? QFileInfo(last).path()
-                         : QFileInfo(usual).isDir() ? usual
-                                                    : programFolder()});
+               .folder = last.isEmpty() ? projectsFolder() : QFileInfo(last).path()});
 }
 
 Result<> TFrmMain::OpenProject(QString fileName)

@@ -3,11 +3,11 @@
 #include "config/fieldchoice.h"
 #include "config/pagesetup.h"
 #include "controls/savename.h"
+#include "editor/copytext.h"
 #include "editor/fieldrules.h"
 #include "editor/fields.h"
 #include "platform/files.h"
 #include "platform/messages.h"
-#include "platform/paths.h"
 #include "platform/text.h"
 #include "store/columns.h"
 
@@ -26,10 +26,9 @@ constexpr char ObjectFilter[] = "Data Objects|*.dob", ObjectTitle[] = "Data Obje
 QString &objectFolder()
 {
     static QString folder;
-    if (!folder.isEmpty())
-        return folder;
-    const QString library = inProgramFolder(QStringLiteral("Objects_Library"));
-    return folder = QFileInfo(library).isDir() ? library : programFolder();
+    if (folder.isEmpty())
+        folder = objectLibraryFolder();
+    return folder;
 }
 
 // Keeps a text box from taking the usual keys before the entries of its menu see them.

@@ -16,6 +16,7 @@
 #include "store/columns.h"
 #include "store/entrysettings.h"
 
+#include <QFileInfo>
 #include <QLabel>
 
 // The tab with the data fields of a page.
@@ -436,13 +437,15 @@ Result<> TFrmPage::becomeCheckBox()
 
 Result<> TFrmPage::choosePicture()
 {
+    QString &folder = editor.settings.PictureFolder;
     const QString file = messages().askFile(
         this, {.title = QStringLiteral("Arquivo de Imagem associado ao Campo"),
                .filter = QStringLiteral("All (*.bmp;*.gif;*.jpg;*.jpeg)|*.bmp;*.gif;*.jpg;*.jpeg|Bitmaps (*.bmp)|*.bmp|"
                                         "GIF Image (*.gif)|*.gif|JPG Files (*.jpg)|*.jpg|JPEG Files (*.jpeg)|*.jpeg"),
-               .folder = editor.settings.PictureFolder});
+               .folder = folder.isEmpty() ? editor.settings.projectFolder() : folder});
     if (file.isEmpty())
         return Error::givenUp();
+    folder = QFileInfo(file).absolutePath();
     if (file.size() > 255)
         return Error{QStringLiteral(
             "O caminho do arquivo tem mais de 255 caracteres. Copie o arquivo para uma pasta de nome mais curto.")};

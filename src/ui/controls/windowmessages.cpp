@@ -1,12 +1,15 @@
 #include "controls/windowmessages.h"
 
 #include "controls/progress.h"
+#include "platform/paths.h"
 
 #include <QFileDialog>
 #include <QFileInfo>
+#include <QHeaderView>
 #include <QKeyEvent>
 #include <QMessageBox>
 #include <QPushButton>
+#include <QTreeView>
 
 namespace {
 
@@ -92,6 +95,32 @@ QWidget *inFront(QWidget *owner)
     return FrmProgress && FrmProgress->isVisible() ? FrmProgress.data() : owner;
 }
 
+// The end of a folder that doesn't exist would be offered as the file's name.
+QString existing(QString folder)
+{
+    while (!QFileInfo(folder).isDir()) {
+        const QString above = QFileInfo(folder).absolutePath();
+        if (above == folder)
+            return {};
+        folder = above;
+    }
+    return folder;
+}
+
+// Dates and types are longer than the toolkit expects.
+void showWhole(QFileDialog &dialog)
+{
+    auto *details = dialog.findChild<QTreeView *>(QStringLiteral("treeView"));
+    if (!details) // the system's own dialog
+        return;
+    QHeaderView *columns = details->header();
+    columns->setStretchLastSection(false);
+    for (int column = 0; column < columns->count(); ++column)
+        columns->setSectionResizeMode(column, column ? QHeaderView::ResizeToContents : QHeaderView::Stretch);
+    const int letter = dialog.fontMetrics().averageCharWidth();
+    dialog.resize(dialog.size().expandedTo({130 * letter, 30 * dialog.fontMetrics().height()}));
+}
+
 } // namespace
 
 void WindowMessages::tell(QWidget *owner, MessageKind kind, const QString &text, const QString &title)
@@ -124,9 +153,10 @@ Answer WindowMessages::ask(QWidget *owner, const Question &question)
 
 QString WindowMessages::askFile(QWidget *owner, const FileQuestion &question)
 {
-    // The end of a folder that doesn't exist would be offered as the file's name.
-    const QString folder = QFileInfo(question.folder).isDir() ? question.folder : QString();
-    QFileDialog dialog(inFront(owner), question.title, folder, toolkitFilter(question.filter));
+    const QString wanted = question.folder.isEmpty() ? lastFolders.value(question.title, lastFolder) : question.folder;
+    QFileDialog dialog(inFront(owner), question.title, existing(wanted.isEmpty() ? projectsFolder() : wanted),
+                       toolkitFilter(question.filter));
+    showWhole(dialog);
     dialog.setDefaultSuffix(question.extension);
     dialog.setOption(QFileDialog::DontConfirmOverwrite, question.mayExist);
     dialog.selectFile(question.name);
@@ -134,5 +164,10 @@ QString WindowMessages::askFile(QWidget *owner, const FileQuestion &question)
     dialog.setFileMode(question.chooseFolder ? QFileDialog::Directory
                        : question.save       ? QFileDialog::AnyFile
                                              : QFileDialog::ExistingFile);
-    return dialog.exec() == QDialog::Accepted ? dialog.selectedFiles().value(0) : QString();
+    if (dialog.exec() != QDialog::Accepted)
+        return {};
+    const QString chosen = dialog.selectedFiles().value(0);
+    lastFolder = question.chooseFolder ? chosen : QFileInfo(chosen).absolutePath();
+    lastFolders[question.title] = lastFolder;
+    return chosen;
 }

@@ -40,7 +40,7 @@ TFrmPastaDefault::TFrmPastaDefault(QString &folder, QWidget *owner)
     });
     endLine();
     confirm(QStringLiteral("btnconfirma"), QStringLiteral("Con&Firma"), [&folder]() -> Result<> {
-        const QString wanted = folder.isEmpty() ? inProgramFolder(QStringLiteral("PROJETOS")) : folder;
+        const QString wanted = folder.isEmpty() ? projectsFolder() : folder;
         if (!QDir().mkpath(wanted))
             return Error{QStringLiteral("Não foi possível criar a pasta \"%1\"").arg(wanted)};
         folder = wanted;

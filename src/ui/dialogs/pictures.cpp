@@ -66,7 +66,7 @@ Result<Picture> choosePicture(QWidget *owner, DesignerSettings &settings, bool m
     const QString path = messages().askFile(
         owner, {.title = QStringLiteral("Arquivo de Imagem"),
                 .filter = QStringLiteral("Imagens (%1)|%1").arg(patterns),
-                .folder = settings.PictureFolder.isEmpty() ? settings.DefaultFolder : settings.PictureFolder});
+                .folder = settings.PictureFolder.isEmpty() ? settings.projectFolder() : settings.PictureFolder});
     if (path.isEmpty())
         return Error::givenUp();
     const Hourglass busy;

@@ -6,12 +6,16 @@
 #include "window/help.h"
 
 #include <QApplication>
+#include <QLibraryInfo>
 
 void prepareWindows(QApplication &application)
 {
     QApplication::setApplicationVersion(QStringLiteral(LUMIVARTA_VERSION));
     QApplication::setStyle(QStringLiteral("Fusion"));
     application.installTranslator(new ToolkitTexts(&application));
+    auto *translation = new QTranslator(&application); // is asked first
+    if (translation->load(QStringLiteral("qtbase_pt_BR"), QLibraryInfo::path(QLibraryInfo::TranslationsPath)))
+        application.installTranslator(translation);
 
     QStringList places = QIcon::themeSearchPaths();
     const QString usual = QStringLiteral("/usr/share/icons");

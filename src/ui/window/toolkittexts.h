@@ -2,7 +2,7 @@
 
 #include <QTranslator>
 
-// What the toolkit itself says in file dialogs, edit boxes and key names, in the language of the programs.
+// What the toolkit says and its own translation lacks: the types of files in its dialogs.
 class ToolkitTexts : public QTranslator
 {
 public:

@@ -124,6 +124,9 @@ void FieldListTest::projectFolder()
     OpenPage page;
     const QString file = page.home.filePath("defsavdir.inc"), usual = page.home.filePath("PROJETOS");
     DesignerSettings settings;
+    settings.load(); // deleting the programs must not delete projects
+    QVERIFY(!settings.projectFolder().startsWith(page.home.path()) && settings.projectFolder().endsWith("/PROJETOS"));
+    QVERIFY(QFile::remove(file) && QDir().mkdir(usual));
     settings.load();
     QCOMPARE(settings.DefaultFolder, usual);
     QVERIFY(QFileInfo::exists(file));
@@ -135,6 +138,8 @@ void FieldListTest::projectFolder()
     VERIFY_DONE(settings.saveDefaultFolder());
     settings.load();
     QCOMPARE(settings.DefaultFolder, page.home.path());
+    settings.LastFolder = usual;
+    QCOMPARE(settings.projectFolder(), usual);
 }
 
 QTEST_MAIN(FieldListTest)

@@ -103,11 +103,12 @@ private slots:
         QVERIFY(written.open(QFile::ReadOnly));
         QCOMPARE(written.readAll(), QByteArray("AUTOSAVE=false\r\nTIME=15\r\nCONFIRM=false\r\n"));
 
+        qputenv("HOME", folder.at(QString()).toLocal8Bit());
         QString projects;
         TFrmPastaDefault place(projects);
         place.show();
         place.findChild<QPushButton *>("btnconfirma")->click();
-        QCOMPARE(projects, folder.at("PROJETOS"));
+        QCOMPARE(projects, projectsFolder());
         QVERIFY(QDir(projects).exists());
     }
 

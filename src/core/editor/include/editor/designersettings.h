@@ -24,14 +24,15 @@ struct DesignerSettings
     int SpacingVertical = -1, SpacingHorizontal = -1;
 
     // For as long as the program runs. A new project takes unit and grid of the one before.
-    int MagnifierZoom = 200; // percent: 200, 150 or 125
-    QString PictureFolder;
-    int MeasureUnit = 1; // as PROJECT::ESCALA
+    int MagnifierZoom = 200;                         // percent: 200, 150 or 125
+    QString LastFolder, PictureFolder, ObjectFolder; // of the last project, picture, file of objects
+    int MeasureUnit = 1;                             // as PROJECT::ESCALA
     bool GridVisible = false;
 
     bool FormsEdition = false;
     // The edition for ready-made forms saves nothing by itself and has a folder of its own.
     void load(bool formsEdition = false);
+    QString projectFolder() const; // where the dialogs for projects begin; it may not exist yet
     Result<> saveAutoSave() const;
     Result<> saveDefaultFolder() const;
     Result<> saveLabelEditorDpi() const;

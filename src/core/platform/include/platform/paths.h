@@ -34,6 +34,10 @@ QString absoluteName(const QString &name);
 QString storedPath(const QString &folder, const QString &name);
 QString inProgramFolder(const QString &name); // storedPath(programFolder(), name)
 
+// Where projects are kept unless the user says otherwise: PROJETOS in the program folder where there is one, else in
+// the user's documents, since the program folder may be deleted with the programs. Whoever saves there makes it.
+QString projectsFolder();
+
 // The name with this extension in place of another one; letter case ignored. "saida.txt", u"pdf" gives "saida.pdf".
 QString withExtension(const QString &name, QStringView extension);
 
