@@ -59,7 +59,7 @@ Result<> pasteObjects(PageEditor &editor, QWidget *owner)
 QString objectLibraryFolder()
 {
     const QString library = inProgramFolder(QStringLiteral("Objects_Library"));
-    return QFileInfo(library).isDir() ? library : programFolder();
+    return QFileInfo(library).isDir() ? library : projectsFolder();
 }
 
 Result<> saveObjectFile(PageEditor &editor, const QString &name, QWidget *owner)
@@ -73,7 +73,7 @@ Result<> saveObjectFile(PageEditor &editor, const QString &name, QWidget *owner)
     return replaceFile(file, toAnsi(handedOn(editor)));
 }
 
-Result<> pasteObjectFile(PageEditor &editor, const QString &name, QWidget *owner)
+Result<Pasted> pasteObjectFile(PageEditor &editor, const QString &name, QWidget *owner)
 {
     if (!isObjectFile(name))
         return Error{QStringLiteral("Arquivo %1 não é do tipo Objeto.").arg(name)};
@@ -83,6 +83,5 @@ Result<> pasteObjectFile(PageEditor &editor, const QString &name, QWidget *owner
     if (!content)
         return content.error();
     editor.clearSelection();
-    const auto pasted = pasteText(editor, fromAnsi(*content), owner);
-    return pasted ? Result<>() : pasted.error();
+    return pasteText(editor, fromAnsi(*content), owner);
 }

@@ -19,6 +19,7 @@ public:
     explicit CopyReader(const QString &text) : lines(linesOf(text)) {}
 
     bool isCutOff = false; // the text ended inside a block
+    bool isWhole = false;  // what followed the last object was the end
 
     std::optional<QString> next() { return place < lines.size() ? std::optional(lines[place++]) : std::nullopt; }
 
@@ -28,6 +29,7 @@ public:
         auto line = next();
         while (line && line->isEmpty())
             line = next();
+        isWhole = line && line->startsWith(QLatin1String(CopyEnd));
         const QLatin1String start(CopyObject);
         const int kind = line && line->startsWith(start) ? copyKind(QStringView(*line).sliced(start.size())) : 0;
         if (!kind)
@@ -237,13 +239,16 @@ Result<Pasted> pasteText(PageEditor &editor, const QString &text, QWidget *owner
     const int beside = 2 * gridStep(editor.projectRecord()) * editor.PasteCount;
     FieldFinder fields(editor, owner);
     QList<int> pasted;
+    bool isComplete = true;
     while (auto object = reader.object()) {
         const qsizetype name = object->description.size();
         if (!isQuarterTurn(object->rotation) || name < 1 || name > 20)
             break;
         std::optional<FieldRecord> field;
-        if (showsField(*object) && !(field = fields.find(*object)))
+        if (showsField(*object) && !(field = fields.find(*object))) {
+            isComplete = false;
             continue;
+        }
         complete(editor, *object, field);
         object->editType = newObject(object->type, {}).editType;
         object->left += beside;
@@ -264,5 +269,5 @@ Result<Pasted> pasteText(PageEditor &editor, const QString &text, QWidget *owner
     if (reader.isCutOff)
         return Pasted::CutOff;
     ++editor.PasteCount;
-    return Pasted::Complete;
+    return isComplete && reader.isWhole ? Pasted::Complete : Pasted::InPart;
 }

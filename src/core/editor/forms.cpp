@@ -2,10 +2,12 @@
 
 #include "editor/copytext.h"
 #include "platform/files.h"
+#include "platform/messages.h"
 #include "platform/paths.h"
 #include "platform/text.h"
 #include "store/columns.h"
 
+#include <QDir>
 #include <QFileInfo>
 #include <QScopeGuard>
 
@@ -56,14 +58,25 @@ Result<> openForm(PageEditor &editor, const QString &fileName, QWidget *owner)
         return opened;
     auto closed = qScopeGuard([&] { project.CloseWorkFolder(); });
     editor.PasteCount = 0; // the objects lie where they were
-    if (auto pasted = pasteObjectFile(editor, fileName, owner); !pasted)
-        return pasted;
+    const auto pasted = pasteObjectFile(editor, fileName, owner);
+    if (!pasted)
+        return pasted.error();
+    if (*pasted == Pasted::NotObjects)
+        return Error{QStringLiteral("Formulário Inválido\n%1").arg(QDir::toNativeSeparators(fileName))};
     if (auto named = setName(project, project.FormName); !named)
         return named;
     editor.PasteCount = 0;
     editor.clearSelection();
     project.Modified = false;
     closed.dismiss();
+    if (*pasted != Pasted::Complete) {
+        project.host.run.OpenProjectFile.clear();
+        messages().warn(owner,
+                        QStringLiteral("O formulário %1 foi lido só em parte: está danificado ou mostra campos que "
+                                       "não existem aqui.\n\nAo salvar, escolha outro nome para não perder o "
+                                       "restante.")
+                            .arg(QDir::toNativeSeparators(fileName)));
+    }
     return {};
 }
 

@@ -7,31 +7,44 @@
 #include "platform/messages.h"
 
 #include <QClipboard>
+#include <QFileInfo>
 #include <QGuiApplication>
 #include <QMimeData>
 
 namespace lvdesign {
 
-static FileQuestion objectFile()
+static FileQuestion objectFile(const TFrmMain &main)
 {
+    const QString &last = main.settings.ObjectFolder;
     return {.title = QStringLiteral("Screen Objects (.sob)"),
             .filter = QStringLiteral("Screen Objects|*.sob"),
-            .folder = objectLibraryFolder(),
+            .folder = last.isEmpty() ? objectLibraryFolder() : last,
             .extension = QStringLiteral("sob")};
+}
+
+static QString askObjectFile(TFrmMain &main, const FileQuestion &question)
+{
+    const QString file = messages().askFile(&main, question);
+    if (!file.isEmpty())
+        main.settings.ObjectFolder = QFileInfo(file).absolutePath();
+    return file;
 }
 
 static Result<> saveAsObject(TFrmMain &main)
 {
-    FileQuestion question = objectFile();
+    FileQuestion question = objectFile(main);
     question.save = question.mayExist = true;
-    const QString file = messages().askFile(&main, question);
+    const QString file = askObjectFile(main, question);
     return file.isEmpty() ? Result<>(Error::givenUp()) : saveObjectFile(main.editor, file, &main);
 }
 
 static Result<> pasteFromLibrary(TFrmMain &main)
 {
-    const QString file = messages().askFile(&main, objectFile());
-    return file.isEmpty() ? Result<>(Error::givenUp()) : pasteObjectFile(main.editor, file, &main);
+    const QString file = askObjectFile(main, objectFile(main));
+    if (file.isEmpty())
+        return Error::givenUp();
+    const auto pasted = pasteObjectFile(main.editor, file, &main);
+    return pasted ? Result<>() : pasted.error();
 }
 
 static Result<> savePicture(TFrmMain &main)

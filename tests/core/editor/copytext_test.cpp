@@ -175,23 +175,26 @@ void CopyTextTest::brokenTexts_data()
     QTest::addColumn<QString>("to");
     QTest::addColumn<int>("outcome");
     QTest::addColumn<int>("objects");
-    const int complete = int(Pasted::Complete), nothing = int(Pasted::NotObjects), cut = int(Pasted::CutOff);
+    const int complete = int(Pasted::Complete), part = int(Pasted::InPart), nothing = int(Pasted::NotObjects),
+              cut = int(Pasted::CutOff);
     QTest::newRow("other text") << "BEGIN_COPY;"
                                 << "Olá" << nothing << 2;
     QTest::newRow("no objects") << "BEGIN_OBJECT: Label"
-                                << "Linha" << complete << 2;
+                                << "Linha" << part << 2;
     QTest::newRow("unknown kind") << "BEGIN_OBJECT: Box"
-                                  << "BEGIN_OBJECT: Project" << complete << 3;
+                                  << "BEGIN_OBJECT: Project" << part << 3;
     QTest::newRow("odd angle") << "ROTATION: 90"
-                               << "ROTATION: 45" << complete << 3;
+                               << "ROTATION: 45" << part << 3;
     QTest::newRow("a key is missing") << "    BRUSHSTYLE: 1\r\n"
-                                      << "" << complete << 3;
+                                      << "" << part << 3;
     QTest::newRow("a number is none") << "BRUSHSTYLE: 1"
-                                      << "BRUSHSTYLE: x" << complete << 3;
+                                      << "BRUSHSTYLE: x" << part << 3;
     QTest::newRow("a number is too large") << "BRUSHSTYLE: 1"
-                                           << "BRUSHSTYLE: 99999999999" << complete << 3;
+                                           << "BRUSHSTYLE: 99999999999" << part << 3;
     QTest::newRow("letters that are taken otherwise") << "FONTBOLD: N"
                                                       << "FONTBOLD: ?" << complete << 4;
+    QTest::newRow("the end is missing") << "END_COPY;"
+                                        << "" << part << 4;
     QTest::newRow("ends in a text") << "    )\r\nBOXROUND"
                                     << "" << cut << 3;
 }
@@ -211,7 +214,7 @@ void CopyTextTest::brokenTexts()
     QVERIFY(outcome);
     QTEST(int(*outcome), "outcome");
     QTEST(int(page.editor.objects().size()), "objects");
-    QCOMPARE(page.editor.PasteCount, *outcome == Pasted::Complete ? 2 : 1);
+    QCOMPARE(page.editor.PasteCount, *outcome == Pasted::NotObjects || *outcome == Pasted::CutOff ? 1 : 2);
 }
 
 void CopyTextTest::objectFiles()
@@ -250,6 +253,21 @@ void CopyTextTest::forms()
     QCOMPARE(openForm(editor, page.home.filePath("TABLES/F0001")).error().text, "Formulário Inválido");
     QCOMPARE(NewFormFromTemplate(editor, 2, "NOVO").error().text, "Erro de instalação do LvFormakit");
     QCOMPARE(editor.objects().size(), 2u); // still open
+
+    // A damaged one is never saved over by itself.
+    const QByteArray whole = *readFile(file);
+    VERIFY_DONE(replaceFile(file, whole.first(whole.lastIndexOf("    OBJECTLEFT"))));
+    auto scripted = std::make_unique<ScriptedMessages>();
+    const QStringList &said = scripted->said;
+    installMessages(std::move(scripted));
+    const auto uninstalled = qScopeGuard([] { installMessages(nullptr); });
+    VERIFY_DONE(openForm(editor, file));
+    QCOMPARE(editor.objects().size(), 1u);
+    QCOMPARE(said.size(), 1);
+    QCOMPARE(page.host.run.OpenProjectFile, QString());
+    VERIFY_DONE(replaceFile(file, "Prezado cliente"));
+    QVERIFY(openForm(editor, file).error().text.startsWith("Formulário Inválido"));
+    QVERIFY(!page.session.isOpen());
 }
 
 QTEST_MAIN(CopyTextTest)

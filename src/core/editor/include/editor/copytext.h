@@ -9,8 +9,9 @@ class QWidget;
 
 QString objectText(const PageEditor &editor, const QList<int> &codes); // with CR LF
 
-// What became of a text. Objects that were read before a fault stay.
-enum class Pasted { NotObjects, CutOff, Complete };
+// What became of a text. Objects that were read before a fault stay. In part: a fault between the objects, or some that
+// have no field here.
+enum class Pasted { NotObjects, CutOff, InPart, Complete };
 // New objects from a text, which are selected then, PasteCount steps beside the places in the text. The user is asked
 // before a field is copied to the page, and told of fields that are missing.
 Result<Pasted> pasteText(PageEditor &editor, const QString &text, QWidget *owner = nullptr);
@@ -25,4 +26,4 @@ Result<> pasteObjects(PageEditor &editor, QWidget *owner = nullptr);
 // user says so.
 QString objectLibraryFolder(); // where the file dialogs begin
 Result<> saveObjectFile(PageEditor &editor, const QString &name, QWidget *owner = nullptr);
-Result<> pasteObjectFile(PageEditor &editor, const QString &name, QWidget *owner = nullptr);
+Result<Pasted> pasteObjectFile(PageEditor &editor, const QString &name, QWidget *owner = nullptr);
