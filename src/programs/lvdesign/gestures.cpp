@@ -25,6 +25,11 @@ public:
         Form::attempt(&main, [&] { return finish(pointer); });
         main.setTool(QLatin1String(SelectionTool));
     }
+    void cancel() override
+    {
+        main.setTool(QLatin1String(SelectionTool));
+        main.editor.tell(PageChange::Selection); // the status bar shows the outline
+    }
 
 protected:
     virtual Result<> finish(const Pointer &pointer) = 0;
@@ -197,7 +202,9 @@ std::unique_ptr<Gesture> beginSelecting(TFrmMain &main, const Pointer &at)
         return nullptr;
     }
     if (at.button == Qt::RightButton) { // its menu is for what it points at
-        if (hit && !editor.isSelected(hit))
+        if (!hit)
+            editor.clearSelection();
+        else if (!editor.isSelected(hit))
             editor.select({hit});
         return nullptr;
     }

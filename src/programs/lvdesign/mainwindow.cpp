@@ -54,15 +54,17 @@ TFrmMain::TFrmMain(Edition edition)
     connect(&editor, &PageEditor::changed, this, &TFrmMain::follow);
     connect(QGuiApplication::clipboard(), &QClipboard::dataChanged, commands, &CommandTable::update);
     connect(qApp, &QGuiApplication::applicationStateChanged, commands, &CommandTable::update);
-    connect(&autoSave, &QTimer::timeout, this,
-            [this] { Form::attempt(this, [this] { return SaveIfModified(true); }); });
+    connect(&autoSave, &QTimer::timeout, this, &TFrmMain::saveAutomatically);
     startAutoSave();
     showEditBar();
     setTool(QStringLiteral("btnunselect"));
     showPage();
 }
 
-TFrmMain::~TFrmMain() = default;
+TFrmMain::~TFrmMain()
+{
+    closeFloating(); // it works on the editor
+}
 
 void TFrmMain::buildPage()
 {
@@ -78,6 +80,7 @@ void TFrmMain::buildPage()
     page->setAcceptDrops(true);
     page->installEventFilter(this);
     fundo->setWidget(page);
+    fundo->viewport()->installEventFilter(this);
 
     HOR = new Ruler(Qt::Horizontal, *page, editor);
     HOR->setObjectName(QStringLiteral("HOR"));
@@ -273,12 +276,14 @@ bool TFrmMain::isPicking(const QString &button) const
     return picker && picker->button() == button;
 }
 
-// Fields come from their list alone, and only where objects may lie.
+// Fields come from their list alone, and only where objects may lie. But a drag that is refused as it enters is never
+// heard of again, and most enter over a margin.
 bool TFrmMain::takeDrop(QDropEvent *event)
 {
     const QPoint at = page->toPage(event->position());
-    const bool fits = picker && picker->brings(event) && !project.Saving && isInForm(editor, at);
-    event->setAccepted(fits);
+    const bool isOurs = picker && picker->brings(event) && !project.Saving;
+    const bool fits = isOurs && isInForm(editor, at);
+    event->setAccepted(fits || (isOurs && event->type() == QEvent::DragEnter));
     ShowReadout(1, fits ? at.x() : -1, true, at.y());
     if (!fits || event->type() != QEvent::Drop)
         return true;
@@ -324,6 +329,10 @@ bool TFrmMain::eventFilter(QObject *watched, QEvent *event)
         return takeDrop(static_cast<QDropEvent *>(event));
     if (watched == statusBar() && event->type() == QEvent::MouseButtonPress)
         releaseTools();
+    if (watched == fundo->viewport() && event->type() == QEvent::MouseButtonPress) { // beside the page
+        releaseTools();
+        editor.clearSelection();
+    }
     if (watched == ToolBar && event->type() == QEvent::MouseButtonDblClick)
         chooseVersion();
     return QMainWindow::eventFilter(watched, event);

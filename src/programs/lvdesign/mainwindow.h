@@ -52,6 +52,7 @@ public:
     Result<> SaveIfModified(bool ask);
     Result<> importMaskFile(); // onto the open page
     void startAutoSave();      // as the settings say now
+    void saveAutomatically();  // when what the mouse does has ended
     Result<> CloseProject();   // asks what becomes of changes
 
     void chooseVersion();
@@ -100,6 +101,7 @@ private:
     const struct Files &files() const;
     Result<> saveAs(QString fileName);
     void opened();
+    void noteFile(); // as the last one
     void fillRecentProjects(QMenu *menu);
 
     PagePicture picture;

@@ -8,6 +8,7 @@
 #include "platform/settings.h"
 
 #include <QApplication>
+#include <QDir>
 #include <QElapsedTimer>
 #include <QFileInfo>
 #include <QMenu>
@@ -17,14 +18,6 @@
 namespace lvdesign {
 
 namespace {
-
-QString folderFor(const DesignerSettings &settings)
-{
-    if (QFileInfo(settings.DefaultFolder).isDir())
-        return settings.DefaultFolder;
-    const QString usual = inProgramFolder(QStringLiteral("PROJETOS"));
-    return QFileInfo(usual).isDir() ? usual : programFolder();
-}
 
 // Whoever supports other people's projects has this file, and opens what was compiled too.
 bool isFullMode()
@@ -58,6 +51,20 @@ void TFrmMain::startAutoSave()
         autoSave.start(settings.AutoSaveMinutes * 60000);
 }
 
+// A question in the middle of a drag would take its release. The next one comes after the same time again, however long
+// this one is read.
+void TFrmMain::saveAutomatically()
+{
+    constexpr int Soon = 500; // ms
+    if (page->hasGesture() || QApplication::mouseButtons() != Qt::NoButton) {
+        autoSave.start(Soon);
+        return;
+    }
+    autoSave.stop();
+    Form::attempt(this, [this] { return SaveIfModified(true); });
+    startAutoSave();
+}
+
 void TFrmMain::fillRecentProjects(QMenu *menu)
 {
     fillRecentFiles(menu, recentProjects(QLatin1String(files().recent)), !project.isOpen(),
@@ -66,12 +73,22 @@ void TFrmMain::fillRecentProjects(QMenu *menu)
 
 void TFrmMain::opened()
 {
+    noteFile();
     const ProjectRecord &record = editor.projectRecord();
     settings.MeasureUnit = record.scale;
     settings.GridVisible = record.grid == 'S';
-    noteRecentProject(host.run.OpenProjectFile, QLatin1String(files().recent));
     scrollTo({});
     showPage();
+    page->setFocus(); // the keys for objects work at once
+}
+
+void TFrmMain::noteFile()
+{
+    const QString &file = host.run.OpenProjectFile;
+    if (file.isEmpty())
+        return;
+    noteRecentProject(file, QLatin1String(files().recent));
+    settings.LastFolder = QFileInfo(file).absolutePath();
 }
 
 Result<> TFrmMain::NewProject()
@@ -106,7 +123,7 @@ Result<> TFrmMain::OpenProject(const QString &fileName)
             this, {.title = QString::fromUtf8(files().title),
                    .filter = opensAll ? QStringLiteral("*.lvd|*.lvd|*.lvr|*.lvr|*.lvf|*.lvf|*.qdx|*.qdx")
                                       : QString::fromUtf8(files().filter),
-                   .folder = folderFor(settings),
+                   .folder = settings.projectFolder(),
                    .extension = QLatin1String(files().extension + 1)});
     if (file.isEmpty())
         return Error::givenUp();
@@ -142,10 +159,12 @@ Result<> TFrmMain::OpenProject(const QString &fileName)
 Result<> TFrmMain::saveAs(QString fileName)
 {
     if (const auto saved = edition == Forms ? SavePageAsForm(editor, fileName) : project.SaveProject(fileName); !saved)
-        return Error{QStringLiteral("Erro na Gravação do arquivo %1\n%2").arg(fileName, saved.error().text)};
+        return saved.error().silent
+                   ? saved
+                   : Error{QStringLiteral("Erro na Gravação do arquivo %1\n%2").arg(fileName, saved.error().text)};
     host.run.OpenProjectFile = fileName;
     project.Modified = false;
-    noteRecentProject(fileName, QLatin1String(files().recent));
+    noteFile();
     showTitle();
     commands->update();
     return {};
@@ -162,11 +181,14 @@ Result<> TFrmMain::SaveProjectAs()
 {
     const QFileInfo now(host.run.OpenProjectFile);
     const bool isNew = host.run.OpenProjectFile.isEmpty();
+    const QString folder = isNew ? settings.projectFolder() : now.absolutePath();
+    if (isNew)
+        QDir().mkpath(folder); // the usual one appears with the first project
     const QString proposed =
         edition == Forms ? editor.projectRecord().description + QLatin1String(".sob") : QStringLiteral("Untitled.lvd");
     const QString file = askSaveName(this, {.title = QString::fromUtf8(files().title),
                                             .filter = QString::fromUtf8(files().filter),
-                                            .folder = isNew ? folderFor(settings) : now.absolutePath(),
+                                            .folder = folder,
                                             .name = isNew ? proposed : now.fileName(),
                                             .extension = QLatin1String(files().extension + 1),
                                             .save = true});
@@ -178,7 +200,7 @@ Result<> TFrmMain::SaveProjectAs()
 Result<> TFrmMain::SaveIfModified(bool ask)
 {
     if (edition == Forms || !project.isOpen() || !project.Modified || project.Saving ||
-        QApplication::activeModalWidget())
+        QApplication::activeModalWidget() || !project.mayReplaceUnasked())
         return {};
     if (ask && settings.AutoSaveConfirm &&
         !messages().confirm(this, QStringLiteral("Exitem alterações pendêntes no projeto ainda não salvas. Deseja "
@@ -190,9 +212,10 @@ Result<> TFrmMain::SaveIfModified(bool ask)
 
 Result<> TFrmMain::importMaskFile()
 {
-    const QString name = messages().askFile(this, {.title = QStringLiteral("Arquivo de Máscara do KORDEX"),
-                                                   .filter = QStringLiteral("*.*|*.*|*.txt|*.txt"),
-                                                   .folder = maskFolder.isEmpty() ? folderFor(settings) : maskFolder});
+    const QString name =
+        messages().askFile(this, {.title = QStringLiteral("Arquivo de Máscara do KORDEX"),
+                                  .filter = QStringLiteral("*.*|*.*|*.txt|*.txt"),
+                                  .folder = maskFolder.isEmpty() ? settings.projectFolder() : maskFolder});
     if (name.isEmpty())
         return Error::givenUp();
     QFile mask(name);

@@ -125,8 +125,9 @@ void Ruler::paintEvent(QPaintEvent *)
 
 void Ruler::mousePressEvent(QMouseEvent *event)
 {
+    const bool gaveUp = canvas.hasGesture();
     emit pressed();
-    if (!editor.page().code || canvas.hasGesture())
+    if (!editor.page().code || gaveUp)
         return;
     const int place = placeOf(event);
     if (place < 0) {
@@ -135,7 +136,7 @@ void Ruler::mousePressEvent(QMouseEvent *event)
     }
     const int step = snapped(place, gridStep(editor.projectRecord()));
     if (event->button() != Qt::RightButton) {
-        canvas.begin(std::make_unique<GuideDrag>(*this, step));
+        canvas.begin(std::make_unique<GuideDrag>(*this, step), event->button());
     } else if (direction == Qt::Horizontal) {
         emit pointed(step);
         Form::attempt(this, [&] { return toggleAnchor(editor, step); });
@@ -147,8 +148,8 @@ void Ruler::mousePressEvent(QMouseEvent *event)
 void Ruler::mouseMoveEvent(QMouseEvent *event)
 {
     const int place = placeOf(event);
-    canvas.follow(
-        {direction == Qt::Horizontal ? QPoint(place, 0) : QPoint(0, place), Qt::NoButton, event->modifiers()});
+    canvas.follow({direction == Qt::Horizontal ? QPoint(place, 0) : QPoint(0, place), Qt::NoButton, event->modifiers()},
+                  event->buttons());
 }
 
 void Ruler::mouseReleaseEvent(QMouseEvent *event)

@@ -2,6 +2,7 @@
 
 #include "platform/imagecanvas.h"
 
+#include <QContextMenuEvent>
 #include <QMouseEvent>
 #include <QPainter>
 
@@ -111,6 +112,15 @@ void PageCanvas::addOverlay(Overlay overlay)
     overlays.push_back(std::move(overlay));
 }
 
+bool PageCanvas::event(QEvent *event)
+{
+    // The click that gives a gesture up asks for no menu.
+    if (event->type() == QEvent::ContextMenu && gaveUp &&
+        static_cast<QContextMenuEvent *>(event)->reason() == QContextMenuEvent::Mouse)
+        return true;
+    return QWidget::event(event);
+}
+
 void PageCanvas::paintEvent(QPaintEvent *)
 {
     if (pageSize.isEmpty())
@@ -138,23 +148,30 @@ Pointer PageCanvas::pointer(const QMouseEvent *event) const
     return {toPage(event->position()), event->button(), event->modifiers()};
 }
 
-void PageCanvas::begin(std::unique_ptr<Gesture> next)
+void PageCanvas::begin(std::unique_ptr<Gesture> next, Qt::MouseButton button)
 {
     cancelGesture();
     gesture = std::move(next);
+    heldButton = button;
     update();
 }
 
-void PageCanvas::follow(const Pointer &pointer)
+void PageCanvas::follow(const Pointer &pointer, Qt::MouseButtons pressed)
 {
     if (!gesture)
         return;
+    if (!pressed.testFlag(heldButton)) { // another window has got the release
+        cancelGesture();
+        return;
+    }
     gesture->move(pointer);
     update();
 }
 
 void PageCanvas::finish(const Pointer &pointer)
 {
+    if (pointer.button != heldButton)
+        return;
     if (const auto last = std::exchange(gesture, nullptr)) { // what it does may begin another, or show a dialog
         last->release(pointer);
         update();
@@ -171,12 +188,15 @@ void PageCanvas::cancelGesture()
 
 void PageCanvas::press(QMouseEvent *event, bool doubled)
 {
-    if (gesture || pageSize.isEmpty() || !chooseGesture) // a second button changes nothing
+    gaveUp = gesture && event->button() == Qt::RightButton;
+    if (gaveUp)
+        cancelGesture();
+    if (gaveUp || gesture || pageSize.isEmpty() || !chooseGesture)
         return;
     Pointer at = pointer(event);
     at.doubled = doubled;
     if (auto chosen = chooseGesture(at))
-        begin(std::move(chosen));
+        begin(std::move(chosen), at.button);
 }
 
 void PageCanvas::mousePressEvent(QMouseEvent *event)
@@ -192,7 +212,7 @@ void PageCanvas::mouseDoubleClickEvent(QMouseEvent *event)
 void PageCanvas::mouseMoveEvent(QMouseEvent *event)
 {
     if (gesture)
-        follow(pointer(event));
+        follow(pointer(event), event->buttons());
     else
         emit hovered(toPage(event->position()));
 }

@@ -55,7 +55,7 @@ private:
 void DesignerTest::initTestCase()
 {
     prepareWindows(*qApp);
-    QVERIFY(QDir().mkpath(folder.filePath("TABLES")));
+    QVERIFY(QDir().mkpath(folder.filePath("TABLES")) && QDir().mkpath(folder.filePath("PROJETOS")));
     const QDir tables(QStringLiteral(BUILD_FOLDER "/bin/TABLES"));
     for (const QString &name :
          tables.entryList(QDir::Files).filter(QRegularExpression("^(?!.*\\.inc$)"))) // no settings
@@ -200,6 +200,7 @@ void DesignerTest::newProject()
     window->commands->action("btnnew")->trigger();
     settle();
     QCOMPARE(window->canvas()->page(), QSize(794, 1123));
+    QCOMPARE(window->focusWidget(), window->canvas()); // keys work at once
     QCOMPARE(window->windowTitle(), "Lumivarta Design <CLIENTES>");
     told->files = {folder.filePath("Cliente")};
     window->commands->action("btnSalvar")->trigger();

@@ -30,6 +30,8 @@ private slots:
     void keys_data();
     void keys();
     void escapeGivesUp();
+    void rightClicks();
+    void savingWaits();
     void labelIsTyped();
     void fieldsAreDropped();
     void undone();
@@ -197,6 +199,37 @@ void GesturesTest::escapeGivesUp()
     QCoreApplication::processEvents();
     QCOMPARE(rows(), QStringLiteral("1:60,60 100x50*")); // the selection stays
     QVERIFY(!window->project.Modified);
+}
+
+void GesturesTest::rightClicks()
+{
+    open("Box 60,60 100x50\n    BRUSHSTYLE = 0\n");
+    QTest::mousePress(window->canvas(), Qt::LeftButton, {}, at({100, 80}));
+    QTest::qWait(160);
+    QTest::mouseMove(window->canvas(), at({200, 200}));
+    QTest::mouseClick(window->canvas(), Qt::RightButton, {}, at({200, 200}));
+    QTest::mouseRelease(window->canvas(), Qt::LeftButton, {}, at({200, 200}));
+    QCoreApplication::processEvents();
+    QCOMPARE(rows(), QStringLiteral("1:60,60 100x50*"));
+    QVERIFY(!window->project.Modified);
+    QTest::mouseClick(window->canvas(), Qt::RightButton, {}, at({400, 400}));
+    QCOMPARE(rows(), QStringLiteral("1:60,60 100x50"));
+}
+
+// Also the question whether to save: it would take the release.
+void GesturesTest::savingWaits()
+{
+    open("Box 60,60 100x50\n    BRUSHSTYLE = 0\n");
+    QVERIFY(window->editor.change({1}, 0, [](ObjectRecord &box) { box.top = 66; }));
+    window->settings.AutoSaveConfirm = false;
+    QTest::mousePress(window->canvas(), Qt::LeftButton, {}, at({100, 80}));
+    QTest::qWait(160);
+    QTest::mouseMove(window->canvas(), at({112, 80}));
+    window->saveAutomatically();
+    QVERIFY(window->project.Modified && window->canvas()->hasGesture());
+    QTest::mouseRelease(window->canvas(), Qt::LeftButton, {}, at({112, 80}));
+    QTRY_VERIFY(!window->project.Modified);
+    QCOMPARE(rows(), QStringLiteral("1:78,66 100x50*"));
 }
 
 void GesturesTest::labelIsTyped()

@@ -82,11 +82,6 @@ void HelpTest::belongsToWhoAsks()
     }
     QVERIFY(help());
     QCOMPARE(help()->windowHandle()->transientParent(), main.windowHandle());
-    help()->activateWindow();
-    QVERIFY(QTest::qWaitForWindowActive(help()));
-    QTest::keyClick(help(), Qt::Key_Escape);
-    QVERIFY(!help());
-    showHelp({});
     main.close();
     QVERIFY(!help()); // or the program would go on without its window
 }

@@ -1,5 +1,6 @@
 #include "window/pagecanvas.h"
 
+#include <QContextMenuEvent>
 #include <QPainter>
 #include <QScrollArea>
 #include <QTest>
@@ -73,6 +74,34 @@ void PageCanvasTest::gestures()
     QTest::keyClick(canvas.get(), Qt::Key_Escape);
     QTest::mouseRelease(canvas.get(), Qt::LeftButton, {}, at(9, 9));
     QCOMPARE(log.steps, QStringList({"press 20,30", "move 25,30", "release 300,-4", "press 0,0", "cancel"}));
+
+    // The other buttons: a right press gives up, and only the button that began it ends a gesture.
+    int menus = 0;
+    canvas->setContextMenuPolicy(Qt::CustomContextMenu);
+    connect(canvas.get(), &QWidget::customContextMenuRequested, [&menus] { ++menus; });
+    const auto ask = [&] {
+        QContextMenuEvent event(QContextMenuEvent::Mouse, at(1, 1), canvas->mapToGlobal(at(1, 1)));
+        QCoreApplication::sendEvent(canvas.get(), &event);
+    };
+    log.steps.clear();
+    QTest::mousePress(canvas.get(), Qt::LeftButton, {}, at(1, 1));
+    QTest::mouseClick(canvas.get(), Qt::MiddleButton, {}, at(2, 2));
+    QVERIFY(canvas->hasGesture());
+    QTest::mousePress(canvas.get(), Qt::RightButton, {}, at(3, 3));
+    ask();
+    QTest::mouseRelease(canvas.get(), Qt::RightButton, {}, at(3, 3));
+    QTest::mouseRelease(canvas.get(), Qt::LeftButton, {}, at(4, 4));
+    QCOMPARE(log.steps, QStringList({"press 1,1", "cancel"}));
+    QCOMPARE(menus, 0);
+    QTest::mouseClick(canvas.get(), Qt::RightButton, {}, at(1, 1));
+    ask();
+    QCOMPARE(menus, 1);
+
+    // Another window has got the release.
+    QTest::mousePress(canvas.get(), Qt::LeftButton, {}, at(1, 1));
+    QMouseEvent moved(QEvent::MouseMove, at(2, 2), canvas->mapToGlobal(at(2, 2)), Qt::NoButton, Qt::NoButton, {});
+    QCoreApplication::sendEvent(canvas.get(), &moved);
+    QVERIFY(!canvas->hasGesture());
     QCOMPARE(canvas->grab().toImage().pixelColor(at(5, 5)), QColor(Qt::red));
     QCOMPARE(log.composed, 1); // dragging never composes
 }

@@ -56,9 +56,10 @@ public:
     void addOverlay(Overlay overlay); // painted in the order in which they were added, a gesture last
     ChooseGesture chooseGesture;
 
-    // The canvas drives gestures from its own mouse; a ruler that starts one drives it by these.
-    void begin(std::unique_ptr<Gesture> gesture);
-    void follow(const Pointer &pointer);
+    // The canvas drives gestures from its own mouse; a ruler that starts one drives it by these. A gesture ends with
+    // the button that began it, and a right press gives it up.
+    void begin(std::unique_ptr<Gesture> gesture, Qt::MouseButton button);
+    void follow(const Pointer &pointer, Qt::MouseButtons pressed);
     void finish(const Pointer &pointer);
     void cancelGesture();
     bool hasGesture() const { return gesture != nullptr; }
@@ -74,6 +75,7 @@ signals:
     void left();
 
 protected:
+    bool event(QEvent *event) override;
     void paintEvent(QPaintEvent *event) override;
     void mousePressEvent(QMouseEvent *event) override;
     void mouseDoubleClickEvent(QMouseEvent *event) override;
@@ -95,4 +97,6 @@ private:
     QImage composed;
     std::vector<Overlay> overlays;
     std::unique_ptr<Gesture> gesture;
+    Qt::MouseButton heldButton = Qt::NoButton; // of the gesture
+    bool gaveUp = false;                       // by the last press
 };
