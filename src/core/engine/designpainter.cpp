@@ -21,7 +21,7 @@ RenderState designState(const ProjectLayout &project, const Canvas &canvas)
     state.DesignMode = true;
     state.RenderDpiX = canvas.dpiX();
     state.RenderDpiY = canvas.dpiY();
-    state.MeasureDpi = project.project.resolution > 0 ? project.project.resolution : 600;
+    state.MeasureDpi = project.project.measureDpi();
     return state;
 }
 

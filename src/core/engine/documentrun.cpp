@@ -84,15 +84,18 @@ bool isDocumentViewer()
     return !viewer.isEmpty() && sameText(viewer, programName());
 }
 
-QString wrapText(const QString &text, int width, const QString &fontName, int fontSize, bool bold)
+TextWrapper textWrapper(const ProjectSession &project)
 {
-    TobLabel label;
-    label.Text = text;
-    label.Width = label.LayoutWidth = width;
-    label.FontName = fontName;
-    label.FontSize = fontSize;
-    label.Bold = bold ? 'S' : 'N';
-    return WrapLabelText(label);
+    return [dpi = projectFrom(project.Project.row()).measureDpi()](const QString &text, int width,
+                                                                   const QString &fontName, int fontSize, bool bold) {
+        TobLabel label;
+        label.Text = text;
+        label.Width = label.LayoutWidth = width;
+        label.FontName = fontName;
+        label.FontSize = fontSize;
+        label.Bold = bold ? 'S' : 'N';
+        return WrapLabelText(label, dpi);
+    };
 }
 
 DocumentRun::DocumentRun(ProjectSession &open) : session(open), host(open.host)
@@ -159,7 +162,7 @@ DocumentRun::Conversion DocumentRun::RunConversion(QString &reason)
     request.Password = run.SqlPassword;
     request.Database = run.SqlDatabase;
     TDataModule1 conversion(host);
-    conversion.WrapText = wrapText;
+    conversion.WrapText = textWrapper(session);
     const QString result = conversion.RunScript(request);
     if (result.startsWith(QLatin1String("<ok>"))) {
         host.job.DataFileName = request.OutputFile;

@@ -99,7 +99,7 @@ Result<PageOutcome> PagePainter::DrawPage(int page, const PageView &view, Canvas
 
     render.RenderDpiX = view.dpiX;
     render.RenderDpiY = view.dpiY;
-    render.MeasureDpi = d->layout.project.resolution > 0 ? d->layout.project.resolution : 600;
+    render.MeasureDpi = d->layout.project.measureDpi();
     render.PrintingToPrinter = view.toPrinter;
     render.SearchHits.clear();
     render.Problems.clear();

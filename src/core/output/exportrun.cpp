@@ -124,7 +124,7 @@ std::vector<SheetView> Export::sheetsOf() const
         SheetView sheet;
         sheet.sheet.widthTenths = tenths.width();
         sheet.sheet.heightTenths = tenths.height();
-        sheet.sheet.dpiX = sheet.sheet.dpiY = project.resolution > 0 ? project.resolution : 600;
+        sheet.sheet.dpiX = sheet.sheet.dpiY = project.measureDpi();
         sheet.view.dpiX = sheet.view.dpiY = sheet.sheet.dpiX;
         sheet.view.runStart = document.runStart;
         sheets.push_back(sheet);

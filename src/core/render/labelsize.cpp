@@ -19,7 +19,11 @@ QSize neededSize(const TobLabel &label, int lineCount, int measureDpi, int outpu
     const int height = fit.lineHeight;
     // A border keeps half a letter free at both ends, a comb half a letter beside each letter.
     const auto length = [&](QStringView text, QStringView beside) {
-        return outputLength(fit, cells, text.size() + beside.size(), fit.measured(text) + fit.measured(beside));
+        const int whole =
+            outputLength(fit, cells, text.size() + beside.size(), fit.measured(text) + fit.measured(beside));
+        // A cell may be narrower than the letter that stands for the ends.
+        const bool isNarrow = cells.isCells() && !comb && !beside.isEmpty();
+        return isNarrow ? qMax(whole, outputLength(fit, cells, text) + fit.toOutputUp(fit.measured(beside))) : whole;
     };
 
     TextLines lines;
@@ -58,12 +62,11 @@ bool AutoSizeLabel(const RenderState &state, TobLabel &label, int lines)
     return changed;
 }
 
-QString WrapLabelText(const TobLabel &label)
+QString WrapLabelText(const TobLabel &label, int measureDpi)
 {
-    constexpr int FineDpi = 1200;
     TextLines lines;
-    wrapLines(TextFit(label, FineDpi, 96), label, label.Text, false, label.Rotation % 180 ? label.Height : label.Width,
-              lines);
+    wrapLines(TextFit(label, measureDpi, 96), label, label.Text, false,
+              label.Rotation % 180 ? label.Height : label.Width, lines);
     QString text;
     text.reserve(label.Text.size() + 2 * lines.size());
     for (const TextLine &line : lines)

@@ -292,7 +292,7 @@ static ScriptEditing scriptOf(PageEditor &editor)
     ScriptEditing editing;
     editing.DescFile = storedPath(project.workFolder(), QStringLiteral("lvwdefault.idw"));
     editing.WorkDir = project.host.run.OpenProjectFile;
-    editing.WrapText = &wrapText;
+    editing.WrapText = textWrapper(project);
     editing.projectChanged = [&project] { project.Modified = true; };
     if (editor.settings.AutoSaveEnabled && !editing.WorkDir.isEmpty()) { // a project without a name waits for one
         editing.saveProject = [&project, asks = editor.settings.AutoSaveConfirm]() -> Result<> {

@@ -41,7 +41,7 @@ TobLabel scaled(TobLabel label, int dpi)
 
 QStringList wrapped(const TobLabel &label)
 {
-    return WrapLabelText(label).split(QStringLiteral("\r\n"));
+    return WrapLabelText(label, 1200).split(QStringLiteral("\r\n"));
 }
 
 } // namespace
@@ -170,11 +170,11 @@ private slots:
 
         // A label as wide as its text never breaks, whatever the device.
         for (const int dpi : {96, 300, 600}) {
-            for (const int spacing : {0, -3, 15, 1050}) {
+            for (const int spacing : {0, -3, 6, 15, 1050}) {
                 state = stateAt(dpi);
                 label = labelOf(QStringLiteral("Flores,1.024"));
                 label.CharSpacing = spacing;
-                label.Border = spacing == 0 ? 'S' : 'N';
+                label.Border = spacing >= 0 ? 'S' : 'N';
                 AutoSizeLabel(state, label, spacing == 0 ? 2 : 1);
                 label.WordWrap = 'S';
                 RecordingCanvas canvas(dpi);

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "engine/pagepainter.h"
+#include "script/builtins.h"
 #include "store/projectsession.h"
 
 // The document of a run: its data file, converted first when the project has a script, and the place of each page in
@@ -58,5 +59,5 @@ private:
 // This program is the one of the family that shows document archives: a setting names it.
 bool isDocumentViewer();
 
-// Breaks a text into the lines that a label of this width prints; conversion scripts ask for it.
-QString wrapText(const QString &text, int width, const QString &fontName, int fontSize, bool bold);
+// Breaks a text into the lines that a label of some width prints on the project's pages; conversion scripts ask for it.
+TextWrapper textWrapper(const ProjectSession &project);

@@ -59,7 +59,7 @@ inline QSize GetLabelStoredSize(const TobLabel &label)
 }
 
 // The label's text broken into lines that fit its width, each ended by CR LF. Width and Height are 1/96 inch.
-QString WrapLabelText(const TobLabel &label);
+QString WrapLabelText(const TobLabel &label, int measureDpi);
 
 // How wide an editor at a zoom (96, 144, 192 or 288 dpi) has to be to break lines about where the label will.
 int CorrectFontMetrics(int fontSize, int width, int dpi, char border);

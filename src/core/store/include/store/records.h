@@ -32,7 +32,7 @@ struct ProjectRecord
     int duplex = 255;  // 1 simplex, 2 vertical, 3 horizontal, 255 the printer's own setting
     int copies = 1;
     int dataEntry = 1;                   // XCOLLATE: 0 allowed, 1 not allowed, 2 allowed with its own settings
-    int resolution = 600;                // dpi; text is fitted at it
+    int resolution = 600;                // dpi
     char typeProject = 'F';              // data file: 'F' with page and record markers, 'T' plain lines
     int widthMm = 2100, heightMm = 2970; // 1/10 mm
     int scale = 0;                       // ESCALA, of the designer
@@ -44,6 +44,8 @@ struct ProjectRecord
     QString trayList;                                      // DIRRET: a line "PPCC=tray" for each page and copy
     int gridSpacing = 12;
     int gridMode = 0;
+
+    int measureDpi() const { return resolution > 0 ? resolution : 600; } // text is fitted at it
 };
 
 // The page as it is printed: a turned page, and one with its own paper, differ from the project's row.
