@@ -28,9 +28,16 @@ bool WriteErrorLog(const QString &fileName, const QString &message)
     }
     const qsizetype folder = qMax(fileName.lastIndexOf(u'/'), fileName.lastIndexOf(u'\\')) + 1;
     const QString indent(qMin<qsizetype>(WidestIndent, fileName.size() - folder + 2), u' ');
-    const QString entry =
-        header + QLatin1String("\r\n") + indent + text.left(Columns - indent.size()) + QLatin1String("\r\n");
-    (void)appendLocked(inProgramFolder(QStringLiteral("lvrun.log")), toAnsi(entry), true, 3000);
+    const qsizetype width = Columns - indent.size();
+    QString entries, rest = text;
+    rest.replace(u'\r', u' ').replace(u'\n', u' ');
+    do {
+        const qsizetype blank = rest.size() > width ? rest.lastIndexOf(u' ', width) : -1;
+        const qsizetype end = blank > 0 ? blank : width;
+        entries += header + QLatin1String("\r\n") + indent + rest.left(end) + QLatin1String("\r\n");
+        rest = rest.mid(end).trimmed();
+    } while (!rest.isEmpty());
+    (void)appendLocked(inProgramFolder(QStringLiteral("lvrun.log")), toAnsi(entries), true, 3000);
     return true;
 }
 

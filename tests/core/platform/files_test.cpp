@@ -238,10 +238,12 @@ void FilesTest::errorLog()
     QVERIFY(WriteErrorLog("a.lvr", "FTP:joao:segredo@host não responde"));
     QVERIFY(!readFile(at("lvrun.log"))->contains("segredo"));
     QVERIFY(QFile::remove(at("lvrun.log")));
-    QVERIFY(WriteErrorLog("C:\\pasta\\" + QString(30, 'n'), QString(100, 'm')));
+    QVERIFY(WriteErrorLog("C:\\pasta\\" + QString(30, 'n'), QString(54, 'm') + " o motivo\nna página 2"));
     const QStringList lines = linesOf(fromAnsi(*readFile(at("lvrun.log"))));
-    QCOMPARE(lines.size(), 2);
+    QCOMPARE(lines.size(), 4); // the rest is an entry of its own
     QVERIFY(lines[0].contains(": <") && lines[0].endsWith(">"));
+    QCOMPARE(lines[2], lines[0]);
+    QCOMPARE(lines[3], QString(25, ' ') + "o motivo na página 2");
     QCOMPARE(lines[1], QString(25, ' ') + QString(54, 'm'));
 
     const auto held = LockFile::take(at("lvrun.log"));

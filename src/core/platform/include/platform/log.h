@@ -3,8 +3,8 @@
 #include <QString>
 
 // The error log of unattended runs, "lvrun.log" in the program folder: a header line with the file's name and the
-// time, then the message, indented and cut to 79 columns. It never raises; a file that can't be written within a
-// few seconds misses the entry. Passwords that stand in the message are masked.
+// time, then the message, indented, up to 79 columns. The rest of a longer one follows as entries of the same form. It
+// never raises; a file that can't be written within a few seconds misses them. Passwords in the message are masked.
 bool WriteErrorLog(const QString &fileName, const QString &message);
 QString LastErrorHeader();
 QString LastErrorMessage();
