@@ -5,6 +5,9 @@
 #include "names.h"
 #include "platform/text.h"
 #include "store/columns.h"
+#include "store/entrysettings.h"
+
+#include <algorithm>
 
 namespace {
 
@@ -102,6 +105,31 @@ Result<> deleteField(PageEditor &editor)
         return Error{QStringLiteral("O campo não pôde ser excluído")};
     editor.project.Modified = true;
     return {};
+}
+
+QStringList usesOfField(const PageEditor &editor, const QString &name)
+{
+    const auto isNamed = [wanted = QString(u'[' + upper(name) + u']')](const QString &text) {
+        return upper(text).remove(u' ').contains(wanted);
+    };
+    QStringList uses;
+    for (const ObjectRecord &object : editor.objects()) {
+        const char *kind = object.type == ObjectKind::Expression ? "expressão"
+                           : object.type == ObjectKind::Iif      ? "condição"
+                           : object.type == ObjectKind::TextBank || object.type == ObjectKind::BarCodeBank ? "boleto"
+                           : object.type == ObjectKind::Graphic                                            ? "gráfico"
+                                                                                                           : nullptr;
+        if (kind && isNamed(object.varLabel))
+            uses += QStringLiteral("%1 %2").arg(QString::fromUtf8(kind), object.description);
+    }
+    for (const FieldRecord &field : editor.fields()) {
+        const QList<RuleText> rules = validationRules(field);
+        if (std::ranges::any_of(rules, [&](const RuleText &rule) { return isNamed(rule.left) || isNamed(rule.right); }))
+            uses += QStringLiteral("regra do campo %1").arg(field.description);
+        if (relatedCheckBoxes(field).contains(upper(name)))
+            uses += QStringLiteral("lista do campo %1").arg(field.description);
+    }
+    return uses;
 }
 
 Result<> orderFields(PageEditor &editor, const QList<int> &codes)

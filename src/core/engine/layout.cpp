@@ -50,9 +50,11 @@ ObjectLayout objectLayout(ObjectRecord record, const PageLayout &page, const Obj
         break;
     case ObjectKind::Expression:
         object.expression = TextExpression(record.varLabel, page.fieldSlots);
+        object.missingFields = object.expression.missingFields();
         break;
     case ObjectKind::Iif:
         object.condition = Condition(record.varLabel, page.fieldSlots);
+        object.missingFields = object.condition.missingFields();
         break;
     case ObjectKind::TextBank:
         object.bank = BankText(record.varLabel, BankText::Text, page.fieldSlots);
@@ -68,9 +70,12 @@ ObjectLayout objectLayout(ObjectRecord record, const PageLayout &page, const Obj
     case ObjectKind::Graphic: {
         object.chart = std::make_shared<ChartSettings>(ChartSettings::parse(record.varLabel));
         const ChartAxis &y = object.chart->y;
-        const auto fieldOf = [&page](const QString &limit) {
+        const auto fieldOf = [&](const QString &limit) {
             const QStringView name = chartField(limit);
-            return name.isEmpty() ? -1 : page.slotOf(name);
+            const int slot = name.isEmpty() ? -1 : page.slotOf(name);
+            if (slot < 0 && !name.isEmpty())
+                object.missingFields += name.toString();
+            return slot;
         };
         object.chartLimits = {fieldOf(y.maximum), fieldOf(y.minimum), fieldOf(y.increment)};
         break;

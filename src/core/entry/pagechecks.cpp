@@ -83,7 +83,8 @@ private:
         const QString date = QString(side).remove(u'\'').trimmed();
         if (const auto day = isDate ? DateTextToSerial(FieldType::Date, date) : std::nullopt)
             return {FloatToStrPoint(*day)};
-        return TextExpression(side, layout.fieldSlots).ResolveText(values);
+        const TextExpression expression(side, layout.fieldSlots);
+        return expression.missingFields().isEmpty() ? expression.ResolveText(values) : Evaluated::failed(1);
     }
 
     const PageLayout &layout;

@@ -130,3 +130,11 @@ Evaluated Condition::EvaluateIif(const PageValues &page) const
             return side;
     return (CompareValues(a.text, b.text, comparison) ? thenText : elseText).ResolveText(page);
 }
+
+QStringList Condition::missingFields() const
+{
+    QStringList names =
+        left.missingFields() + right.missingFields() + thenText.missingFields() + elseText.missingFields();
+    names.removeDuplicates();
+    return names;
+}

@@ -1,4 +1,5 @@
 #include "expressionprogram.h"
+#include "expressionwords.h"
 #include "platform/text.h"
 
 #include <optional>
@@ -13,13 +14,8 @@ constexpr QStringView FunctionNames[] = {u"FORMAT_DATE(",    u"FORMAT_DATETIME("
 constexpr FieldType FunctionTypes[] = {FieldType::Date,    FieldType::DateTime, FieldType::Time,
                                        FieldType::Numeric, FieldType::Float,    FieldType::String};
 
-bool isDigit(QChar c)
-{
-    return c >= u'0' && c <= u'9';
-}
-
-// Line ends count nowhere, blanks only in texts. A "-" directly before a digit is the sign of a number and becomes
-// "N", which is another way to write it; every other "-" subtracts. Empty when a text isn't closed.
+// Line ends count nowhere, blanks only in texts. A "-" that is the sign of a number becomes "N", which is another way
+// to write it; every other "-" subtracts. Empty when a text isn't closed.
 std::optional<QString> withoutBlanks(QStringView text)
 {
     QString joined, plain;
@@ -30,7 +26,8 @@ std::optional<QString> withoutBlanks(QStringView text)
     for (qsizetype i = 0; i < joined.size(); ++i) {
         const QChar c = joined[i];
         quoted = quoted != (c == u'\'');
-        if (!quoted && c == u'-' && i + 1 < joined.size() && isDigit(joined[i + 1]))
+        const bool isSign = c == u'-' && (plain.isEmpty() || !endsOperand(plain.back()));
+        if (!quoted && isSign && i + 1 < joined.size() && isDigit(joined[i + 1]))
             plain += u'N';
         else if (quoted || c != u' ')
             plain += c;
@@ -144,7 +141,7 @@ private:
         at = end + 1;
     }
 
-    ReferenceTo referenceTo(const QString &name) const
+    ReferenceTo referenceTo(const QString &name)
     {
         ReferenceTo found;
         const auto system = std::find(std::begin(SystemNames), std::end(SystemNames), name);
@@ -153,8 +150,11 @@ private:
             return found;
         }
         const int slot = slotNamed(fields, name);
-        if (slot < 0)
+        if (slot < 0) {
+            if (!program.missing.contains(name))
+                program.missing += name;
             return found;
+        }
         const FieldSlot &field = fields[slot];
         return {slot, -1, field.type, field.size, field.decimals};
     }

@@ -404,6 +404,11 @@ Evaluated TextExpression::ResolveText(const PageValues &page) const
     return Evaluation(*program, page).run();
 }
 
+QStringList TextExpression::missingFields() const
+{
+    return program ? program->missing : QStringList();
+}
+
 QString ExpandFieldList(const QString &text, const QList<FieldSlot> &fields, const PageValues &page)
 {
     static constexpr QStringView Mark = u"@EXP=";

@@ -20,15 +20,18 @@ QString withoutLineEnds(QStringView text)
     return text.toString().remove(u'\r').remove(u'\n');
 }
 
-// A "-" directly before a digit is its sign wherever it stands, and "N" is another way to write it. Line ends count
-// nowhere, so they don't part the two.
+// "N" is another way to write the sign of a number. Line ends count nowhere, so they don't part it from its digits.
 QString withSigns(QStringView text)
 {
     QString result = text.toString();
     bool quoted = false;
+    QChar before;
     for (qsizetype i = 0; i < result.size(); ++i) {
         quoted = quoted != (result[i] == u'\'');
-        if (quoted || result[i] != u'-')
+        const QChar last = before;
+        if (!isBlank(result[i]))
+            before = result[i];
+        if (quoted || result[i] != u'-' || endsOperand(last))
             continue;
         qsizetype next = i + 1;
         while (next < result.size() && (result[next] == u'\r' || result[next] == u'\n'))

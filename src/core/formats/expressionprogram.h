@@ -73,6 +73,7 @@ struct TextExpression::Program
     QStringList texts, numbers;
     std::vector<WrittenNumber> numberValues;
     std::vector<ReferenceTo> references;
+    QStringList missing; // names in brackets that the page doesn't have
     std::vector<ExpressionPart> parts;
     Chain chain;
 };

@@ -26,3 +26,9 @@ inline bool isDigit(QChar c)
 {
     return c >= u'0' && c <= u'9';
 }
+
+// Whether a "-" behind this character subtracts. Elsewhere it is the sign of the digit that follows it directly.
+inline bool endsOperand(QChar before)
+{
+    return isDigit(before) || QStringView(u".])'").contains(before);
+}

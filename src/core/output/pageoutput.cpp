@@ -14,9 +14,15 @@
 
 RunResult worse(RunResult a, RunResult b)
 {
-    if (a == RunResult::Incomplete || b == RunResult::Incomplete)
-        return RunResult::Incomplete;
-    return a == RunResult::Complete ? b : a;
+    for (const RunResult result : {RunResult::Incomplete, RunResult::Expressions, RunResult::MissingFields})
+        if (a == result || b == result)
+            return result;
+    return RunResult::Complete;
+}
+
+int exitStatus(RunResult result)
+{
+    return int(result == RunResult::MissingFields ? RunResult::Expressions : result);
 }
 
 PageOutput::PageOutput(DocumentRun &run, Host &program) : PageOutput(run, run.index(), program) {}
@@ -48,14 +54,16 @@ Result<> PageOutput::draw(int page, const SheetView &sheet, Canvas &canvas)
     if (!drawn && index.data && index.data->hasChanged())
         return drawn.error();
     QStringList told = drawn ? drawn->problems : QStringList();
-    const bool isMissing = !drawn || !told.isEmpty();
+    const RunResult result = !drawn || !told.isEmpty()           ? RunResult::Incomplete
+                             : drawn->expressionErrors.isEmpty() ? RunResult::MissingFields
+                                                                 : RunResult::Expressions;
     if (!drawn) // the entry in the log names the page already, perhaps with its neighbours
         told += QString(drawn.error().text).remove(QStringLiteral(" - página: %1").arg(page + 1));
     else
-        told += drawn->expressionErrors;
+        told += drawn->expressionErrors + drawn->missingFields;
     told.removeDuplicates(); // of several records
     if (!told.isEmpty())
-        troubles[page] = {*texts.insert(told), isMissing};
+        troubles[page] = {*texts.insert(told), result};
     return {};
 }
 
@@ -100,7 +108,7 @@ bool PageOutput::isMissing(int page)
 {
     const QMutexLocker lock(&guard);
     const auto found = troubles.find(page);
-    return found != troubles.end() && found->second.isMissing;
+    return found != troubles.end() && found->second.result == RunResult::Incomplete;
 }
 
 RunResult PageOutput::report()
@@ -111,9 +119,11 @@ RunResult PageOutput::report()
     for (const auto &[page, trouble] : troubles) {
         for (const QString &text : trouble.texts)
             faults.add(page, text);
-        result = worse(result, trouble.isMissing ? RunResult::Incomplete : RunResult::Expressions);
+        result = worse(result, trouble.result);
     }
-    const QStringList told = faults.lines();
+    const QStringList told = faults.lines([this](int page) { // the customer's key, of a sheet of labels the first one
+        return index.key(page).section(u'@', 0, 0).trimmed();
+    });
     for (const QString &line : told)
         WriteErrorLog(host.run.ProjectFile, line);
     troubles.clear();

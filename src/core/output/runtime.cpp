@@ -536,7 +536,8 @@ RunResult Runtime::run(const QStringList &arguments)
     session.reset();
     // A data file is the run's to delete only when its documents have come out as designed: else it is needed again.
     // Another one may have taken its name meanwhile.
-    const bool isUsed = result == RunResult::Complete && data && data->isAt(host.run.DataFile);
+    const bool isDone = result == RunResult::Complete || result == RunResult::MissingFields;
+    const bool isUsed = isDone && data && data->isAt(host.run.DataFile);
     data.reset();
     if (isUsed && host.run.KeepDataFile == 0)
         QFile::remove(host.run.DataFile);

@@ -39,7 +39,7 @@ bool mayShowWindows(int count, char **arguments)
 RunResult runSilently(const QStringList &words)
 {
     const RunResult result = runUnattended(words);
-    // The log cuts its lines; here the reason, or a warning, stands whole, behind the file that it belongs to.
+    // The log breaks its lines; here the reason, or a warning, stands in one, behind the file that it belongs to.
     if (result != RunResult::Complete || !LastErrorMessage().isEmpty())
         std::fprintf(stderr, "%s: %s\n", qPrintable(LastErrorHeader().section(QStringLiteral(": <"), 0, 0)),
                      qPrintable(LastErrorMessage()));
@@ -112,5 +112,6 @@ int main(int count, char **arguments)
         std::printf("%s", qPrintable(commandLineHelp()));
         return words.isEmpty() ? int(RunResult::Incomplete) : 0;
     }
-    return int(withWindows ? runForPeople(static_cast<QApplication &>(*application), words) : runSilently(words));
+    return exitStatus(withWindows ? runForPeople(static_cast<QApplication &>(*application), words)
+                                  : runSilently(words));
 }

@@ -149,7 +149,7 @@ void TFrmPage::fieldTab()
     list->leaveRow = [this] {
         bool stored = false;
         attempt([&] {
-            auto done = storeField(editor);
+            auto done = storeNamed();
             stored = bool(done);
             return done;
         });
@@ -178,7 +178,7 @@ void TFrmPage::fieldTab()
             return {};
         }));
     confirmRow(QStringLiteral("btnconfirmacampo"), QStringLiteral("Con&firma"), fields,
-               [this] { return storeField(editor); });
+               [this] { return storeNamed(); });
     cancelRow(QStringLiteral("Btncancelacampo"), QStringLiteral("&Cancela"), fields);
     finish(QStringLiteral("btnretornacampo"), QStringLiteral("&Retorna"));
     help(QStringLiteral("btnajudacampo"), QStringLiteral("A&juda"));
@@ -326,12 +326,42 @@ Result<> TFrmPage::newField()
     return added;
 }
 
+// What goes on naming a field that its page no longer has; empty when nothing does.
+static QString warningOf(const PageEditor &editor, const QString &name)
+{
+    constexpr int MostNamed = 12;
+    QStringList uses = usesOfField(editor, name);
+    if (uses.isEmpty())
+        return {};
+    if (uses.size() > MostNamed)
+        uses = uses.first(MostNamed) + QStringList{QStringLiteral("e mais %1").arg(uses.size() - MostNamed)};
+    return QStringLiteral(
+               "O campo %1 ainda é usado em:\n- %2\n\nEsses lugares não serão alterados e ficarão sem o seu valor.\n\n")
+        .arg(name, uses.join(QLatin1String("\n- ")));
+}
+
 Result<> TFrmPage::removeField()
 {
-    if (!messages().confirm(this,
-                            QStringLiteral("Esta Operação é irreversível - Confirma a exclusão do Campo selecionado?")))
+    if (!messages().confirm(
+            this, warningOf(editor, field().description) +
+                      QStringLiteral("Esta Operação é irreversível - Confirma a exclusão do Campo selecionado?")))
         return Error::givenUp();
     return deleteField(editor);
+}
+
+Result<> TFrmPage::storeNamed()
+{
+    const FieldRecord now = field();
+    QString before; // its name, which the row has no longer
+    for (const FieldRecord &stored : editor.fields())
+        if (stored.code == now.code)
+            before = stored.description;
+    const QString warning =
+        before.isEmpty() || sameText(before, now.description) ? QString() : warningOf(editor, before);
+    if (!warning.isEmpty() &&
+        !messages().confirm(this, warning + QStringLiteral("Mudar o nome para %1?").arg(now.description)))
+        return Error::givenUp();
+    return storeField(editor);
 }
 
 Result<> TFrmPage::changeFieldOrder()
@@ -414,7 +444,7 @@ Result<> TFrmPage::changeSymbol()
                                        : confirmed(TFrmQrCode(now.valueText, this))))
         return Error::givenUp();
     setRow(fields, now);
-    return storeField(editor);
+    return storeNamed();
 }
 
 Result<> TFrmPage::changeKey()
@@ -432,7 +462,7 @@ Result<> TFrmPage::becomeCheckBox()
     if (fields.isEmpty() && !isPending())
         return Error::givenUp();
     change([](FieldRecord &field) { takeType(field, QStringLiteral("CheckBox")); });
-    return storeField(editor);
+    return storeNamed();
 }
 
 Result<> TFrmPage::choosePicture()

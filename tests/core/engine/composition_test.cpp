@@ -172,6 +172,22 @@ private slots:
             QVERIFY2(error.endsWith("O número 123456.78 não cabe no campo VALOR"), qPrintable(error));
     }
 
+    // A field that was renamed counts as 0 where it has its old name, and the run says so once for a sheet of labels.
+    void missingField()
+    {
+        TestDocument document("project T\npage P\n    cells = 2x1\nfield A Float 8.2\n"
+                              "Expression 0,0 99x20 [A] + [TOTAL]\nIIF 0,20 99x20 @EXP1=[SALDO]@OPER=>@EXP2=[A]"
+                              "@THEN='a'@ELSE='b'@END\n",
+                              "@BEGIN_PAGE P\n@BEGIN_RECORD 1\n2\n@END_RECORD\n@BEGIN_RECORD 2\n3\n@END_RECORD\n"
+                              "@END_PAGE\n");
+        RecordingCanvas canvas(Dpi);
+        const PageOutcome outcome = document.draw(canvas);
+        QCOMPARE(canvas.textsOnly(), QStringList({"2", "b", "3", "b"}));
+        QCOMPARE(outcome.expressionErrors, QStringList());
+        QCOMPARE(outcome.missingFields.size(), 2);
+        QVERIFY(outcome.missingFields[0].contains("TOTAL") && outcome.missingFields[1].contains("SALDO"));
+    }
+
     // A slip that can't be paid must not go out unnoticed.
     void bankSlipData_data()
     {

@@ -164,6 +164,8 @@ void EntryChecksTest::pages_data()
     QTest::newRow("a rule names a later field") << QStringList{"Ana;1.00;2.00;"} << "1.1 Maior que o total";
     QTest::newRow("an empty field breaks no rule") << QStringList{"Ana;;2.00;"} << "";
     QTest::newRow("days are compared, not their digits") << QStringList{"Ana;;;31122023"} << "1.3 Antes de 2024";
+    QTest::newRow("a rule names a field that is gone")
+        << QStringList{"Ana;;;;7"} << "1.4 A regra do campo NOTA não pode ser avaliada: [NOTA] < [ANTIGO]";
 }
 
 void EntryChecksTest::pages()
@@ -180,7 +182,8 @@ void EntryChecksTest::pages()
                         "field NOME String 20\n AUX3 = 1\n SUMARY = Nome\n"
                         "field TOTAL Float 10.2\n COMBO = @EXP1=[TOTAL]@OPER=>=@EXP2=[PARTE]@MSG=Maior que o total\n"
                         "field PARTE Float 10.2\n"
-                        "field DIA Date\n COMBO = @EXP1=[DIA]@OPER=>=@EXP2=01012024@MSG=Antes de 2024\n"));
+                        "field DIA Date\n COMBO = @EXP1=[DIA]@OPER=>=@EXP2=01012024@MSG=Antes de 2024\n"
+                        "field NOTA Numeric 4\n COMBO = @EXP1=[NOTA]@OPER=<@EXP2=[ANTIGO]@MSG=Alta demais\n"));
     auto content = readProjectText(folder.path());
     QVERIFY2(content, content ? "" : qPrintable(content.error().text));
     Host host;

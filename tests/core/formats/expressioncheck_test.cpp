@@ -36,9 +36,8 @@ private slots:
         row("[NOME] & ' - ' & ^[VALOR]", "Tipos de Dados Incompatíveis");
         row("[NOME] & ' - ' & Format_Float([VALOR],'9.999,99')");
         row("[NOME] + ^'x'", "Tipos de Dados Incompatíveis");
-        row("^10-2", "Constante Numérica Incorreta");
-        row("10 - 2");
-        row("10 ^-\r\n2", "Faltando Operador"); // the line end counts nowhere, so the sign is read with its digit
+        row("10-2");
+        row("10 -\r\n2 * -3");
         row("-2 * [QTD]");
         row("^- [QTD]", "Faltando Operando");
         row("^12.5.1", "Constante Float Incorreta");

@@ -21,6 +21,7 @@ private slots:
     void fromNothing();
     void wrongDefaultKeepsTheBox();
     void clickOnAnotherFieldStores();
+    void whoNamesAFieldIsTold();
     void fieldsFollowThePage();
     void entrySettings();
     void keyBelongsToOneField();
@@ -158,6 +159,30 @@ void PageFieldsTest::clickOnAnotherFieldStores()
     list->setCurrentIndex(list->model()->index(0, 0));
     QCOMPARE(last().description, "NOVO");
     QCOMPARE(list->currentIndex().row(), 0);
+}
+
+void PageFieldsTest::whoNamesAFieldIsTold()
+{
+    add("Float");
+    ObjectRecord object;
+    object.type = ObjectKind::Expression;
+    object.description = "Expression1";
+    object.varLabel = "[ field1 ] * 2";
+    QVERIFY(project->editor.insert(object));
+
+    told->answers = {Answer::No};
+    type("DESCRIPTIONCAMPO", "TOTAL");
+    press("btnconfirmacampo");
+    QVERIFY2(told->said.last().contains("expressão Expression1"), qPrintable(told->said.last()));
+    QCOMPARE(last().description, "FIELD1");
+    told->answers = {Answer::Yes};
+    press("btnconfirmacampo");
+    QCOMPARE(last().description, "TOTAL");
+    const qsizetype before = told->said.size();
+    told->answers = {Answer::Yes};
+    press("btnexcluircampo"); // which nothing names any more
+    QVERIFY(!told->said.mid(before).join(QString()).contains("Expression1"));
+    QVERIFY(project->editor.fields().empty());
 }
 
 void PageFieldsTest::fieldsFollowThePage()

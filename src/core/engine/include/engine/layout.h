@@ -44,6 +44,7 @@ struct ObjectLayout
     Condition condition;
     BankText bank;
     QStringList lines;                          // copies of a ViaText, options of a GroupBox
+    QStringList missingFields;                  // that it calculates with and the page doesn't have
     bool singleChoice = false;                  // of a GroupBox
     std::shared_ptr<const ChartSettings> chart; // of a Graphic
     std::array<int, 3> chartLimits{-1, -1, -1}; // the fields that the maximum, minimum and step of its values come from

@@ -41,6 +41,7 @@ struct FieldPlace
 struct PageOutcome
 {
     QStringList expressionErrors; // objects that show "<???>", as the user is told of them
+    QStringList missingFields;    // objects that calculate with fields which the page doesn't have
     QStringList problems;         // what else could not be drawn
     // In dots of the canvas, from top to bottom and from left to right.
     QList<QRect> markedRegions; // of the texts that a preview steps through

@@ -42,6 +42,7 @@ public:
     Condition(QStringView text, const QList<FieldSlot> &fields);
 
     Evaluated EvaluateIif(const PageValues &page) const;
+    QStringList missingFields() const; // of all its expressions
 
 private:
     TextExpression left, right, thenText, elseText;

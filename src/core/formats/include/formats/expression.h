@@ -61,6 +61,7 @@ public:
     TextExpression(QStringView text, const QList<FieldSlot> &fields);
 
     Evaluated ResolveText(const PageValues &page) const;
+    QStringList missingFields() const; // that it names and the page doesn't have: they count as 0
 
     struct Program;
 

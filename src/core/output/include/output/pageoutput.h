@@ -14,8 +14,12 @@ enum class RunResult {
     Complete = 0,    // every page came out as designed
     Incomplete = 1,  // the output is missing, or pages are
     Expressions = 2, // all pages came out, but some show "<???>", or their data lacked something
+    // All pages came out, but some calculate with a field that they don't have. They may be old and right, so their
+    // data are done with.
+    MissingFields = 3,
 };
 RunResult worse(RunResult a, RunResult b);
+int exitStatus(RunResult result);
 
 // How the pages of one layout page lie on their sheet.
 struct SheetView
@@ -50,7 +54,7 @@ private:
     struct Trouble
     {
         QStringList texts;
-        bool isMissing = false; // the page could not be drawn, or not whole
+        RunResult result; // Incomplete: the page could not be drawn, or not whole
     };
 
     struct Idle

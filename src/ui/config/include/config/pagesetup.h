@@ -47,6 +47,7 @@ private:
     QLineEdit *defaultValue(const QString &name, const QString &caption);
     Result<> newField();
     Result<> removeField();
+    Result<> storeNamed();
     Result<> changeFieldOrder();
     Result<> changeMask();
     Result<> changeLines();
