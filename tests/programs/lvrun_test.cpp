@@ -196,7 +196,7 @@ void LvrunTest::pagesThatFail()
     writeData({"Ana|um valor a mais"}, "0");
     run = lvrun(asked + QStringList{"-KS"});
     QCOMPARE(run.status, 1);
-    QVERIFY2(run.log.contains("Páginas 1 a 2: Arquivo de Dados Inconsistente"), qPrintable(run.log));
+    QVERIFY2(run.log.contains("Páginas 1 a 2 (Ana): Arquivo de Dados Inconsistente"), qPrintable(run.log));
     QCOMPARE(pagesOf(at("saida.pdf")), 3);
     QVERIFY(QFile::exists(at("dados.txt")));
 
