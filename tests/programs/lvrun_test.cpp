@@ -490,13 +490,13 @@ void LvrunTest::refusals_data()
     row("no place", changed(4, "-T"), "Arquivo de exportacao invalido/nao informado");
     row("no folder", changed(4, "-Tfalta/saida.pdf"), "não foi localizado");
     row("over its own data", {"EXPORT", "-Pnota.lvr", "-Ddados.txt", "-X0", "-Tdados.txt"}, "esta sendo utilizado");
-    row("a log into the data, by another name", right + QStringList{"-Gelo.txt"}, "elo.txt e usado");
-    row("a log into the output, in capitals", right + QStringList{"-GSAIDA.PDF"}, "SAIDA.PDF e usado");
-    row("the project as command file", right + QStringList{"-Cnota.lvr"}, "nota.lvr e usado");
-    row("the data as sign of the end", right + QStringList{"-@dados.txt"}, "dados.txt e usado");
+    row("a log into the data, by another name", right + QStringList{"-Gelo.txt"}, "elo.txt seria apagado");
+    row("a log into the output, in capitals", right + QStringList{"-GSAIDA.PDF"}, "SAIDA.PDF seria apagado");
+    row("the project as command file", right + QStringList{"-Cnota.lvr"}, "nota.lvr seria apagado");
+    row("the data as sign of the end", right + QStringList{"-@dados.txt"}, "dados.txt seria apagado");
     row("a work folder elsewhere", right + QStringList{"-Q../x"}, "-Q../x");
     row("preview", changed(0, "PREVIEW"), "PREVIEW");
-    row("no command", right.mid(1), "visualização");
+    row("no command", right.mid(1), "o preview precisa de uma tela");
     row("a blank behind the letter", {"EXPORT", "-P", "nota.lvr"}, "-Pprojeto.lvr, sem espaco");
     row("half an address", changed(4, "-TMAILTO:host:ana|senha|N:25"), "exportacao invalido/nao informado");
     row("unknown printer", {"PRINT", "-Pnota.lvr", "-Ddados.txt", "-WNenhuma"},
