@@ -6,6 +6,8 @@
 #include <QTemporaryDir>
 #include <QTest>
 
+#include <zint.h>
+
 namespace {
 
 TobCodBar object(const QString &type, const QString &data, int rotation = 0, const QString &options = {})
@@ -228,6 +230,33 @@ private slots:
         // A zero anywhere gives the usual grid; modules grow with the resolution.
         QCOMPARE(Drawing(object("Pdf417", "1", 90, "2400050909")).size, QSize(72, 239));
         QCOMPARE(Drawing(object("Pdf417", "1", 0, "2412010103"), 300).size, QSize(717, 216));
+    }
+
+    // The pattern of a QR Code is chosen here, among eight: as the library that encodes it would choose.
+    void qrCodesHaveTheBestPattern()
+    {
+        for (int i = 0; i < 400; ++i) {
+            const QString text = QStringLiteral("%1 Nota %2").arg(i * 7919, 4 + i % 9).arg(i).repeated(1 + i % 20);
+            const QByteArray bytes = text.toLatin1();
+            const std::unique_ptr<zint_symbol, decltype(&ZBarcode_Delete)> own(ZBarcode_Create(), &ZBarcode_Delete);
+            own->symbology = BARCODE_QRCODE;
+            QCOMPARE(ZBarcode_Encode(own.get(), reinterpret_cast<const uchar *>(bytes.data()), int(bytes.size())), 0);
+
+            const Drawing drawn(object("QrCode", text));
+            const int modules = own->width, side = drawn.size.width(), dots = side / modules,
+                      edge = 10 + (side - modules * dots) / 2;
+            QImage image(side + 20, side + 30, QImage::Format_Mono);
+            image.fill(0);
+            for (const auto &fill : drawn.canvas.fills)
+                for (int y = fill.box.top(); fill.color == Black && y <= fill.box.bottom(); ++y)
+                    for (int x = fill.box.left(); x <= fill.box.right(); ++x)
+                        image.setPixel(x, y, 1);
+            for (int y = 0; y < modules; ++y)
+                for (int x = 0; x < modules; ++x)
+                    QVERIFY2(image.pixelIndex(edge + x * dots, edge + 10 + y * dots) ==
+                                 (own->encoded_data[y][x >> 3] >> (x & 7) & 1),
+                             bytes.constData());
+        }
     }
 
     void bubblesAreFilledOrLettered()
