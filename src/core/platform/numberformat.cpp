@@ -17,7 +17,13 @@ Decimal decimalOf(double value)
 {
     Decimal number;
     number.negative = std::signbit(value) && value != 0;
-    const QByteArray text = QByteArray::number(std::fabs(value), 'e', 14); // d.dddddddddddddde+xx
+    const double size = std::fabs(value);
+    if (size < 1e15 && size == std::floor(size)) { // charts are full of whole numbers, and this is ten times as fast
+        number.digits = QByteArray::number(qint64(size));
+        number.point = int(number.digits.size());
+        return number;
+    }
+    const QByteArray text = QByteArray::number(size, 'e', 14); // d.dddddddddddddde+xx
     number.digits = text.first(1) + text.mid(2, 14);
     number.point = value == 0 ? 1 : text.mid(text.indexOf('e') + 1).toInt() + 1;
     return number;

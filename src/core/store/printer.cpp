@@ -5,6 +5,7 @@
 
 #include <QDir>
 #include <QFile>
+#include <QThread>
 
 #include <algorithm>
 
@@ -257,6 +258,7 @@ Result<> TPrinter::PrintPages(const PdfSource &pages)
     };
     PdfOptions options;
     options.title = Title;
+    options.threads = qMax(1, QThread::idealThreadCount());
     return print([&](const QString &path) { return writePdfFile(path, source, options); });
 }
 
