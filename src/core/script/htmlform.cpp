@@ -159,8 +159,8 @@ QString input(const ExternalParameter &parameter, const HtmlForm &form)
 QString runArchiveOf(const QString &projectFile)
 {
     const qsizetype name = std::max(projectFile.lastIndexOf(u'/'), projectFile.lastIndexOf(u'\\')) + 1;
-    const qsizetype dot = projectFile.indexOf(u'.', name);
-    return dot < 0 ? projectFile : projectFile.left(dot) + ".lvr";
+    const qsizetype dot = projectFile.lastIndexOf(u'.');
+    return dot < name ? projectFile : projectFile.left(dot) + ".lvr";
 }
 
 QString htmlPage(const HtmlForm &form)

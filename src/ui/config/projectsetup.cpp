@@ -294,6 +294,7 @@ static ScriptEditing scriptOf(PageEditor &editor)
     editing.WorkDir = project.host.run.OpenProjectFile;
     editing.WrapText = textWrapper(project);
     editing.projectChanged = [&project] { project.Modified = true; };
+    editing.isProjectModified = [&project] { return project.Modified; };
     if (editor.settings.AutoSaveEnabled && !editing.WorkDir.isEmpty()) { // a project without a name waits for one
         editing.saveProject = [&project, asks = editor.settings.AutoSaveConfirm]() -> Result<> {
             if (!asks && !project.mayReplaceUnasked())

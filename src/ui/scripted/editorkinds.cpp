@@ -290,7 +290,8 @@ Result<std::unique_ptr<ScriptEditor>> newScriptEditor(const ScriptEditing &editi
     const auto file = readScriptFile(editing.ScriptFile);
     if (!file)
         return file.error();
-    if (*kind == ScriptKind::Text)
+    const bool isText = *kind == ScriptKind::Text || (editing.fromLibrary && *kind != ScriptKind::Sql);
+    if (isText) // so they run, too
         return std::unique_ptr<ScriptEditor>(new Tfrmeditscript(editing, *file, owner));
     return std::unique_ptr<ScriptEditor>(new Tfrmeditscriptsql(editing, *file, owner));
 }

@@ -293,11 +293,13 @@ void ScriptEditor::reject()
         });
 }
 
-// The project goes with it. A dialog that is open, a question or a test run comes first: the next time will do.
+// A stored script is safe only in its project, so the project's changes count, not the text alone. A dialog that is
+// open, a question or a test run comes first: the next time will do.
 Result<> ScriptEditor::AutoSaveProject()
 {
     const QWidget *front = QApplication::activeModalWidget();
-    if (running || (front && front != this) || !ScriptModified)
+    const bool isDue = ScriptModified || (editing.isProjectModified && editing.isProjectModified());
+    if (running || (front && front != this) || !isDue)
         return {};
     if (editing.saveAsks && !messages().confirm(this, "Exitem alterações pendêntes no projeto ainda não salvas. Deseja "
                                                       "salvar o projeto?"))
@@ -365,7 +367,7 @@ Result<> ScriptEditor::extractHtml()
     FileQuestion question{.filter = "HTML|*.htm", .extension = "htm", .save = true};
     if (const QFileInfo archive(runArchiveOf(editing.WorkDir)); !editing.WorkDir.isEmpty() && archive.exists()) {
         question.folder = archive.path();
-        question.name = archive.fileName().section(u'.', 0, 0) + ".htm";
+        question.name = archive.completeBaseName() + ".htm";
     }
     const QString target = messages().askFile(this, question);
     return target.isEmpty() ? Result<>() : replaceFile(target, toAnsi(page));

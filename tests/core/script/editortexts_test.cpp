@@ -79,11 +79,11 @@ private slots:
         QVERIFY(page.contains("action=\"../cgi-bin/lvcgi.exe\">\r\n<body onload=\"document.fconsult.B.focus();\">"));
         QVERIFY(page.contains("name=\"LVUSER\" value=\"ana\""));
         QVERIFY(page.contains("name=\"LVPASSWORD\" value=\"\""));
-        QVERIFY(page.contains("name=\"LVFORMULARIO\" value=\"ficha.lvr\""));
+        QVERIFY(page.contains("name=\"LVFORMULARIO\" value=\"ficha.a.lvr\""));
         QVERIFY(page.endsWith("</form>\r\n</html>\r\n"));
         form.extPar = {"B;alert(1)=@STRING,1,0,,"};
         QVERIFY(htmlPage(form).contains("\r\n<body>\r\n"));
-        QCOMPARE(runArchiveOf("/home/u/.forms/a.lvd"), "/home/u/.forms/a.lvr");
+        QCOMPARE(runArchiveOf("/home/u/.forms/a"), "/home/u/.forms/a");
     }
 };
 

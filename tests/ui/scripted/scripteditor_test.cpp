@@ -60,6 +60,20 @@ private slots:
         QCOMPARE(said->said, QStringList{"Alterações gravadas com sucesso!"});
     }
 
+    // Other programs know two kinds of scripts. What their editor doesn't show stays in the file.
+    void theLibraryEditsAsTextWhatItDoesntKnow()
+    {
+        editing.fromLibrary = true;
+        QVERIFY(replaceFile(editing.ScriptFile, "@BEGIN_TYPEPAR\r\nTYPEFILE=DOZORUVOROR\r\n@END_TYPEPAR\r\n"
+                                                "@BEGIN_SQL\r\n@DATABASE=A\r\n@END_SQL\r\n"));
+        editor = std::move(*newScriptEditor(editing));
+        QCOMPARE(editor->windowTitle(), "Script from Text");
+        editor->show();
+        click("btnconfirma");
+        QCOMPARE(readScriptFile(editing.ScriptFile)->sql, QStringList{"@DATABASE=A"});
+        QCOMPARE(*ReadScriptKind(editing.ScriptFile), ScriptKind::Dozoruvoror);
+    }
+
     void closingAsksBeforeChangesAreLost()
     {
         text->InsertScriptText("x");
@@ -69,6 +83,33 @@ private slots:
         QTest::keyClick(text, Qt::Key_Escape);
         QCOMPARE(editor->result(), int(QDialog::Accepted));
         QVERIFY(readScriptFile(editing.ScriptFile)->script[0].startsWith("xvwa"));
+    }
+
+    // What was stored lies in the work folder, which goes with a crash; only the project keeps it.
+    void theProjectOfAStoredScriptIsSavedByItself()
+    {
+        bool isModified = false;
+        int saved = 0;
+        editing.projectChanged = [&] { isModified = true; };
+        editing.isProjectModified = [&] { return isModified; };
+        editing.saveProject = [&]() -> Result<> {
+            isModified = false;
+            ++saved;
+            return {};
+        };
+        editing.saveEveryMinutes = 1;
+        editing.saveAsks = false;
+        editor = std::move(*newScriptEditor(editing));
+        editor->show();
+        for (QTimer *timer : editor->findChildren<QTimer *>())
+            if (timer->interval() == 60'000)
+                timer->start(5);
+        QTest::qWait(30);
+        QCOMPARE(saved, 0);
+        editor->findChild<ScriptText *>("Memo1")->InsertScriptText("x");
+        click("btnconfirma");
+        QTRY_COMPARE(saved, 1);
+        editor.reset();
     }
 
     void aMarkerOfTheFileIsShownAndNotStored()

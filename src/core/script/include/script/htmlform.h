@@ -17,4 +17,4 @@ struct HtmlForm
 };
 QString htmlPage(const HtmlForm &form); // lines end with CR LF
 
-QString runArchiveOf(const QString &projectFile); // "ficha.lvd" -> "ficha.lvr"
+QString runArchiveOf(const QString &projectFile); // "ficha.a.lvd" -> "ficha.a.lvr"

@@ -23,6 +23,7 @@ struct ScriptEditing
     bool fromLibrary = false; // a smaller set of functions, plain messages
 
     std::function<void()> projectChanged{}; // it is due for saving
+    std::function<bool()> isProjectModified{};
     std::function<Result<>()> saveProject{};
     int saveEveryMinutes = 0; // 0: never by itself
     bool saveAsks = true;
