@@ -63,8 +63,8 @@ Tfrmincvar::Tfrmincvar(const QStringList &used, const ExternalParameter *edited,
     vtdesc = text("vtdesc", "&Descrição de Tela", variable.caption);
     vtdesc->setValidator(new CommalessRule(vtdesc));
     beginPanel("text");
-    beginLine("&Valor Default");
-    Edit1 = text("Edit1", {}, variable.value, 32767);
+    beginLine();
+    Edit1 = text("Edit1", "&Valor Default", variable.value, 32767);
     Edit1->setValidator(new CommalessRule(Edit1, variable.value));
     if (login)
         button("SpeedButton1", "&SQL", [this, login]() -> Result<> {

@@ -1,11 +1,13 @@
 #include "scripted/sqldialogs.h"
 
 #include "platform/messages.h"
+#include "platform/paths.h"
 #include "platform/text.h"
 #include "scripted/externalvariables.h"
 #include "scripted/scripttext.h"
 #include "sqlwork.h"
 
+#include <QDir>
 #include <QFileInfo>
 #include <QLabel>
 #include <QListWidget>
@@ -74,6 +76,11 @@ TFrmparconnect::TFrmparconnect(QString &ConnString, const QList<SqlSession::Sour
     for (const SqlSession::Source &source : sources)
         new QTreeWidgetItem(ListView1, {source.name, source.type, source.driver});
     field("ListView1", {}, ListView1);
+    QLabel *others = note("SQLite, PostgreSQL e fontes ODBC aparecem aqui quando têm um nome no arquivo " +
+                          QDir::toNativeSeparators(inProgramFolder("conexoes.ini")) +
+                          ". Por exemplo:\n\n[ESCOLA]\nDRIVER=SQLITE\nDATABASE=/dados/escola.db");
+    others->setWordWrap(true);
+    others->setTextInteractionFlags(Qt::TextSelectableByMouse | Qt::TextSelectableByKeyboard);
 
     const QString now = ConnString.trimmed(), rest = now.section(u'@', 1);
     const auto same = ListView1->findItems(now.section(u'@', 0, 0), Qt::MatchExactly);
@@ -101,6 +108,7 @@ TFrmparconnect::TFrmparconnect(QString &ConnString, const QList<SqlSession::Sour
         return {};
     });
     cancel("btncancela", "&Cancela");
+    helpTopic("vejasql");
 }
 
 QString TFrmparconnect::name() const
@@ -169,7 +177,12 @@ TFrmDbExplorer::TFrmDbExplorer(const SqlLogin &login, QWidget *owner)
     ListBox2->setMinimumWidth(42 * QFontMetrics(ListBox2->font()).averageCharWidth());
     endColumns();
     connect(capitals("Edit1", "&Search", begin), &QLineEdit::textChanged, this, [this] { search(); });
-    connect(ListBox1, &QListWidget::itemClicked, this, [this] { attempt([this] { return showColumns(); }); });
+    soon.setSingleShot(true);
+    soon.setInterval(200); // no question to the database for each letter typed or line passed
+    connect(ListBox1, &QListWidget::currentItemChanged, this, [this] {
+        ListBox2->clear();
+        soon.start();
+    });
     connect(ListBox1, &QListWidget::itemDoubleClicked, this,
             [this](const QListWidgetItem *table) { pick(table->data(Qt::UserRole).toString()); });
     connect(ListBox2, &QListWidget::itemDoubleClicked, this, [this](const QListWidgetItem *column) {
@@ -183,12 +196,33 @@ TFrmDbExplorer::~TFrmDbExplorer() = default;
 
 Result<> TFrmDbExplorer::load()
 {
-    const auto found = askDatabase<QList<SqlSession::Table>>(parentWidget(), *login,
-                                                             [](SqlSession &session) { return session.tables(); });
+    const auto found = ask<QList<SqlSession::Table>>([](SqlSession &session) { return session.tables(); });
     if (!found)
         return found.error();
+    connect(&soon, &QTimer::timeout, this, [this] { attempt([this] { return showColumns(); }); });
     showTables(*found);
     return tables.isEmpty() ? Result<>() : showColumns();
+}
+
+// After a failure the next question connects anew.
+template <class T> Result<T> TFrmDbExplorer::ask(const std::function<Result<T>(SqlSession &)> &work)
+{
+    QWidget *front = isVisible() ? this : parentWidget();
+    if (!database) {
+        auto opening = std::make_unique<OpenDatabase>();
+        const auto connected = opening->ask<bool>(front, [login = *login](SqlSession &session) -> Result<bool> {
+            if (const auto done = session.ConnectDatabase(login.user, login.password, login.connection); !done)
+                return done.error();
+            return true;
+        });
+        if (!connected)
+            return connected.error();
+        database = std::move(opening);
+    }
+    auto answer = database->ask<T>(front, work);
+    if (!answer)
+        database.reset();
+    return answer;
 }
 
 void TFrmDbExplorer::showTables(const QList<SqlSession::Table> &found)
@@ -200,6 +234,7 @@ void TFrmDbExplorer::showTables(const QList<SqlSession::Table> &found)
 void TFrmDbExplorer::search()
 {
     const QString before = ListBox1->currentItem() ? ListBox1->currentItem()->text() : QString();
+    QSignalBlocker quiet(ListBox1); // its columns stay while the table does
     ListBox1->clear();
     for (const SqlSession::Table &table : tables) {
         if (!table.shown.startsWith(begin))
@@ -209,14 +244,20 @@ void TFrmDbExplorer::search()
         if (table.shown == before)
             ListBox1->setCurrentItem(item);
     }
+    quiet.unblock();
     if (!ListBox1->currentItem()) {
+        ListBox2->clear();
         ListBox1->setCurrentRow(0);
-        ListBox2->clear(); // a click brings the columns: no question to the database for each letter typed
     }
 }
 
 Result<> TFrmDbExplorer::showColumns()
 {
+    if (asking) { // this table was chosen while the database looked for another one's
+        soon.start();
+        return {};
+    }
+    soon.stop();
     ListBox2->clear();
     const QListWidgetItem *current = ListBox1->currentItem();
     const auto table = std::find_if(tables.begin(), tables.end(), [&](const SqlSession::Table &one) {
@@ -224,14 +265,17 @@ Result<> TFrmDbExplorer::showColumns()
     });
     if (table == tables.end())
         return {};
-    const auto columns = askDatabase<std::vector<SqlRows::Column>>(
-        isVisible() ? this : parentWidget(), *login,
-        [table = *table](SqlSession &session) { return session.columnsOf(table); });
+    asking = true;
+    const auto columns =
+        ask<QList<SqlSession::TableColumn>>([table = *table](SqlSession &session) { return session.columnsOf(table); });
+    asking = false;
+    if (soon.isActive())
+        return {};
     if (!columns)
         return columns.error();
-    for (const SqlRows::Column &column : *columns) {
-        auto *item = new QListWidgetItem(column.varName.leftJustified(30) + " " + column.type, ListBox2);
-        item->setData(Qt::UserRole, column.varName);
+    for (const SqlSession::TableColumn &column : *columns) {
+        auto *item = new QListWidgetItem(column.shown.leftJustified(30) + " " + column.type, ListBox2);
+        item->setData(Qt::UserRole, column.inserted);
     }
     return {};
 }
@@ -391,6 +435,7 @@ TFrmParSQL::TFrmParSQL(SqlSection &sql, QStringList &ExtParLines, int &detail, Q
         return {};
     });
     cancel("btncancela", "&Cancela");
+    helpTopic("vejasql");
 }
 
 SqlLogin TFrmParSQL::login() const

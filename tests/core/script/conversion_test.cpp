@@ -171,7 +171,7 @@ private slots:
         const auto tables = session.tables();
         for (const SqlSession::Table &table : *tables) {
             if (table.shown == "MISTO" || table.shown == "BAIXO")
-                found += table.inserted + '.' + session.columnsOf(table)->at(0).varName;
+                found += table.inserted + '.' + session.columnsOf(table)->at(0).inserted;
         }
         QCOMPARE(found, QStringList({"BAIXO.B", "\"Misto\".A"}));
     }

@@ -360,7 +360,7 @@ private slots:
 
     void tablesOfASource()
     {
-        Database base(orders() + QStringList("create view \"Mês 1\" as select num from pedido"));
+        Database base(orders() + QStringList("create view \"Mês 1\" as select num as \"Nº\" from pedido"));
         makeTable(base, "Clientes", "columns\n NOME text 30 key\nrows\nNOME\nAna\n");
         SqlSession session;
         const auto describe = [&session](const QString &source) {
@@ -371,12 +371,12 @@ private slots:
             for (const SqlSession::Table &table : *tables) {
                 found += table.shown + ' ' + table.inserted;
                 const auto columns = session.columnsOf(table);
-                for (const SqlRows::Column &column : *columns)
-                    found += column.varName;
+                for (const SqlSession::TableColumn &column : *columns)
+                    found += column.inserted;
             }
             return found;
         };
-        QCOMPARE(describe("teste"), QStringList({"ITEM ITEM", "PEDIDO", "NOME", "MÊS 1 \"Mês 1\"", "NUM",
+        QCOMPARE(describe("teste"), QStringList({"ITEM ITEM", "PEDIDO", "NOME", "MÊS 1 \"Mês 1\"", "\"Nº\"",
                                                  "PEDIDO PEDIDO", "NUM", "CLIENTE", "TOTAL", "DIA", "HORA", "ATIVO"}));
         QCOMPARE(describe("STANDARD@" + base.file("dados")), QStringList({"CLIENTES CLIENTES", "NOME"}));
     }

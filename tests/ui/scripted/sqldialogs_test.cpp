@@ -93,6 +93,23 @@ private slots:
         QCOMPARE(sql.commands[2].lines, QStringList{"select 2"});
     }
 
+    void columnsFollowTheTableThatIsSelected()
+    {
+        TFrmDbExplorer explorer({{}, {}, "BASE"});
+        QVERIFY(explorer.load());
+        explorer.show();
+        auto *tables = explorer.findChild<QListWidget *>("ListBox1");
+        auto *columns = explorer.findChild<QListWidget *>("ListBox2");
+        const auto first = [columns] { return columns->count() ? columns->item(0)->text().section(' ', 0, 0) : ""; };
+        QCOMPARE(first(), "EMPRESA_ID");
+        for (int i = 0; i < 2; ++i)
+            QTest::keyClick(tables, Qt::Key_Down);
+        QCOMPARE(first(), ""); // never those of another one
+        QTRY_COMPARE(first(), "CODIGO");
+        emit columns->itemDoubleClicked(columns->item(0));
+        QCOMPARE(explorer.PickedText, "CLIENTE.CODIGO");
+    }
+
     void theEditorInsertsVariablesAndKeepsTheSection()
     {
         const ScriptEditing editing{.ScriptFile = folder.filePath("script.sct")};

@@ -310,7 +310,7 @@ Result<std::unique_ptr<SqlRows>> SqlSession::TestDetailCommand(const QString &Sq
 
 // ---- What the database has
 
-// Whether the name in capitals, without quotes, means this table.
+// Whether the name in capitals, without quotes, means this table or column.
 static bool capitalsFind(const QString &name, const QSqlDriver &driver)
 {
     if (!isSqlName(name) || name[0].isDigit())
@@ -347,12 +347,18 @@ Result<QList<SqlSession::Table>> SqlSession::tables()
     return found;
 }
 
-Result<std::vector<SqlRows::Column>> SqlSession::columnsOf(const Table &table)
+Result<QList<SqlSession::TableColumn>> SqlSession::columnsOf(const Table &table)
 {
     const auto rows = open("select * from " + table.quoted + " where 1 = 0");
     if (!rows)
         return rows.error();
-    return (*rows)->columns();
+    const QSqlDriver &driver = *(*connections->beside())->database().driver();
+    QList<TableColumn> found;
+    for (const SqlRows::Column &column : (*rows)->columns())
+        found += {column.varName, column.type,
+                  capitalsFind(column.name, driver) ? upper(column.name)
+                                                    : driver.escapeIdentifier(column.name, QSqlDriver::FieldName)};
+    return found;
 }
 
 QString StripParamMarkers(const QString &SqlText)

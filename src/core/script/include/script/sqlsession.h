@@ -67,7 +67,12 @@ public:
         QString quoted;
     };
     Result<QList<Table>> tables(); // and views, by name
-    Result<std::vector<SqlRows::Column>> columnsOf(const Table &table);
+    struct TableColumn
+    {
+        QString shown, type;
+        QString inserted; // as with tables
+    };
+    Result<QList<TableColumn>> columnsOf(const Table &table);
 
     // ExtVars: the lines of the external parameters, whose values the parameters of the command take by name.
     Result<> PrepareSqlCommand(const QString &Command, const QStringList &ExtVars);

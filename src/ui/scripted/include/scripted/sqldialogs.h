@@ -3,7 +3,10 @@
 #include "controls/form.h"
 #include "script/sqlsession.h"
 
+#include <QTimer>
+
 class ExternalVariables;
+class OpenDatabase;
 class QListWidget;
 class QTreeWidget;
 class ScriptText;
@@ -52,11 +55,15 @@ public:
     QString PickedText;
 
 private:
+    template <class T> Result<T> ask(const std::function<Result<T>(SqlSession &)> &work);
     void search();
     Result<> showColumns();
     void pick(const QString &text);
 
     const std::unique_ptr<SqlLogin> login;
+    std::unique_ptr<OpenDatabase> database;
+    QTimer soon;
+    bool asking = false;
     QList<SqlSession::Table> tables;
     QString begin;
     QListWidget *ListBox1, *ListBox2;
