@@ -11,7 +11,7 @@ namespace {
 
 constexpr int LargestKeptEm = 250; // larger characters take much of a printer's memory, and are rare
 
-// Of lines and texts: every colour but white is ink.
+// Of what is too thin for a pattern: every colour but white is ink.
 int inkShade(Color color)
 {
     return toRgb(color) == qRgb(255, 255, 255) ? WhiteShade : BlackShade;
@@ -113,7 +113,7 @@ void PclCanvas::shape(const QPainterPath &outline, bool closed)
         draw(inkShade(brush.color), none, {Black, brush.style});
     }
     if (draws(pen))
-        draw(inkShade(pen.color), {Black, pen.width, pen.style}, {});
+        draw(lineShadeOf(pen.color, widthOf(pen)), {Black, pen.width, pen.style}, {});
 }
 
 bool PclCanvas::isOnInk(const QRect &box) const

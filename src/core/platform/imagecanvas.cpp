@@ -133,7 +133,11 @@ void ImageCanvas::shape(const QPainterPath &outline, bool closed)
         if (!dashes.isEmpty())
             stroker.setDashPattern(dashes);
         stroker.setJoinStyle(Qt::RoundJoin);
-        painter.fillPath(stroker.createStroke(outline), d->ink(pen.color));
+        const QPainterPath stroke = stroker.createStroke(outline);
+        if (d->isOneBit() && lineShadeOf(pen.color, widthOf(pen)) != BlackShade)
+            d->fill(painter, stroke, pen.color);
+        else
+            painter.fillPath(stroke, d->ink(pen.color));
         return;
     }
     DotLine line(d->target.rect(), dashesOf(pen.style, dpiX()));

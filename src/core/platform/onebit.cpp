@@ -6,7 +6,13 @@
 
 int shadeOf(QRgb color)
 {
-    return (qGray(color) + 16) / 32;
+    return (color & RGB_MASK) == RGB_MASK ? WhiteShade : qMin((qGray(color) + 16) / 32, WhiteShade - 1);
+}
+
+int lineShadeOf(Color color, int width)
+{
+    const int shade = shadeOf(toRgb(color));
+    return width >= 8 || shade == WhiteShade ? shade : BlackShade;
 }
 
 QBrush halftone(QRgb color)

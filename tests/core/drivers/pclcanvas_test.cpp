@@ -82,6 +82,10 @@ private slots:
             canvas.rectangle({at(900), at(900), at(400), at(300)});
             canvas.fill(QRect(at(1400), at(900), at(200), at(300)), 0x808080);
             canvas.fill(QRect(at(1250), at(1000), at(250), at(100)), 0xC0C0C0);
+            canvas.setPen({0xC0C0C0, 40, PenStyle::Solid});
+            canvas.line({at(300), at(1700)}, {at(1500), at(1700)});
+            canvas.setTextStyle({.font = font(8)});
+            canvas.text({at(400), at(1690)}, u"on a thick line");
             canvas.setPen({Black, 5, PenStyle::Dash});
             canvas.line({at(100), at(1400)}, {at(1800), at(1500)});
         };

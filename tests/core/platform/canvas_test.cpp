@@ -189,6 +189,28 @@ private slots:
         QCOMPARE(text(White, White), 0);
     }
 
+    void shadesOfOneBit()
+    {
+        const auto line = [](Color color, int width) {
+            return darkDots(drawn(
+                {64, 32},
+                [=](Canvas &canvas) {
+                    canvas.setPen({color, width});
+                    canvas.line({-20, 16}, {84, 16});
+                },
+                96, QImage::Format_Mono));
+        };
+        QCOMPARE(line(0xC0C0C0, 7), 64 * 7);
+        QCOMPARE(line(0xC0C0C0, 16), 64 * 16 / 8);
+        QCOMPARE(line(White, 16), 0);
+        const auto fill = [](Color color) {
+            return darkDots(drawn(
+                {64, 32}, [=](Canvas &canvas) { canvas.fill(QRect(0, 0, 64, 32), color); }, 96, QImage::Format_Mono));
+        };
+        QVERIFY(fill(0xFDFDFD) > 0);
+        QCOMPARE(fill(White), 0);
+    }
+
     void invertingTwiceRestores_data()
     {
         QTest::addColumn<Drawing>("drawing");

@@ -8,9 +8,11 @@
 
 // What pictures of black and white dots make of colours.
 
-// Shades of grey that one bit can't show become a pattern of dots, eight by eight. Shade 0 is black, 8 white.
+// Shades of grey that one bit can't show become a pattern of dots, eight by eight. Shade 0 is black, 8 white. A line
+// has them from the width of a pattern on; a thinner one would fall apart, and is black.
 inline constexpr int BlackShade = 0, WhiteShade = 8;
-int shadeOf(QRgb color);
+int shadeOf(QRgb color); // what isn't white keeps some dots
+int lineShadeOf(Color color, int width);
 QBrush halftone(QRgb color);
 const std::array<uchar, 8> &halftoneRows(int shade); // a set bit is ink
 
