@@ -45,7 +45,7 @@ public:
         for (const PclContent::FontUse &use : content.fonts)
             numbers.push_back(give(use));
         if (sheet != on) {
-            out.sheet(on);
+            out.sheet(on, sheet ? &*sheet : nullptr);
             sheet = on;
         }
         if (content.mask > 0)

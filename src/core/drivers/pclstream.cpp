@@ -229,19 +229,30 @@ PclStream &PclStream::put(int number)
     return *this;
 }
 
-void PclStream::sheet(const PclSheet &sheet)
+void PclStream::sheet(const PclSheet &sheet, const PclSheet *before)
 {
     const int code = paperOf(sheet.paper).pcl;
-    if (code == CustomPaper) { // in 1/720 inch
+    const bool isOther = !before || sheet.paper != before->paper || sheet.tenths != before->tenths;
+    if (isOther && code == CustomPaper) { // in 1/720 inch
         const auto decipoints = [](int tenths) { return int(scaleHalfEven(tenths, 720, 254)); };
         put("\033&f", decipoints(sheet.tenths.width()), "i").put(decipoints(sheet.tenths.height())).put("J");
     }
-    put("\033&l", code, "a").put(sheet.landscape ? 1 : 0).put("o");
-    if (sheet.tray > 0)
+    put("\033&l");
+    if (isOther)
+        put(code).put("a");
+    if (isOther || sheet.landscape != before->landscape)
+        put(sheet.landscape ? 1 : 0).put("o");
+    if (sheet.tray > 0 && (!before || sheet.tray != before->tray))
         put(pclTray(sheet.tray)).put("h");
-    if (sheet.duplex >= 1 && sheet.duplex <= 3)
+    if (sheet.duplex >= 1 && sheet.duplex <= 3 && (!before || sheet.duplex != before->duplex))
         put(sheet.duplex - 1).put("s");
-    put("0E"); // positions count from the sheet's upper edge
+    put("0E"); // positions count from the sheet's upper edge, which a paper and an orientation forget
+}
+
+// It is told in lines, which can have any height.
+void PclStream::topMargin(double inches)
+{
+    put("\033&l").put(QByteArray::number(inches * 48, 'f', 4)).put("c1e8C");
 }
 
 void PclStream::shades(int dpi)

@@ -61,9 +61,10 @@ bool isText(const ObjectRecord &object)
 }
 
 // The part of a page's width that has ink, in dots of 96 dpi. A plain text needs no more than the side it stands at.
-std::pair<int, int> inkedWidth(const PageRecord &page, const std::vector<ObjectLayout> &objects)
+// The frame stays where it is when the rest is moved.
+std::pair<double, double> inkedWidth(const PageRecord &page, const std::vector<ObjectLayout> &objects, double moved)
 {
-    int left = page.x.width, right = 0;
+    double left = page.x.width, right = 0;
     if (page.frame == 'S') {
         left = page.x.leftMargin;
         right = page.x.width - page.x.rightMargin;
@@ -75,14 +76,24 @@ std::pair<int, int> inkedWidth(const PageRecord &page, const std::vector<ObjectL
             continue;
         const bool isPlain = isText(object) && object.rotation % 180 == 0;
         if (!isPlain || object.alignment != 2)
-            left = qMin(left, object.left);
+            left = qMin(left, object.left + moved);
         if (!isPlain || object.alignment == 2)
-            right = qMax(right, object.left + object.width + cell * (page.labelColumns - 1));
+            right = qMax(right, object.left + object.width + cell * (page.labelColumns - 1) + moved);
     }
     return {left, right};
 }
 
 } // namespace
+
+bool isCutInOverlays(const PageLayout &page, const PrintSettings &settings)
+{
+    constexpr int Dpi = 960;
+    const bool isTurned = page.isTurned != (page.page.x.orientation > 2);
+    const double moved = settings.offset.x() * 96 / 254.0;
+    const auto [left, right] = inkedWidth(page.page, page.objects, isTurned ? -moved : moved);
+    const QRect area = sheetOf(page.page.x, settings.mode, settings.printer).area(Dpi);
+    return left < right && (left * 10 < area.left() || right * 10 > area.right() + 1);
+}
 
 bool printsOverlays(const PrintSettings &settings, const ProjectLayout &project)
 {
@@ -90,12 +101,8 @@ bool printsOverlays(const PrintSettings &settings, const ProjectLayout &project)
         return false;
     if (!settings.printFile.isEmpty() || settings.printer.isRaw)
         return true; // nobody would make anything else of them
-    constexpr int Dpi = 960;
-    return std::ranges::all_of(project.pages, [&settings](const PageLayout &each) {
-        const auto [left, right] = inkedWidth(each.page, each.objects);
-        const QRect area = sheetOf(each.page.x, settings.mode, settings.printer).area(Dpi);
-        return left >= right || (left * 10 >= area.left() && right * 10 <= area.right() + 1);
-    });
+    return std::ranges::none_of(project.pages,
+                                [&settings](const PageLayout &each) { return isCutInOverlays(each, settings); });
 }
 
 Result<> writeOverlayJob(const QString &path, const std::vector<OverlayPage> &pages, DocumentRun &document,

@@ -12,6 +12,7 @@ struct OverlayPage
 // Whether this job goes to the printer as overlays. Its own language loses a strip at both sides of the sheet: pages
 // that reach there are printed whole, where the print system can do so.
 bool printsOverlays(const PrintSettings &settings, const ProjectLayout &project);
+bool isCutInOverlays(const PageLayout &page, const PrintSettings &settings); // loses something in that strip
 
 // Writes pages as one job for a PCL printer, which gets the fixed objects of each layout page once and then only the
 // data.

@@ -142,33 +142,61 @@ std::optional<PrintSettings> openPrinter(DocumentRun &document, ProjectSession &
     return settings;
 }
 
-// A printer cuts what its own paper doesn't hold without saying so. Who sees the question can still choose another one;
-// an unattended run goes on.
-bool acceptsPapers(Host &host, const std::vector<int> &pages, const PageIndex &index, const ProjectLayout &project,
-                   const PrintSettings &settings)
+// A printer cuts what it can't print without saying so. Who sees the question can still choose otherwise; an unattended
+// run goes on.
+bool acceptsCuts(Host &host, const QString &question, const QString &logText)
+{
+    if (host.run.isInteractive())
+        return host.ask({.text = question + QStringLiteral(" Confirma impressão?")}) == Answer::Yes;
+    host.report(MessageKind::Warning, {}, logText);
+    return true;
+}
+
+// What a test finds of the layout pages that are printed, each answer once.
+QStringList amongPrinted(const std::vector<int> &pages, const PageIndex &index, const ProjectLayout &project,
+                         const std::function<QString(const PageLayout &)> &find)
 {
     std::vector<bool> isUsed(project.pages.size());
     for (const int page : pages)
         isUsed[size_t(index[page].Page)] = true;
-    QStringList missing;
-    for (size_t i = 0; i < isUsed.size(); ++i) {
+    QStringList found;
+    for (size_t i = 0; i < isUsed.size(); ++i)
+        if (const QString text = isUsed[i] ? find(project.pages[i]) : QString(); !text.isEmpty())
+            found += text;
+    found.removeDuplicates();
+    return found;
+}
+
+bool acceptsPapers(Host &host, const std::vector<int> &pages, const PageIndex &index, const ProjectLayout &project,
+                   const PrintSettings &settings)
+{
+    const QStringList missing = amongPrinted(pages, index, project, [&settings](const PageLayout &layout) {
         PrinterMode mode = settings.mode;
-        mode.paper = project.pages[i].page.x.paperSize;
-        if (const QString paper = isUsed[i] ? missingPaper(settings.printer, mode) : QString(); !paper.isEmpty())
-            missing += paper;
-    }
-    missing.removeDuplicates();
-    if (missing.isEmpty())
-        return true;
+        mode.paper = layout.page.x.paperSize;
+        return missingPaper(settings.printer, mode);
+    });
     const QString &printer = settings.printer.name, papers = missing.join(QStringLiteral(", "));
-    if (host.run.isInteractive())
-        return host.ask({.text = QStringLiteral("A impressora %1 não tem o papel %2. As páginas podem sair cortadas. "
-                                                "Confirma impressão?")
-                                     .arg(printer, papers)}) == Answer::Yes;
-    host.report(
-        MessageKind::Warning, {},
-        QStringLiteral("Papel %1 nao existe na impressora %2: as paginas podem sair cortadas").arg(papers, printer));
-    return true;
+    return missing.isEmpty() ||
+           acceptsCuts(host,
+                       QStringLiteral("A impressora %1 não tem o papel %2. As páginas podem sair cortadas.")
+                           .arg(printer, papers),
+                       QStringLiteral("Papel %1 nao existe na impressora %2: as paginas podem sair cortadas")
+                           .arg(papers, printer));
+}
+
+bool acceptsEdges(Host &host, const std::vector<int> &pages, const PageIndex &index, const ProjectLayout &project,
+                  const PrintSettings &settings)
+{
+    const QStringList cut = amongPrinted(pages, index, project, [&settings](const PageLayout &layout) {
+        return isCutInOverlays(layout, settings) ? layout.page.description.trimmed() : QString();
+    });
+    const QString names = cut.join(QStringLiteral(", "));
+    return cut.isEmpty() ||
+           acceptsCuts(host,
+                       QStringLiteral("PCL5 Overlay não imprime os 6 mm junto às bordas esquerda e direita do papel. "
+                                      "O que está ali será cortado nestas páginas: %1.")
+                           .arg(names),
+                       QStringLiteral("PCL5 Overlay corta 6 mm das bordas laterais: ") + names);
 }
 
 // Whoever sees the dialog has chosen among the trays that there are.
@@ -286,6 +314,13 @@ RunResult printDocument(DocumentRun &document, ProjectSession &session, PrintSys
     if (!asOne)
         tellMissingTrays(host, *settings);
     const bool hasOverlays = printsOverlays(*settings, document.layout());
+    if (hasOverlays && !acceptsEdges(host, pages, index, document.layout(), *settings)) {
+        logEnd(host.steps);
+        return RunResult::Incomplete;
+    }
+    if (!hasOverlays && !asOne && settings->printer.isRaw && !settings->masks && !run.isInteractive())
+        host.report(MessageKind::Warning, {},
+                    QStringLiteral("Fila sem driver recebe PDF; se for PCL, use PCL5 Overlay"));
     const std::vector<SheetView> sheets = sheetsFor(document, *settings, asOne);
 
     JobRecord job;

@@ -25,6 +25,7 @@ private slots:
     void sheets();
     void wholePages_data();
     void wholePages();
+    void cutPagesAreTold();
     void arrivesAtThePrinter();
 
 private:
@@ -145,7 +146,7 @@ void OverlayJobTest::sheets_data()
     QTest::addColumn<Wishes>("wishes");
     QTest::addColumn<QStringList>("expected"); // paper, orientation, tray and sides, each time they change
     QTest::newRow("the annex has a tray of its own")
-        << Wishes([](RunParameters &) {}) << QStringList{"26a0o7h0E", "26a1o4h0E", "26a0o7h0E"};
+        << Wishes([](RunParameters &) {}) << QStringList{"26a0o7h0E", "1o4h0E", "0o7h0E"};
     QTest::newRow("two trays by turns, both sides, three copies") << Wishes([](RunParameters &run) {
         run.Duplex = 2;
         run.Copies = 3;
@@ -153,7 +154,7 @@ void OverlayJobTest::sheets_data()
         run.Bin1 = 1;
         run.Bin2 = 2;
         run.InterleaveCount = 2;
-    }) << QStringList{"3X", "26a0o1h1s0E", "26a1o4h1s0E", "26a0o4h1s0E"};
+    }) << QStringList{"3X", "26a0o1h1s0E", "1o4h0E", "0o0E"};
 }
 
 void OverlayJobTest::sheets()
@@ -174,21 +175,40 @@ void OverlayJobTest::wholePages_data()
 {
     QTest::addColumn<bool>("takesPcl");
     QTest::addColumn<QByteArray>("extra");
-    QTest::newRow("a printer without PCL") << false << QByteArray();
-    QTest::newRow("a line where PCL prints nothing") << true << QByteArray("Line 5mm,100mm 50mmx1\n");
+    QTest::addColumn<int>("offset");
+    QTest::newRow("a printer without PCL") << false << QByteArray() << 0;
+    QTest::newRow("a line where PCL prints nothing") << true << QByteArray("Line 5mm,100mm 50mmx1\n") << 0;
+    QTest::newRow("a box that is moved there") << true << QByteArray() << -150;
 }
 
 void OverlayJobTest::wholePages()
 {
     QFETCH(bool, takesPcl);
     QFETCH(QByteArray, extra);
+    QFETCH(int, offset);
     QVERIFY(replaceFile(home.filePath("notas/project.txt"), Project + extra));
     RecordingPrintSystem system({laser(takesPcl)});
-    QCOMPARE(print(system).result, RunResult::Complete);
+    const Wishes moved = [offset](RunParameters &run) { run.OffsetX = offset; };
+    QCOMPARE(print(system, moved).result, RunResult::Complete);
     QVERIFY(!system.jobs.empty());
     for (const RecordingPrintSystem::Job &job : system.jobs)
         QVERIFY(job.document.startsWith("%PDF"));
     QVERIFY(replaceFile(home.filePath("notas/project.txt"), Project));
+}
+
+// A queue without a driver has nobody who would print the pages whole.
+void OverlayJobTest::cutPagesAreTold()
+{
+    PrinterDescription queue = laser();
+    queue.isRaw = true;
+    RecordingPrintSystem system({queue});
+    WriteErrorLog("notas.lvr", "antes");
+    QCOMPARE(print(system).result, RunResult::Complete);
+    QCOMPARE(LastErrorMessage(), QString("antes"));
+    QCOMPARE(print(system, [](RunParameters &run) { run.OffsetX = -150; }).result, RunResult::Complete);
+    QCOMPARE(LastErrorMessage(), QString("PCL5 Overlay corta 6 mm das bordas laterais: NOTA, ETIQUETAS"));
+    QCOMPARE(print(system, [](RunParameters &run) { run.ObjectsMode = 0; }).result, RunResult::Complete);
+    QVERIFY(LastErrorMessage().endsWith("use PCL5 Overlay"));
 }
 
 void OverlayJobTest::arrivesAtThePrinter()

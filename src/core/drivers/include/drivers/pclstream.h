@@ -52,8 +52,14 @@ public:
         put("\033*t", dpi, "R");
         isFine = dpi > 300;
     }
-    void sheet(const PclSheet &sheet); // a page that has begun is printed first
-    void moveTo(QPoint at) { put("\033*p", at.x(), "x").put(at.y()).put("Y"); }
+    // Only what differs from the sheet before: a printer ejects a sheet with two sides when it is told of its paper,
+    // tray or sides, also when they stay the same.
+    void sheet(const PclSheet &sheet, const PclSheet *before = nullptr);
+    void topMargin(double inches); // positions count from there
+    void moveTo(QPoint at)         // also above the top margin: a number with a sign counts from where one is
+    {
+        put("\033*p", at.x(), at.y() < 0 ? "x0y" : "x").put(at.y()).put("Y");
+    }
     void shades(int dpi);                        // gives the printer the patterns of halftone()
     void rectangle(const QRect &box, int shade); // white dots of a pattern leave what lies under them
     // The ink of a part of a picture, compressed; where there is none nothing is sent. The dots of the picture are
