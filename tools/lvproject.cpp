@@ -30,6 +30,17 @@ Result<> list(const QString &archive)
     return {};
 }
 
+// What is doubtful is packed all the same: a template may wait for its fields.
+Result<> pack(const QString &folder, const QString &archive)
+{
+    QStringList warnings;
+    if (auto project = readProjectText(folder, &warnings); !project)
+        return project.error();
+    for (const QString &warning : std::as_const(warnings))
+        std::fprintf(stderr, "Atenção: %s\n", warning.toLocal8Bit().constData());
+    return packProjectText(folder, archive);
+}
+
 constexpr char Usage[] =
     "lvproject list ARCHIVE             shows pages, fields and objects of a .lvd, .lvr, .lvf or .qdx\n"
     "lvproject pack FOLDER ARCHIVE      makes an archive from a folder of text files\n"
@@ -46,7 +57,7 @@ int main(int argc, char **argv)
     if (command == QLatin1String("list") && words.size() == 2)
         done = list(words[1]);
     else if (command == QLatin1String("pack") && words.size() == 3)
-        done = packProjectText(words[1], words[2]);
+        done = pack(words[1], words[2]);
     else if (command == QLatin1String("unpack") && words.size() == 3)
         done = unpackProjectText(words[1], words[2]);
     if (done)

@@ -1,5 +1,8 @@
 #include "store/projecttext.h"
 
+#include "formats/banklist.h"
+#include "formats/chartsettings.h"
+#include "formats/expressioncheck.h"
 #include "formats/fieldvalues.h"
 #include "platform/files.h"
 #include "platform/paths.h"
@@ -99,6 +102,31 @@ std::vector<Item> itemsOf(const QString &text)
     return items;
 }
 
+// A record with the samples of its page, to try expressions with: the dialogs' own check also refuses some that print.
+class SampleValues : public PageValues
+{
+public:
+    explicit SampleValues(const std::vector<FieldRecord> &records) : records(records)
+    {
+        for (const FieldRecord &field : records)
+            fields.append({upper(field.description), fieldTypeOf(field.type), field.size, field.lines, field.decimals});
+    }
+
+    Has fieldValue(int slot, QStringView &value) const override
+    {
+        value = records[size_t(slot)].value;
+        const FieldType type = fields[slot].type;
+        return value.isEmpty() && type != FieldType::String && type != FieldType::BarCode ? Nothing : Value;
+    }
+    QStringView fieldLines(int slot) const override { return records[size_t(slot)].valueText; }
+    double systemValue(SystemValue) const override { return 1; }
+
+    QList<FieldSlot> fields;
+
+private:
+    const std::vector<FieldRecord> &records;
+};
+
 class Reader
 {
 public:
@@ -128,7 +156,75 @@ public:
         return std::move(content);
     }
 
+    // Of a project that was read: what will be missing or wrong on its pages.
+    QStringList warnings(const ProjectContent &project) const
+    {
+        QStringList told;
+        auto line = objectLines.begin();
+        for (const PageContent &page : project.pages) {
+            const SampleValues values(page.fields);
+            for (const ObjectRecord &object : page.objects) {
+                for (const QString &fault : faultsOf(object, values))
+                    told += QStringLiteral("linha %1: %2").arg(*line).arg(fault);
+                ++line;
+            }
+        }
+        return told;
+    }
+
 private:
+    static QStringList faultsOf(const ObjectRecord &object, const SampleValues &values)
+    {
+        QStringList faults;
+        const auto needField = [&](QStringView name) {
+            if (!name.isEmpty() && slotNamed(values.fields, name) < 0)
+                faults += QStringLiteral("a página não tem o campo %1").arg(name);
+        };
+        const auto tryText = [&](const QString &text) {
+            const TextExpression expression(text, values.fields);
+            const QStringList missing = expression.missingFields();
+            for (const QString &name : missing)
+                needField(name);
+            if (!missing.isEmpty() || expression.ResolveText(values))
+                return;
+            const auto mistake = CheckExpression(text, values.fields);
+            faults += QStringLiteral("a expressão %1 não pode ser calculada").arg(text) +
+                      (mistake ? QStringLiteral(": ") + mistake->text : QString());
+        };
+        switch (object.type) {
+        case ObjectKind::Expression:
+            tryText(object.varLabel.trimmed());
+            break;
+        case ObjectKind::Iif: {
+            const ConditionText parts = ConditionText::parse(object.varLabel);
+            for (const QString &text : {parts.left, parts.right, parts.thenText, parts.elseText})
+                tryText(text);
+            break;
+        }
+        case ObjectKind::Graphic: {
+            const ChartAxis y = ChartSettings::parse(object.varLabel).y;
+            for (const QString &limit : {y.maximum, y.minimum, y.increment})
+                needField(chartField(limit));
+            break;
+        }
+        case ObjectKind::TextBank:
+        case ObjectKind::BarCodeBank: {
+            const QStringList stored = linesOf(object.varLabel);
+            QStringList banks;
+            bankSlips().Monta_Bank(banks);
+            if (!banks.contains(stored.value(0).trimmed()))
+                faults += QStringLiteral("banco %1 desconhecido").arg(stored.value(0));
+            for (const QString &item : stored)
+                if (const QString from = BankItem::parse(item).association; from.startsWith(u'['))
+                    needField(QStringView(from).sliced(1).chopped(from.endsWith(u']')));
+            break;
+        }
+        default:
+            break;
+        }
+        return faults;
+    }
+
     int number(int line, const QString &value, const ColumnLimits &limits = {})
     {
         bool good = false;
@@ -363,6 +459,7 @@ private:
                 set(record, setting);
         }
         defaults.count(record);
+        objectLines.push_back(item.line);
         owner.objects.push_back(record);
     }
 
@@ -414,18 +511,24 @@ private:
     QString folder;
     TextDefaults defaults;
     ProjectContent content;
+    std::vector<int> objectLines; // in their order
 };
 
 } // namespace
 
-Result<ProjectContent> readProjectText(const QString &folder)
+Result<ProjectContent> readProjectText(const QString &folder, QStringList *warnings)
 {
     const QString name = folder + u'/' + ProjectTextFile;
     const auto text = readFile(name);
     if (!text)
         return text.error();
     try {
-        return Reader(folder).read(QString::fromUtf8(*text).normalized(QString::NormalizationForm_C));
+        Reader reader(folder);
+        ProjectContent project = reader.read(QString::fromUtf8(*text).normalized(QString::NormalizationForm_C));
+        if (warnings)
+            for (const QString &warning : reader.warnings(project))
+                *warnings += QStringLiteral("%1, %2").arg(name, warning);
+        return project;
     } catch (const Wrong &wrong) {
         return Error{QStringLiteral("%1, linha %2: %3").arg(name).arg(wrong.line).arg(wrong.why)};
     }

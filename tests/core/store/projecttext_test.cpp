@@ -12,6 +12,7 @@ private slots:
     void comesBackTheSame();
     void saysWhereItIsWrong_data();
     void saysWhereItIsWrong();
+    void warnsOfWhatCantPrint();
 };
 
 static const QString Sample = QStringLiteral(SOURCE_FOLDER "/tests/core/store/sample");
@@ -112,6 +113,30 @@ void ProjectTextTest::saysWhereItIsWrong()
     const auto project = readProjectText(folder.path());
     QVERIFY(!project);
     QVERIFY2(project.error().text.contains(expected), qPrintable(project.error().text));
+}
+
+// Such texts are packed all the same.
+void ProjectTextTest::warnsOfWhatCantPrint()
+{
+    const QTemporaryDir folder;
+    QFile file(folder.filePath("project.txt"));
+    QVERIFY(file.open(QIODevice::WriteOnly));
+    file.write("page A\nfield VALOR Float 9.2\n"
+               "Expression 1,1 2x2 'Total ' & FORMAT_FLOAT([VALOR],'9.999,99')\n"
+               "Expression 1,1 2x2 [VALLOR] * 2\n"
+               "Expression 1,1 2x2 [VALOR] * (2\n"
+               "IIF 1,1 2x2\n  VARLABEL = @EXP1=[VALOR]@OPER=>@EXP2=[LIMITE]@THEN='a'@ELSE='b'@END\n"
+               "TextBank 1,1 2x2\n  VARLABEL = 001 - Banco do Brasil\n    | Código do Banco\n"
+               "TextBank 1,1 2x2\n  VARLABEL = 999 - Banco da Praça\n");
+    file.close();
+    QStringList warnings;
+    const auto project = readProjectText(folder.path(), &warnings);
+    QVERIFY2(project, qPrintable(project ? QString() : project.error().text));
+    const QStringList expected{"linha 4: ", "linha 5: ", "linha 6: ", "linha 11: "};
+    QVERIFY2(warnings.size() == expected.size(), qPrintable(warnings.join('\n')));
+    for (qsizetype i = 0; i < expected.size(); ++i)
+        QVERIFY2(warnings[i].contains(expected[i]), qPrintable(warnings[i]));
+    QVERIFY2(warnings.last().contains("banco 999"), qPrintable(warnings.last()));
 }
 
 QTEST_MAIN(ProjectTextTest)

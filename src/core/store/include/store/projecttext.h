@@ -7,7 +7,8 @@
 // write them.
 
 // The whole project as structs, without a work folder: what a test of the engine needs.
-Result<ProjectContent> readProjectText(const QString &folder);
+// The warnings name expressions that can't be worked out, and banks and fields that don't exist, with their lines.
+Result<ProjectContent> readProjectText(const QString &folder, QStringList *warnings = nullptr);
 Result<> writeProjectText(const ProjectContent &project, const QString &folder);
 
 // A new open project with these rows, and with the files in its work folder.
