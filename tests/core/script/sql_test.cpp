@@ -166,8 +166,6 @@ private slots:
         const auto row = [](const char *name, const char *commands, const char *script, const QString &result) {
             QTest::newRow(name) << QString(commands) << QString(script) << result;
         };
-        row("an unknown connection", "@DATABASE=NADA", "",
-            "<error4>|<0>|Erro de Conexão//NADA não foi localizado em conexoes.ini, na pasta dos programas.");
         row("no connection", "@DATABASE=", "", "<error4>|<0>|String de conexão não foi informada");
         row("a missing parameter", "@COMMAND=select * from pedido where cliente = :cli", "",
             "<error4>|<0>|Variável Externa CLI não foi definida");
@@ -183,6 +181,28 @@ private slots:
         QFETCH(QString, script);
         Database base(orders());
         QTEST(base.run(commands, script), "result");
+    }
+
+    // Whoever has no file of his own, as a scheduled run, uses the one beside the programs.
+    void settingsBesideThePrograms()
+    {
+        Database base(orders());
+        const QTemporaryDir installed;
+        const QString beside = installed.filePath("conexoes.ini");
+        fill(installed.filePath("loja.sqlite"),
+             {"create table loja (nome text)", "insert into loja values ('Centro')"});
+        QVERIFY(replaceFile(beside, "[TESTE]\nDRIVER=SQLITE\nDATABASE=nada.sqlite\n\n"
+                                    "[Loja]\nDRIVER=SQLITE\nDATABASE=loja.sqlite\n"));
+        setProgramFile(installed.filePath("lvrun"));
+        const auto restored = qScopeGuard([] { setProgramFile({}); });
+        const auto connect = [](const QString &name) { return SqlSession().ConnectDatabase({}, {}, name); };
+        QVERIFY(connect("TESTE") && connect("loja")); // the own file comes first
+        const auto sources = SqlSession::sources(ScriptKind::Dozoruvoror);
+        QCOMPARE(sources.size(), 3);
+        const auto missing = connect("NADA");
+        QVERIFY(!missing);
+        for (const QString &file : {base.file("conexoes.ini"), beside})
+            QVERIFY2(missing.error().text.contains(file), qPrintable(missing.error().text));
     }
 
     void lettersOutsideTheCodePage()

@@ -42,9 +42,27 @@ bool SqlConnection::answers() const
 
 // ---- The settings file
 
-static QStringList settingsLines()
+// The user's own one, then the one beside the programs.
+static QStringList settingsFiles()
 {
-    const auto content = readFile(inProgramFolder(QStringLiteral("conexoes.ini")));
+    const QString name = QStringLiteral("conexoes.ini");
+    QStringList files{inProgramFolder(name), storedPath(installedFolder(), name)};
+    files.removeDuplicates();
+    return files;
+}
+
+// A database file named without a folder lies beside the settings, whichever of them name it.
+static QString besideSettings(const QString &name)
+{
+    if (QFileInfo(name).isAbsolute())
+        return absoluteName(name);
+    const QString own = inProgramFolder(name), installed = storedPath(installedFolder(), name);
+    return !QFileInfo::exists(own) && QFileInfo::exists(installed) ? installed : own;
+}
+
+static QStringList linesOfFile(const QString &file)
+{
+    const auto content = readFile(file);
     return content ? linesOf(fromAnsi(*content)) : QStringList();
 }
 
@@ -57,16 +75,19 @@ static bool isSection(const QString &line)
 static std::optional<QStringList> sectionNamed(const QString &name)
 {
     std::optional<QStringList> section;
-    const QStringList lines = settingsLines();
-    for (const QString &line : lines) {
-        if (isSection(line)) {
-            if (section)
-                break;
-            if (sameText(line.trimmed().mid(1).chopped(1), name))
-                section.emplace();
-        } else if (section) {
-            section->append(line.trimmed());
+    for (const QString &file : settingsFiles()) {
+        for (const QString &line : linesOfFile(file)) {
+            if (isSection(line)) {
+                if (section)
+                    break;
+                if (sameText(line.trimmed().mid(1).chopped(1), name))
+                    section.emplace();
+            } else if (section) {
+                section->append(line.trimmed());
+            }
         }
+        if (section)
+            break;
     }
     return section;
 }
@@ -154,9 +175,13 @@ QList<SqlSession::Source> sqlSources(ScriptKind kind)
         if (kind != ScriptKind::Dozoruvoror)
             sources += {QString(entry.driver), QStringLiteral("Internal"), QString(entry.shown)};
     }
-    const QStringList lines = settingsLines();
-    for (const QString &line : lines) {
-        const QString name = isSection(line) ? line.trimmed().mid(1).chopped(1) : QString();
+    QStringList names;
+    for (const QString &file : settingsFiles())
+        for (const QString &line : linesOfFile(file))
+            if (isSection(line))
+                if (const QString name = line.trimmed().mid(1).chopped(1); !names.contains(name, Qt::CaseInsensitive))
+                    names += name;
+    for (const QString &name : names) {
         if (const Driver *const direct = driverNamed(upper(name)); name.isEmpty() || (direct && direct->direct))
             continue; // the settings of a driver
         const QString driver = upper(valueNamed(sectionNamed(name).value_or(QStringList()), u"DRIVER")).trimmed();
@@ -184,8 +209,13 @@ Result<SqlTarget> SqlTarget::from(const QString &user, const QString &password, 
         target.server = comma < 0 ? QString() : rest.mid(comma + 1);
     } else {
         const auto settings = sectionNamed(name);
-        if (!settings)
-            return connectionError(name + " não foi localizado em conexoes.ini, na pasta dos programas.");
+        if (!settings) {
+            QStringList places = settingsFiles();
+            for (QString &file : places)
+                if (QFileInfo::exists(file) && !QFileInfo(file).isReadable())
+                    file += " (sem permissão de leitura)";
+            return connectionError(name + " não foi localizado em " + places.join(" nem em ") + '.');
+        }
         driver = driverNamed(upper(valueNamed(*settings, u"DRIVER")));
         if (!driver)
             return connectionError(name + ": o driver da conexão não é conhecido.");
@@ -205,8 +235,7 @@ Result<SqlTarget> SqlTarget::from(const QString &user, const QString &password, 
     else if (target.driver == u"QODBC")
         target.database = odbcText(*driver, target);
     else if (target.driver == u"QSQLITE")
-        target.database =
-            QFileInfo(target.database).isAbsolute() ? absoluteName(target.database) : inProgramFolder(target.database);
+        target.database = besideSettings(target.database);
     return target;
 }
 
@@ -232,7 +261,12 @@ Result<std::unique_ptr<SqlConnection>> SqlTarget::open() const
         base.setPassword(password);
     }
     base.setDatabaseName(name);
-    base.setConnectOptions(options);
+    // A server that takes the connection and never answers would hold an unattended run for ever.
+    const QString limit = driver == u"QPSQL"   ? QStringLiteral("connect_timeout")
+                          : driver == u"QODBC" ? QStringLiteral("SQL_ATTR_LOGIN_TIMEOUT")
+                                               : QString();
+    const bool hasLimit = limit.isEmpty() || options.contains(limit, Qt::CaseInsensitive);
+    base.setConnectOptions(hasLimit ? options : limit + QLatin1String("=30;") + options);
     base.setNumericalPrecisionPolicy(QSql::HighPrecision);
     if (!base.open()) {
         QString why = base.lastError().text();

@@ -36,7 +36,8 @@ struct SqlTarget
     Result<std::unique_ptr<SqlConnection>> open() const;
 };
 
-// The connections of the settings file "conexoes.ini" in the program folder:
+// The connections of the settings file "conexoes.ini", the user's own one in the program folder or the one beside the
+// programs:
 //     [VENDAS]
 //     DRIVER=POSTGRESQL            or SQLITE, ODBC, STANDARD (a folder of table files) or a driver of scripts
 //     DATABASE=vendas
