@@ -1,6 +1,7 @@
 #include "output/passthrough.h"
 
 #include "platform/files.h"
+#include "platform/log.h"
 #include "platform/rounding.h"
 #include "platform/sourcefile.h"
 #include "platform/stop.h"
@@ -36,9 +37,9 @@ Result<> sendBytes(const PassThrough &what, const SourceFile &data, const PassTh
     ticket.title = QFileInfo(what.file).fileName();
     ticket.duplex = 255;
     ticket.run = turn.run();
-    const auto job = system.createJob(ticket);
+    const auto job = createJobWhenFree(system, ticket, to.givenUp);
     if (!job)
-        return notStarted(job.error().text);
+        return job.error().silent ? job.error() : notStarted(job.error().text);
     qint64 at = what.start;
     bool isGivenUp = false;
     Result<> sent = system.sendBlocks(*job, [&]() -> QByteArray {
@@ -147,9 +148,9 @@ Result<> printText(const PassThrough &what, const SourceFile &data, const PassTh
     printer.Run = turn.run();
     printer.Title = QFileInfo(what.file).fileName();
     printer.OutputFileName = to.pdfFile;
-    Result<> printed = printer.BeginDoc();
+    Result<> printed = printer.BeginDoc(to.givenUp);
     if (printed && printer.JobStatus == QLatin1String("erro"))
-        printed = notStarted(printer.refusal);
+        printed = to.givenUp() ? Error::givenUp() : notStarted(printer.refusal);
     if (printed)
         printed = printer.PrintPages(source);
     const auto ended = printer.EndDoc();
@@ -179,7 +180,7 @@ Result<> printPassThrough(const PassThrough &what, const PassThroughJob &job, Pr
     if (!data || data->size() < what.start)
         return notRead(what.file);
     const Result<> printed = what.isText ? printText(what, *data, job, system) : sendBytes(what, *data, job, system);
-    if (printed && what.deleteFile && data->isAt(what.file))
-        QFile::remove(what.file);
+    if (printed && what.deleteFile && data->isAt(what.file) && !QFile::remove(what.file))
+        WriteErrorLog(what.file, QStringLiteral("Dados nao apagados: a proxima execucao os repete"));
     return printed;
 }

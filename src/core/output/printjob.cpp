@@ -217,21 +217,20 @@ void tellMissingTrays(Host &host, const PrintSettings &settings)
                          settings.printer.name));
 }
 
-// The print system takes only so many jobs at a time. Those that are ready are let go then, and the next one waits
-// until some are printed: a printer may first need paper.
+// The print system takes only so many jobs at a time, of all users together. Those that are ready are let go then, and
+// the next one waits until some are printed: a printer may first need paper.
 Result<> beginJob(TPrinter &printer, Host &host, JobQueue *jobs)
 {
-    constexpr int PatienceMs = 60 * 60 * 1000;
-    for (const QDeadlineTimer end(PatienceMs);;) {
+    for (const QDeadlineTimer end(QueuePatienceMs);;) {
         if (auto begun = printer.BeginDoc(); !begun || printer.JobStatus != QLatin1String("erro"))
             return begun;
         (void)printer.EndDoc();
         if (host.cancelRequested())
             return Error::givenUp();
         const QString refusal = printer.refusal;
-        if (!jobs || end.hasExpired())
+        if ((!jobs && !printer.isQueueFull) || end.hasExpired())
             return Error{refusal};
-        if (auto released = jobs->letGo(); !released)
+        if (auto released = jobs ? jobs->letGo() : Result<>(); !released)
             return released;
         if (waitFor(500, [&host] { return host.cancelRequested(); }))
             return Error::givenUp();
@@ -429,8 +428,8 @@ Result<> printPages(const PdfSource &pages, const QString &title, const PrinterD
     printer.Title = title;
     if (auto ready = printer.SetPrinter(chosen.name, defaultMode(chosen)); !ready)
         return ready;
-    if (auto begun = printer.BeginDoc(); !begun || printer.JobStatus == QLatin1String("erro"))
-        return begun ? Error{printer.refusal} : begun;
+    if (auto begun = printer.BeginDoc(givenUp); !begun || printer.JobStatus == QLatin1String("erro"))
+        return !begun ? begun : givenUp() ? Error::givenUp() : Error{printer.refusal};
     const auto printed = printer.PrintPages(pages);
     const auto ended = printer.EndDoc();
     return printed ? ended : printed;

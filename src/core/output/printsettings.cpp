@@ -161,7 +161,7 @@ std::optional<PrinterDescription> choosePrinter(Host &host, const ProjectRecord 
     if (chosen)
         return *chosen;
     if (!outage.isEmpty()) {
-        tell(host, outage, outage);
+        tell(host, wanted.isEmpty() ? outage : outage + QLatin1String(": ") + wanted, {});
         return std::nullopt;
     }
     if (!wanted.isEmpty()) {

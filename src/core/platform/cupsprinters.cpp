@@ -43,28 +43,31 @@ public:
     explicit operator bool() const { return http; }
     http_t *get() const { return http; }
 
+    // Why something of this talk has failed.
+    Error broken(const QString &what) const
+    {
+        if (purpose == Work && stopRequested())
+            return Error::givenUp();
+        if (!http)
+            return {Unavailable};
+        if (silences >= patience())
+            return {QStringLiteral("O serviço de impressão não responde")};
+        return {QStringLiteral("%1: %2").arg(what, QString::fromUtf8(cupsLastErrorString()))};
+    }
+
 private:
+    int patience() const { return purpose == Work ? 120 : 20; }
     static int isPatient(http_t *, void *data)
     {
         auto &self = *static_cast<Connection *>(data);
         ++self.silences;
-        return self.purpose == Work ? self.silences < 120 && !stopRequested() : self.silences < 20;
+        return self.silences < self.patience() && (self.purpose == End || !stopRequested());
     }
 
     const Purpose purpose;
     int silences = 0; // of half a second
     http_t *http;
 };
-
-Error refused(const QString &what)
-{
-    return {QStringLiteral("%1: %2").arg(what, QString::fromUtf8(cupsLastErrorString()))};
-}
-
-Error broken(const QString &what)
-{
-    return stopRequested() ? Error::givenUp() : refused(what);
-}
 
 QByteArray queueAddress(const QByteArray &queue)
 {
@@ -295,9 +298,10 @@ private:
 std::vector<PrinterDescription> SpoolerPrinters::printers()
 {
     const Connection connection;
-    trouble = connection ? QString() : Unavailable;
-    if (!connection)
+    if (!connection) {
+        trouble = Unavailable;
         return {};
+    }
     ipp_t *request = ippNewRequest(IPP_OP_CUPS_GET_PRINTERS);
     static const char *const wanted[] = {
         "printer-name",       "printer-make-and-model",       "color-supported",        "copies-supported",
@@ -307,8 +311,7 @@ std::vector<PrinterDescription> SpoolerPrinters::printers()
                   wanted);
     ipp_t *answer = cupsDoRequest(connection.get(), request, "/");
     const auto freed = qScopeGuard([answer] { ippDelete(answer); });
-    if (!answer)
-        trouble = QStringLiteral("O serviço de impressão não responde");
+    trouble = answer ? QString() : connection.broken(QStringLiteral("Serviço de impressão")).text;
     if (!answer || ippGetStatusCode(answer) > IPP_STATUS_OK_CONFLICTING)
         return {};
     const char *usual = cupsGetDefault2(connection.get());
@@ -340,11 +343,16 @@ std::vector<PrinterDescription> SpoolerPrinters::printers()
     return found;
 }
 
+QString SpoolerPrinters::server() const
+{
+    return QString::fromUtf8(cupsServer());
+}
+
 Result<int> SpoolerPrinters::createJob(const PrintTicket &ticket)
 {
     const Connection connection;
     if (!connection)
-        return Error{Unavailable};
+        return connection.broken(ticket.printer);
     // Asked for again only when the printer isn't among those known: a run may create thousands of jobs.
     const auto named = [&](const PrinterDescription &each) { return sameText(each.name, ticket.printer); };
     if (std::ranges::none_of(known, named))
@@ -389,8 +397,10 @@ Result<int> SpoolerPrinters::createJob(const PrintTicket &ticket)
     const QByteArray queue = printer->name.toUtf8();
     const int number =
         cupsCreateJob(connection.get(), queue.constData(), ticket.title.toUtf8().constData(), count, options);
+    if (number <= 0 && cupsLastError() == IPP_STATUS_ERROR_NOT_POSSIBLE)
+        return 0;
     if (number <= 0)
-        return broken(ticket.printer);
+        return connection.broken(ticket.printer);
     queued.push_back({number, queue});
     return number;
 }
@@ -409,15 +419,15 @@ Result<> SpoolerPrinters::send(int job, const char *format, const NextBlock &nex
     const QByteArray queue = queueOf(job);
     if (!connection ||
         cupsStartDocument(connection.get(), queue.constData(), job, "documento", format, 1) != HTTP_STATUS_CONTINUE)
-        return broken(QString::fromUtf8(queue));
+        return connection.broken(QString::fromUtf8(queue));
     for (QByteArray block = nextBlock(); !block.isEmpty(); block = nextBlock()) {
         if (stopRequested())
             return Error::givenUp();
         if (cupsWriteRequestData(connection.get(), block.constData(), size_t(block.size())) != HTTP_STATUS_CONTINUE)
-            return broken(QString::fromUtf8(queue));
+            return connection.broken(QString::fromUtf8(queue));
     }
     if (cupsFinishDocument(connection.get(), queue.constData()) > IPP_STATUS_OK_CONFLICTING)
-        return broken(QString::fromUtf8(queue));
+        return connection.broken(QString::fromUtf8(queue));
     return {};
 }
 
@@ -451,14 +461,15 @@ Result<> SpoolerPrinters::release(int job)
 {
     const Connection connection(Connection::End);
     if (!connection)
-        return refused(Unavailable);
+        return connection.broken({});
     ipp_t *request = ippNewRequest(IPP_OP_RELEASE_JOB);
     ippAddString(request, IPP_TAG_OPERATION, IPP_TAG_URI, "printer-uri", nullptr,
                  queueAddress(queueOf(job)).constData());
     ippAddInteger(request, IPP_TAG_OPERATION, IPP_TAG_INTEGER, "job-id", job);
     ippAddString(request, IPP_TAG_OPERATION, IPP_TAG_NAME, "requesting-user-name", nullptr, cupsUser());
     ippDelete(cupsDoRequest(connection.get(), request, "/jobs"));
-    return cupsLastError() > IPP_STATUS_OK_CONFLICTING ? refused(QString::fromUtf8(queueOf(job))) : Result<>();
+    return cupsLastError() > IPP_STATUS_OK_CONFLICTING ? connection.broken(QString::fromUtf8(queueOf(job)))
+                                                       : Result<>();
 }
 
 namespace {
@@ -527,6 +538,10 @@ std::optional<std::vector<int>> SpoolerPrinters::cancelRun(const QString &printe
 
 // On Windows a page is drawn on the printer itself; the spooler's list comes with that canvas.
 std::vector<PrinterDescription> SpoolerPrinters::printers()
+{
+    return {};
+}
+QString SpoolerPrinters::server() const
 {
     return {};
 }

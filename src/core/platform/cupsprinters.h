@@ -16,6 +16,7 @@ class SpoolerPrinters : public PrintSystem
 public:
     std::vector<PrinterDescription> printers() override;
     QString outage() const override { return trouble; }
+    QString server() const override;
     Result<int> createJob(const PrintTicket &ticket) override;
     Result<> sendDocument(int job, const QString &pdfFile) override;
     Result<> sendRaw(int job, const QByteArray &data) override;

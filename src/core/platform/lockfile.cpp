@@ -32,7 +32,7 @@ OVERLAPPED lockedPlace()
     return place;
 }
 
-Attempt tryLock(const QString &path, bool create, Handle &handle)
+Attempt tryLock(const QString &path, LockFile::Place, bool create, Handle &handle)
 {
     handle = CreateFileW(reinterpret_cast<const wchar_t *>(QDir::toNativeSeparators(path).utf16()),
                          GENERIC_READ | GENERIC_WRITE, FILE_SHARE_READ | FILE_SHARE_WRITE, nullptr,
@@ -53,14 +53,16 @@ void unlock(Handle handle)
 #else
 using Handle = int;
 
-Attempt tryLock(const QString &path, bool create, Handle &handle)
+Attempt tryLock(const QString &path, LockFile::Place place, bool create, Handle &handle)
 {
+    const bool isShared = place == LockFile::SharedFolder;
+    // Started programs must not inherit the lock: it would outlive its holder.
+    const int always = O_CLOEXEC | O_NOFOLLOW | (isShared ? O_NONBLOCK : 0);
     for (;;) {
-        // Started programs must not inherit the lock: it would outlive its holder.
         const QByteArray name = QFile::encodeName(path);
-        handle = ::open(name.constData(), O_RDWR | O_CLOEXEC | O_NOFOLLOW | (create ? O_CREAT : 0), 0666);
+        handle = ::open(name.constData(), O_RDWR | always | (create ? O_CREAT : 0), 0666);
         if (handle < 0 && errno == EACCES) { // what a colleague left behind can be locked all the same
-            handle = ::open(name.constData(), O_RDONLY | O_CLOEXEC | O_NOFOLLOW);
+            handle = ::open(name.constData(), O_RDONLY | always);
             errno = EACCES; // or the folder is closed to this user, and not missing
         }
         // A link is no lock: it would have the file made, and held, wherever it leads.
@@ -68,6 +70,8 @@ Attempt tryLock(const QString &path, bool create, Handle &handle)
             continue;
         if (handle < 0)
             return Attempt::Impossible;
+        if (isShared && create)
+            (void)::fchmod(handle, 0666); // whatever its maker's habits are; the others can't and needn't
         if (::flock(handle, LOCK_EX | LOCK_NB) != 0) {
             const bool busy = errno == EWOULDBLOCK || errno == EINTR;
             ::close(handle);
@@ -100,12 +104,12 @@ LockFile::~LockFile() = default;
 LockFile::LockFile(LockFile &&) noexcept = default;
 LockFile &LockFile::operator=(LockFile &&) noexcept = default;
 
-Result<LockFile> LockFile::take(const QString &path, int patienceMs)
+Result<LockFile> LockFile::take(const QString &path, int patienceMs, Place place)
 {
     const QDeadlineTimer end(patienceMs);
     for (;;) {
         Handle handle;
-        switch (tryLock(path, true, handle)) {
+        switch (tryLock(path, place, true, handle)) {
         case Attempt::Taken: {
             LockFile file;
             file.lock.reset(new Lock{handle});
@@ -122,10 +126,10 @@ Result<LockFile> LockFile::take(const QString &path, int patienceMs)
     }
 }
 
-bool LockFile::isHeld(const QString &path)
+bool LockFile::isHeld(const QString &path, Place place)
 {
     Handle handle;
-    const Attempt attempt = tryLock(path, false, handle);
+    const Attempt attempt = tryLock(path, place, false, handle);
     if (attempt == Attempt::Taken)
         unlock(handle);
     return attempt == Attempt::Busy;

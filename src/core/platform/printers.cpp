@@ -71,6 +71,7 @@ public:
 
     // Where there never were any, none are missing.
     QString outage() const override { return Settings::contains(HasPrinters) ? spooler.outage() : QString(); }
+    QString server() const override { return spooler.server(); }
 
     Result<int> createJob(const PrintTicket &ticket) override
     {

@@ -1,8 +1,10 @@
 #include "store/printer.h"
 
+#include "platform/processes.h"
 #include "platform/rounding.h"
 #include "platform/text.h"
 
+#include <QDeadlineTimer>
 #include <QDir>
 #include <QFile>
 #include <QThread>
@@ -31,6 +33,19 @@ PaperDescription sheetOf(const PrinterDescription &printer, const PrinterMode &m
 }
 
 } // namespace
+
+Result<int> createJobWhenFree(PrintSystem &system, const PrintTicket &ticket, const std::function<bool()> &givenUp)
+{
+    for (const QDeadlineTimer end(QueuePatienceMs);;) {
+        auto job = system.createJob(ticket);
+        if (!job || *job > 0)
+            return job;
+        if (end.hasExpired())
+            return Error{QStringLiteral("A fila de impressão está cheia")};
+        if (waitFor(500, givenUp))
+            return Error::givenUp();
+    }
+}
 
 PrinterMode defaultMode(const PrinterDescription &printer)
 {
@@ -210,7 +225,7 @@ void TPrinter::fail()
     job = 0;
 }
 
-Result<> TPrinter::BeginDoc()
+Result<> TPrinter::BeginDoc(const std::function<bool()> &givenUp)
 {
     if (Printing)
         return Error{QStringLiteral("Printing in progress")};
@@ -221,28 +236,31 @@ Result<> TPrinter::BeginDoc()
     job = 0;
     JobStatus.clear();
     refusal.clear();
+    isQueueFull = false;
     if (!printer) {
         refusal = printer.error().text;
         fail();
     } else if (!OutputFileName.isEmpty()) {
         JobStatus = QStringLiteral("1");
     } else {
-        const auto created = system.createJob({.printer = printer->name,
-                                               .title = Title.left(TitleLength),
-                                               .paper = Mode.paper,
-                                               .customTenths = sheetOf(*printer, Mode).tenths,
-                                               .tray = Mode.tray,
-                                               .duplex = Mode.duplex,
-                                               .resolution = Mode.resolution,
-                                               .copies = Mode.copies,
-                                               .collate = Mode.collate,
-                                               .run = Run,
-                                               .outputFile = {}});
+        const PrintTicket ticket{.printer = printer->name,
+                                 .title = Title.left(TitleLength),
+                                 .paper = Mode.paper,
+                                 .customTenths = sheetOf(*printer, Mode).tenths,
+                                 .tray = Mode.tray,
+                                 .duplex = Mode.duplex,
+                                 .resolution = Mode.resolution,
+                                 .copies = Mode.copies,
+                                 .collate = Mode.collate,
+                                 .run = Run,
+                                 .outputFile = {}};
+        const auto created = givenUp ? createJobWhenFree(system, ticket, givenUp) : system.createJob(ticket);
         if (created && *created > 0) {
             job = *created;
             JobStatus = QString::number(job);
         } else {
-            refusal = created ? QString() : created.error().text;
+            isQueueFull = bool(created);
+            refusal = created ? QStringLiteral("A fila de impressão está cheia") : created.error().text;
             fail();
         }
     }

@@ -1,45 +1,70 @@
 #include "store/printerturn.h"
 
 #include "platform/files.h"
+#include "platform/log.h"
 #include "platform/paths.h"
 #include "platform/processes.h"
 #include "platform/text.h"
 
-#include <QCoreApplication>
+#include <QCryptographicHash>
 #include <QDir>
 #include <QFile>
-#include <QRegularExpression>
 #include <QUuid>
+
+#ifndef Q_OS_WIN
+#include <unistd.h>
+#endif
 
 namespace {
 
 const QString LockEnd = QStringLiteral(".lock");
 
-QString turnFile(const QString &printer)
+// Where all users of the machine see it.
+QString turnFile(const QString &server, const QString &printer)
 {
-    static const QRegularExpression unusual(QStringLiteral("[^A-Za-z0-9_-]"));
-    // Where "lvnolock.inc" lies beside the programs, runs don't wait for each other.
-    const bool isShared = !QFileInfo::exists(inProgramFolder(QStringLiteral("lvnolock.inc")));
-    return inProgramFolder(QStringLiteral("TEMP")) + QStringLiteral("/PRINTER_") +
-           upper(printer).replace(unusual, QStringLiteral("_")).left(100) +
-           (isShared ? QString() : u'_' + QString::number(QCoreApplication::applicationPid())) + LockEnd;
+#ifdef Q_OS_WIN
+    const QString folder = qEnvironmentVariable("ProgramData");
+#else
+    const QString locks = QStringLiteral("/run/lock");
+    const QString folder = QFileInfo(locks).permissions().testFlag(QFile::WriteOther) ? locks : QStringLiteral("/tmp");
+#endif
+    const QByteArray queue = (server + u' ' + upper(printer)).toUtf8();
+    return folder + QStringLiteral("/lumivarta-printer-") +
+           QString::fromLatin1(QCryptographicHash::hash(queue, QCryptographicHash::Sha1).toHex()) + LockEnd;
 }
 
-// The file of a turn holds a line for each run: its mark and its printer. Called by the one who holds its lock.
-bool cancelRuns(PrintSystem &system, const QString &file, bool onlyHeld = true, std::vector<int> *cancelled = nullptr)
+// Each run keeps its mark and its printer in a file, for who must cancel its jobs. Called by the one who holds its
+// lock.
+bool cancelRun(PrintSystem &system, const QString &file, bool onlyHeld = true, std::vector<int> *cancelled = nullptr)
 {
     const auto content = readFile(file);
-    if (!content)
+    const QString line = content ? linesOf(QString::fromUtf8(*content)).value(0) : QString();
+    const QString printer = line.section(u' ', 1);
+    if (printer.isEmpty())
         return true;
-    bool done = true;
-    for (const QString &line : linesOf(QString::fromUtf8(*content)))
-        if (const QString printer = line.section(u' ', 1); !printer.isEmpty()) {
-            const auto jobs = system.cancelRun(printer, line.section(u' ', 0, 0), onlyHeld);
-            if (jobs && cancelled)
-                cancelled->insert(cancelled->end(), jobs->begin(), jobs->end());
-            done = jobs && done;
-        }
-    return done;
+    const auto jobs = system.cancelRun(printer, line.section(u' ', 0, 0), onlyHeld);
+    if (jobs && cancelled)
+        *cancelled = *jobs;
+    return bool(jobs);
+}
+
+// The print service lets nobody cancel the jobs of another user.
+bool isOwn(const QString &file)
+{
+#ifdef Q_OS_WIN
+    return !file.isEmpty();
+#else
+    return QFileInfo(file).ownerId() == ::geteuid();
+#endif
+}
+
+void cancelKilledRuns(PrintSystem &system)
+{
+    const QString temp = inProgramFolder(QStringLiteral("TEMP")) + u'/';
+    for (const QString &name : filesIn(temp, QStringLiteral("PRINTER_*") + LockEnd))
+        if (isOwn(temp + name))
+            if (const auto lock = LockFile::take(temp + name); lock && cancelRun(system, temp + name))
+                QFile::remove(temp + name);
 }
 
 } // namespace
@@ -48,33 +73,41 @@ PrinterTurn::PrinterTurn(PrintSystem &system) : system(system) {}
 
 PrinterTurn::~PrinterTurn()
 {
-    if (lock.held() && cancelRuns(system, file))
+    if (lock.held() && cancelRun(system, file))
         QFile::remove(file);
+    if (turn.held())
+        QFile::remove(turnFile(system.server(), printer)); // where it is this user's
 }
 
-Result<> PrinterTurn::take(const QString &printer, const std::function<bool()> &givenUp)
+Result<> PrinterTurn::take(const QString &name, const std::function<bool()> &givenUp)
 {
-    file = turnFile(printer);
-    const QString temp = QFileInfo(file).path();
+    const QString temp = inProgramFolder(QStringLiteral("TEMP"));
     if (!QDir().mkpath(temp) || !QFileInfo(temp).isWritable())
         return Error{QStringLiteral("A pasta %1 não pode ser gravada").arg(QDir::toNativeSeparators(temp))};
-    for (int failures = 0; !lock.held();) {
-        if (auto taken = LockFile::take(file)) {
-            lock = std::move(*taken);
+    printer = name;
+    const QString place = turnFile(system.server(), printer);
+    // Where "lvnolock.inc" lies beside the programs, runs don't wait for each other. Nor do they where somebody has
+    // closed the file to the others: pages that come out mixed are better than none.
+    bool waits = !QFileInfo::exists(inProgramFolder(QStringLiteral("lvnolock.inc")));
+    for (int failures = 0; waits && !turn.held();) {
+        if (auto taken = LockFile::take(place, 0, LockFile::SharedFolder)) {
+            turn = std::move(*taken);
         } else {
-            failures += !LockFile::isHeld(file);
-            if (failures > 10)
-                return taken.error();
-            if (waitFor(200, givenUp))
+            failures += !LockFile::isHeld(place, LockFile::SharedFolder);
+            waits = failures <= 10;
+            if (!waits)
+                WriteErrorLog(programName(), taken.error().text);
+            else if (waitFor(200, givenUp))
                 return Error::givenUp();
         }
     }
-    const auto everybody = QFile::ReadOwner | QFile::WriteOwner | QFile::ReadGroup | QFile::WriteGroup |
-                           QFile::ReadOther | QFile::WriteOther;
-    QFile::setPermissions(file, everybody); // other users wait too
-    if (cancelRuns(system, file))
-        QFile::resize(file, 0);
+    cancelKilledRuns(system);
     mark = QUuid::createUuid().toString(QUuid::WithoutBraces);
+    file = temp + QStringLiteral("/PRINTER_") + mark + LockEnd;
+    auto own = LockFile::take(file, 2000); // one who clears up may be looking at it
+    if (!own)
+        return own.error();
+    lock = std::move(*own);
     QFile list(file);
     const QByteArray line = (mark + u' ' + printer + u'\n').toUtf8();
     if (!list.open(QIODevice::Append) || list.write(line) != line.size() || !list.flush())
@@ -86,16 +119,13 @@ std::vector<int> PrinterTurn::takeBack()
 {
     std::vector<int> jobs;
     if (lock.held())
-        (void)cancelRuns(system, file, false, &jobs);
+        (void)cancelRun(system, file, false, &jobs);
     return jobs;
 }
 
 void PrinterTurn::clearUp(PrintSystem &system)
 {
-    const QString temp = inProgramFolder(QStringLiteral("TEMP")) + u'/';
-    for (const QString &name : filesIn(temp, QStringLiteral("PRINTER_*") + LockEnd))
-        if (const auto lock = LockFile::take(temp + name); lock && cancelRuns(system, temp + name))
-            QFile::remove(temp + name);
+    cancelKilledRuns(system);
     const QString documents = GetTempWorkFolder() + u'/';
     for (const QString &name : filesIn(documents, QStringLiteral("LV_*") + LockEnd)) {
         if (const auto lock = LockFile::take(documents + name)) {
@@ -105,7 +135,7 @@ void PrinterTurn::clearUp(PrintSystem &system)
     }
 }
 
-JobDocument::JobDocument() : path(MakeTempFileName(QStringLiteral(".pdf")))
+JobDocument::JobDocument(const QString &extension) : path(MakeTempFileName(extension))
 {
     if (auto taken = LockFile::take(path + LockEnd))
         lock = std::move(*taken);

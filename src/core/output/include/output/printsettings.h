@@ -39,7 +39,8 @@ struct PrintSettings
 // Null when there is none: what was meant for paper doesn't go elsewhere.
 const PrinterDescription *chosenPrinter(const std::vector<PrinterDescription> &printers, const QString &name,
                                         const QString &projectDriver);
-// The printer that the run asks for. Nothing, and a message or an entry in the log, when it isn't there.
+// The printer that the run asks for. Nothing, and a message or an entry in the log, when it isn't there, or when the
+// print service has a trouble and hasn't told its printers.
 std::optional<PrinterDescription> choosePrinter(Host &host, const ProjectRecord &project,
                                                 const std::vector<PrinterDescription> &printers,
                                                 const QString &outage = {});

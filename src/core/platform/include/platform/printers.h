@@ -81,7 +81,9 @@ public:
     virtual std::vector<PrinterDescription> printers() = 0;
     // Why those of the print service were missing when the printers were asked for; empty when it answered.
     virtual QString outage() const { return {}; }
-    // Creates the job on hold and answers its number, or the refusal.
+    // Whose queues these are: all runs that print there take turns.
+    virtual QString server() const { return {}; }
+    // Creates the job on hold and answers its number, or the refusal; 0 while the service takes no more jobs.
     virtual Result<int> createJob(const PrintTicket &ticket) = 0;
     virtual Result<> sendDocument(int job, const QString &pdfFile) = 0;
     virtual Result<> sendRaw(int job, const QByteArray &data) = 0;

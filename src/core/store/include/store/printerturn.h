@@ -6,8 +6,8 @@
 #include <functional>
 
 // Keeps the sheets of a run together: it has its turn at a printer from before its first job until the last one is let
-// go, and other runs wait that long. What is on hold when the turn ends is cancelled; when its program was killed, the
-// next run does so.
+// go, and other runs, whoever started them, wait that long. What is on hold when the turn ends is cancelled; when its
+// program was killed, the next run does so.
 class PrinterTurn
 {
 public:
@@ -26,15 +26,16 @@ public:
 
 private:
     PrintSystem &system;
-    QString file, mark;
-    LockFile lock;
+    QString printer, mark, file;
+    LockFile lock, turn;
 };
 
-// The document of a job on its way to the print system. Goes with the object, or at the next start after a kill.
+// A file that a run makes for itself, such as the document of a job on its way to the print system. Goes with the
+// object, or at the next start after a kill.
 class JobDocument
 {
 public:
-    JobDocument();
+    explicit JobDocument(const QString &extension = QStringLiteral(".pdf"));
     ~JobDocument();
     JobDocument(const JobDocument &) = delete;
 
