@@ -13,7 +13,7 @@ case ${1:-} in
   fill) program=lvfiller ;;
   *) program=lvrun ;;
 esac
-"$here/tools/build.sh" release $program lv_ftp samples
+"$here/tools/build.sh" release $program samples
 ln -sfn release/samples "$here/build/samples"
 case $program in
   lvdesign) exec "$here/build/release/bin/lvdesign" "${2:-$here/build/samples/invoice.lvd}" ;;

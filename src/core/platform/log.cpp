@@ -20,14 +20,16 @@ QString lastHeader, lastMessage;
 bool WriteErrorLog(const QString &fileName, const QString &message)
 {
     const QString text = maskSecrets(message); // engines and libraries quote what they were given
-    const QString header = fileName + QLatin1String(": <") + logTime(QDateTime::currentDateTime()) + u'>';
+    // A program is called as people start it.
+    const QString name = fileName == programName() ? fileName.section(u'.', 0, 0) : fileName;
+    const QString header = name + QLatin1String(": <") + logTime(QDateTime::currentDateTime()) + u'>';
     {
         const QMutexLocker lock(&guard);
         lastHeader = header;
         lastMessage = text.trimmed();
     }
-    const qsizetype folder = qMax(fileName.lastIndexOf(u'/'), fileName.lastIndexOf(u'\\')) + 1;
-    const QString indent(qMin<qsizetype>(WidestIndent, fileName.size() - folder + 2), u' ');
+    const qsizetype folder = qMax(name.lastIndexOf(u'/'), name.lastIndexOf(u'\\')) + 1;
+    const QString indent(qMin<qsizetype>(WidestIndent, name.size() - folder + 2), u' ');
     const qsizetype width = Columns - indent.size();
     QString entries, rest = text;
     rest.replace(u'\r', u' ').replace(u'\n', u' ');

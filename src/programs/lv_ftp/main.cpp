@@ -1,4 +1,5 @@
 #include "platform/files.h"
+#include "platform/programhelp.h"
 #include "platform/text.h"
 #include "transfer/ftp.h"
 
@@ -8,11 +9,18 @@
 // went wrong. The whole file is replaced, since it holds a password. Nothing is shown either way.
 int main(int count, char **arguments)
 {
+    if (const auto answered = answerHelp(count, arguments, [] {
+            return QStringLiteral("lv_ftp arquivo [S|N]      faz a transferência que o arquivo descreve\n\n"
+                                  "A resposta fica na primeira linha do arquivo: OK, ou o que houve.\n"
+                                  "Ao terminar responde 0 se foi feita, 1 se não, e 2 sem o arquivo.\n");
+        }))
+        return *answered;
     QCoreApplication application(count, arguments);
     const QString file = QCoreApplication::arguments().value(1);
     const auto text = readFile(file);
     if (!text) {
-        std::fprintf(stderr, "lv_ftp <arquivo de comando> [S|N]\n%s\n", qPrintable(text.error().text));
+        std::fprintf(stderr, "lv_ftp <arquivo de comando> [S|N]\n%s\nVeja lv_ftp --help\n",
+                     qPrintable(text.error().text));
         return 2;
     }
     const auto command = parseFtpCommand(fromAnsi(*text));

@@ -2,6 +2,7 @@
 #include "lvdesign/mainwindow.h"
 #include "platform/messages.h"
 #include "platform/paths.h"
+#include "platform/programhelp.h"
 #include "platform/text.h"
 #include "store/runlog.h"
 #include "store/workfolder.h"
@@ -14,15 +15,24 @@
 
 int main(int count, char **arguments)
 {
-    QApplication application(count, arguments);
+    if (const auto answered = answerHelp(count, arguments, [] {
+            return QStringLiteral("lvdesign [projeto.lvd]      abre o projeto, ou começa sem nenhum\n\n"
+                                  "Ao terminar responde 0; 1 se não pôde começar.\n");
+        }))
+        return *answered;
+    const auto application = openApplication(count, arguments);
+    if (!application)
+        return 1;
     const bool isFormakit = sameText(QFileInfo(QString::fromLocal8Bit(arguments[0])).completeBaseName(), u"lvformakit");
     setProgramName(isFormakit ? QStringLiteral("lvformakit.exe") : QStringLiteral("lvdesign.exe"));
     QStringList files = QCoreApplication::arguments();
     const bool isForms = startProgramLogs(files).FormsEdition;
     files = files.mid(isForms && !isFormakit ? 2 : 1);
+    if (!files.isEmpty() && isWrongStart(files[0]))
+        return 1;
     const QString title = isForms ? QStringLiteral("Lumivarta Formakit") : QStringLiteral("Lumivarta Design");
     QApplication::setApplicationName(title);
-    prepareWindows(application);
+    prepareWindows(*application);
     const auto splash = showSplash(title);
     if (const auto tables = OpenReferenceTables(); !tables) {
         splash->close();

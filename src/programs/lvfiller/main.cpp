@@ -2,6 +2,7 @@
 #include "lvfiller/mainwindow.h"
 #include "platform/messages.h"
 #include "platform/paths.h"
+#include "platform/programhelp.h"
 #include "store/workfolder.h"
 #include "window/about.h"
 #include "window/look.h"
@@ -11,11 +12,20 @@
 
 int main(int count, char **arguments)
 {
-    QApplication application(count, arguments);
+    if (const auto answered = answerHelp(count, arguments, [] {
+            return QStringLiteral("lvfiller [formulário.lvf [dados.txt]]      preenche um formulário\n\n"
+                                  "Ao terminar responde 0; 1 se não pôde começar.\n");
+        }))
+        return *answered;
+    const auto application = openApplication(count, arguments);
+    if (!application)
+        return 1;
     QApplication::setApplicationName(QStringLiteral("Lumivarta Filler"));
     setProgramName(QStringLiteral("lvfiller.exe"));
-    prepareWindows(application);
+    prepareWindows(*application);
     const QStringList words = QCoreApplication::arguments().mid(1);
+    if (!words.isEmpty() && isWrongStart(words[0]))
+        return 1;
     auto splash = words.isEmpty() ? showSplash(QStringLiteral("Lumivarta Filler")) : nullptr;
     if (const auto tables = OpenReferenceTables(); !tables) {
         splash.reset();

@@ -4,6 +4,7 @@
 #include "output/runtimeforms.h"
 #include "platform/log.h"
 #include "platform/paths.h"
+#include "platform/programhelp.h"
 #include "platform/stop.h"
 #include "window/look.h"
 
@@ -31,9 +32,8 @@ bool mayShowWindows(int count, char **arguments)
 #else
     const bool hasDisplay = true;
 #endif
-    return hasDisplay && std::none_of(arguments + 1, arguments + count, [](const char *argument) {
-               return qstrnicmp(argument, "-YS", 3) == 0 || qstrcmp(argument, "--help") == 0;
-           });
+    return hasDisplay && std::none_of(arguments + 1, arguments + count,
+                                      [](const char *argument) { return qstrnicmp(argument, "-YS", 3) == 0; });
 }
 
 RunResult runSilently(const QStringList &words)
@@ -85,20 +85,12 @@ RunResult runForPeople(QApplication &application, const QStringList &words)
 
 int main(int count, char **arguments)
 {
+    if (const auto answered = answerHelp(count, arguments, commandLineHelp))
+        return *answered;
     bool withWindows = mayShowWindows(count, arguments);
     std::unique_ptr<QGuiApplication> application;
     if (withWindows) {
-#ifdef Q_OS_UNIX
-        // A session that outlived its display still names it; the run goes on without one then.
-        const bool mayFallBack =
-            qEnvironmentVariableIsEmpty("QT_QPA_PLATFORM") && qEnvironmentVariableIsEmpty("WAYLAND_DISPLAY");
-        if (mayFallBack)
-            qputenv("QT_QPA_PLATFORM", "xcb;offscreen");
-        application = std::make_unique<QApplication>(count, arguments);
-        withWindows = !mayFallBack || QGuiApplication::platformName() != QLatin1String("offscreen");
-#else
-        application = std::make_unique<QApplication>(count, arguments);
-#endif
+        application = openApplication(count, arguments, withWindows);
     } else {
         qputenv("QT_QPA_PLATFORM", "offscreen"); // text is drawn without a display
         qInstallMessageHandler(onlyFatal);
@@ -108,9 +100,9 @@ int main(int count, char **arguments)
     setProgramName(QStringLiteral("lvrun.exe"));
     stopOnSignals();
     const QStringList words = QCoreApplication::arguments().mid(1);
-    if (!withWindows && (words.isEmpty() || words == QStringList{QStringLiteral("--help")})) {
+    if (!withWindows && words.isEmpty()) {
         std::printf("%s", qPrintable(commandLineHelp()));
-        return words.isEmpty() ? int(RunResult::Incomplete) : 0;
+        return int(RunResult::Incomplete);
     }
     return exitStatus(withWindows ? runForPeople(static_cast<QApplication &>(*application), words)
                                   : runSilently(words));

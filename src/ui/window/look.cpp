@@ -6,7 +6,43 @@
 #include "window/help.h"
 
 #include <QApplication>
+#include <QFileInfo>
 #include <QLibraryInfo>
+
+#include <cstdio>
+
+std::unique_ptr<QApplication> openApplication(int &count, char **arguments, bool &hasDisplay)
+{
+    hasDisplay = true;
+#ifdef Q_OS_UNIX
+    constexpr char Platform[] = "QT_QPA_PLATFORM";
+    if (qEnvironmentVariableIsEmpty(Platform) && qEnvironmentVariableIsEmpty("WAYLAND_DISPLAY")) {
+        qputenv(Platform, "xcb;offscreen");
+        // Its remarks about the missing display say less than the program does.
+        const auto before = qInstallMessageHandler([](QtMsgType kind, const QMessageLogContext &, const QString &text) {
+            if (kind == QtCriticalMsg || kind == QtFatalMsg)
+                std::fprintf(stderr, "%s\n", qPrintable(text));
+        });
+        auto application = std::make_unique<QApplication>(count, arguments);
+        qInstallMessageHandler(before);
+        qunsetenv(Platform); // programs that this one starts find out for themselves
+        hasDisplay = QGuiApplication::platformName() != QLatin1String("offscreen");
+        return application;
+    }
+#endif
+    return std::make_unique<QApplication>(count, arguments);
+}
+
+std::unique_ptr<QApplication> openApplication(int &count, char **arguments)
+{
+    bool hasDisplay = false;
+    auto application = openApplication(count, arguments, hasDisplay);
+    if (hasDisplay)
+        return application;
+    std::fprintf(stderr, "%s precisa de uma tela, e nenhuma foi encontrada (DISPLAY). Veja também --help.\n",
+                 qPrintable(QFileInfo(QCoreApplication::applicationFilePath()).completeBaseName()));
+    return nullptr;
+}
 
 void prepareWindows(QApplication &application)
 {

@@ -2,7 +2,16 @@
 
 #include <QIcon>
 
+#include <memory>
+
 class QApplication;
+
+// The application object of a program with windows. Where there is no display, or the one that the session names is
+// gone, the toolkit would end the program with a core dump; it gets an application without one, and hasDisplay is
+// false.
+std::unique_ptr<QApplication> openApplication(int &count, char **arguments, bool &hasDisplay);
+// The same for a program that is nothing without its windows: null when it has been told that there is no display.
+std::unique_ptr<QApplication> openApplication(int &count, char **arguments);
 
 // What every program with windows does first: style, icon theme, the toolkit's own texts in Portuguese, messages as
 // windows, and F1.
