@@ -23,6 +23,7 @@ private slots:
     void init();
 
     void steps();
+    void statusOfOneRun();
     void stepsEndWithTheirProgram();
     void stepsOfOwnFiles();
     void queueOfPreviews();
@@ -99,6 +100,7 @@ void DrivenRunsTest::steps()
     QVERIFY2(next("Ana"), qPrintable(log()));
     const qint64 runtime = run.ProcessId;
     QVERIFY(next("Rui"));
+    QCOMPARE(run.LVStatus, 0);
     for (const QString customer : {"Ana", "Rui"})
         QVERIFY2(textOf(customer + ".pdf").contains(customer), qPrintable(log()));
 
@@ -106,6 +108,8 @@ void DrivenRunsTest::steps()
     QVERIFY(replaceFile(at("Eva.txt"), "@BEGIN_PAGE FALTA\r\n"));
     run.LVDatafile = at("Eva.txt");
     QVERIFY(run.Step());
+    QCOMPARE(run.LVStatus, 1);
+    QVERIFY(textOf("Rui.pdf").contains("Rui")); // what was there is not replaced by the reason
     QVERIFY2(log().contains("Arquivo de Dados inconsistente"), qPrintable(log()));
     QVERIFY(run.SendStep(run.StepFile()));
     QVERIFY(replaceFile(run.StepFile(), readFile(run.StepFile())->replace("\r\n0\r\n0\r\n", "\r\nx\r\n0\r\n")));
@@ -113,6 +117,7 @@ void DrivenRunsTest::steps()
     QVERIFY2(log().contains("linha 9: x"), qPrintable(log()));
 
     QVERIFY(next("Leo"));
+    QCOMPARE(run.LVStatus, 0);
     QCOMPARE(run.ProcessId, runtime);
     QVERIFY(textOf("Leo.pdf").contains("Leo"));
     QCOMPARE(workFolders().size(), 1);
@@ -124,9 +129,29 @@ void DrivenRunsTest::steps()
     // A runtime that is killed is missed, and the next run starts another one.
     QVERIFY(next("Ivo"));
     ::kill(pid_t(run.ProcessId), SIGKILL);
-    QVERIFY(!next("Ivo"));
+    QVERIFY(!next("Ivo") && run.LVStatus == 1);
     QVERIFY(!run.SendClose());
-    QVERIFY(next("Ivo"));
+    QVERIFY(next("Ivo") && run.LVStatus == 0);
+}
+
+// A program that waits for a single run learns of its end too.
+void DrivenRunsTest::statusOfOneRun()
+{
+    TLvR run;
+    run.LVProjeto = at("nota.lvr");
+    run.LVDatafile = at("um.txt");
+    run.LVTipoCmd = TLvR::cexport;
+    run.LVTipoExportacao = TLvR::PDF;
+    run.LVQuiet = run.LVModal = true;
+    writeData("um.txt", "Ana");
+    run.LVArquivoExportacao = at("um.pdf");
+    QVERIFY(run.Execute() && run.LVStatus == 0);
+    run.LVArquivoExportacao = at("falta/um.pdf");
+    QVERIFY(run.Execute() && run.LVStatus == 1);
+    run.LVModal = false;
+    QVERIFY(run.Execute() && run.LVStatus == -1);
+    QVERIFY(waitFor(10000, [&] { return !isRunning(run.ProcessId); }));
+    QVERIFY(QDir(at("TEMP/WDIRTEMP")).entryList({"*.status"}).isEmpty());
 }
 
 // A program of somebody else's is killed between its steps: nobody would ever end its runtime.

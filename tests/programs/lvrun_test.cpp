@@ -1,5 +1,6 @@
 #include "folders.h"
 #include "platform/files.h"
+#include "platform/lockfile.h"
 #include "platform/paths.h"
 #include "platform/picture.h"
 #include "platform/processes.h"
@@ -48,6 +49,7 @@ private slots:
     void twoAtOnce();
     void printing();
     void runsAtOnePrinter();
+    void fullQueue();
     void printingEndedFromOutside();
 
 private:
@@ -127,6 +129,7 @@ void LvrunTest::exports_data()
     QTest::newRow("range") << QStringList{"-I2", "-J4"} << 3;
     QTest::newRow("odd pages") << QStringList{"-EN"} << 3;
     QTest::newRow("range beyond the end") << QStringList{"-I5", "-J99"} << 2;
+    QTest::newRow("letters without a value") << QStringList{"-I", "-W", "-H"} << 6;
     QTest::newRow("checked values") << QStringList{"-VS"} << 6;
 }
 
@@ -201,9 +204,6 @@ void LvrunTest::pagesThatFail()
     QVERIFY(QFile::exists(at("dados.txt")));
 
     writeData({"Ana"});
-    run = lvrun(asked + QStringList{"-KS", "-I90"}); // no such page
-    QCOMPARE(run.status, 0);
-    QVERIFY(QFile::exists(at("dados.txt")));
 }
 
 void LvrunTest::dataFileIsCopiedByteForByte()
@@ -346,6 +346,10 @@ void LvrunTest::otherWaysToAsk()
     QVERIFY2(run.status == 0, qPrintable(run.log));
     QCOMPARE(pagesOf(at("uma pasta/saida.pdf")), 1);
 
+    // What was cut from a value by a blank is told, but for the rest of a password.
+    run = lvrun({"EXPORT", "-Pnota.lvr", "-Ddados.txt", "-X3", "-Tsaida.pdf", "sobra.pdf", "-Hminha", "senha"});
+    QVERIFY2(run.status == 0 && run.log.contains("sobra.pdf ***"), qPrintable(run.log));
+
     QVERIFY(lvrun({"CONFIG", "-Pnota.lvr"}).status == 0);
     QVERIFY(
         readFile(at("nota.con"))
@@ -420,7 +424,8 @@ void LvrunTest::dataFileByFtp()
 {
     // It notes its command, then brings the file or says what is wrong.
     QVERIFY(replaceFile(at("lv_ftp.exe"), "#!/bin/sh\ncp \"$1\" visto.txt\n"
-                                          "if grep -q dir/dados.txt \"$1\"; then cp dados.txt file_ftp.txt\n"
+                                          "if grep -q dir/dados.txt \"$1\"; then\n"
+                                          "cp dados.txt \"$(sed -n 7p \"$1\" | tr -d '\\r')\"\n"
                                           "else printf 'Login incorreto' > \"$1\"; fi\n"));
     QFile::setPermissions(at("lv_ftp.exe"), QFile::ReadOwner | QFile::ExeOwner);
     const QStringList asked{"EXPORT", "-Pnota.lvr", "-X3", "-Tsaida.pdf"};
@@ -428,11 +433,22 @@ void LvrunTest::dataFileByFtp()
     QVERIFY2(run.status == 0, qPrintable(run.log));
     QCOMPARE(
         linesOf(fromAnsi(*readFile(at("visto.txt")))),
-        QStringList({"GET", "Ana", "Seg:Redo", "host", "21", "dir/dados.txt", at("file_ftp.txt"), "N", "20", "i"}));
-    QVERIFY(!QFile::exists(at("ftppar.cnf"))); // it held the password
+        QStringList({"GET", "Ana", "Seg:Redo", "host", "21", "dir/dados.txt", at("file_ftp.txt"), "N", "20", "I"}));
+
+    // Another run has its own data under that name until it has ended.
+    {
+        const auto held = LockFile::take(at("file_ftp.txt.lock"));
+        QVERIFY(held && replaceFile(at("file_ftp.txt"), "dela"));
+        run = lvrun(asked + QStringList{"-DFTP:ftp://Ana:SegRedo@Host:21/dir/dados.txt"});
+        QVERIFY2(run.status == 0, qPrintable(run.log));
+        QCOMPARE(*readFile(at("file_ftp.txt")), QByteArray("dela"));
+        QCOMPARE(linesOf(fromAnsi(*readFile(at("visto.txt")))).last(), "A");
+        QVERIFY(QFile::remove(at("file_ftp.txt.lock")));
+    }
     run = lvrun(asked + QStringList{"-DFTP:ftp://Ana:SegRedo@Host:21/x.txt"});
     QVERIFY2(run.status == 1 && run.log.contains("FTP Error: Login incorreto"), qPrintable(run.log));
-    QVERIFY(!run.log.contains("SegRedo") && !QFile::exists(at("ftppar.cnf")));
+    QVERIFY(!run.log.contains("SegRedo"));
+    QVERIFY(QDir(at("TEMP/WDIRTEMP")).isEmpty() && !QFile::exists(at("file_ftp.txt.lock")));
 }
 
 // Other programs follow a run by these files: every step in its place, records of a fixed width.
@@ -497,10 +513,16 @@ void LvrunTest::refusals_data()
     row("a work folder elsewhere", right + QStringList{"-Q../x"}, "-Q../x");
     row("preview", changed(0, "PREVIEW"), "PREVIEW");
     row("no command", right.mid(1), "o preview precisa de uma tela");
-    row("a blank behind the letter", {"EXPORT", "-P", "nota.lvr"}, "-Pprojeto.lvr, sem espaco");
+    row("a blank behind the letter", {"EXPORT", "-P", "nota.lvr"}, "-P: o valor segue a letra, sem espaço");
+    row("a blank in front of the page", right + QStringList{"-I", "2", "-J", "3"}, "sem espaço");
+    row("a blank in front of a password", right + QStringList{"-H", "senha"}, "-H: o valor");
+    row("a page that is no number", right + QStringList{"-I=2"}, "-I=2: o número");
+    row("no such pages", right + QStringList{"-I50", "-J60"}, "Intervalo de paginas incorreto");
+    row("no such pages to mail", changed(4, "-TMAILTO:h::25:eu:eu@x.com:ana:ana@x.com:a:b") + QStringList{"-I50"},
+        "Intervalo de paginas incorreto");
     row("half an address", changed(4, "-TMAILTO:host:ana|senha|N:25"), "exportacao invalido/nao informado");
     row("unknown printer", {"PRINT", "-Pnota.lvr", "-Ddados.txt", "-WNenhuma"},
-        "Impressora Nenhuma nao foi localizada");
+        "Nenhuma"); // or there is no print service at all
 }
 
 void LvrunTest::refusals()
@@ -531,6 +553,13 @@ void LvrunTest::fullDisk()
     QVERIFY2(run.log.contains("Erro na exportacao"), qPrintable(run.log));
     QCOMPARE(*readFile(at("saida.pdf")), QByteArray("old"));
     QCOMPARE(filesIn(home.path(), "saida*"), QStringList({"saida.pdf"}));
+
+    // What the first file has no room for, the others haven't either.
+    const Outcome parts =
+        lvrun({"EXPORT", "-Pnota.lvr", "-Ddados.txt", "-X3", "-Tsaida.pdf", "-SP1000"}, "trap '' XFSZ; ulimit -f 100;");
+    QCOMPARE(parts.status, 1);
+    QCOMPARE(parts.log.count("Erro na exportacao"), 2); // in the log, and told
+    QVERIFY2(!parts.log.contains("saida_0002.pdf"), qPrintable(parts.log));
 }
 
 void LvrunTest::killedInTheMiddle()
@@ -625,6 +654,12 @@ void LvrunTest::runsAtOnePrinter()
         QVERIFY(replaceFile(at(name + ".DFX"), *readFile(at("dados.txt"))));
         QVERIFY(replaceFile(at(name + ".cfx"), QByteArray("\r\n\r\n\r\n\r\n\r\n") + (i ? "1111" : "2222")));
         runs[i].setWorkingDirectory(home.path());
+        if (i == 1) { // another user of the machine
+            QVERIFY(QDir(home.path()).mkpath("outro") && QFile::link(BUILD_FOLDER "/bin/TABLES", at("outro/TABLES")));
+            QProcessEnvironment own = QProcessEnvironment::systemEnvironment();
+            own.insert("LUMIVARTA_HOME", at("outro"));
+            runs[i].setProcessEnvironment(own);
+        }
         runs[i].start(program,
                       {"PRINT", "-Pnota.lvr", "-D" + name + ".DFX", "-WLaser", "-$BONOTA.1=1,ANEXO.1=2", "-YS"});
     }
@@ -636,6 +671,22 @@ void LvrunTest::runsAtOnePrinter()
         titles += linesOf(QString::fromUtf8(*readFile(at(QString("cups/jobs/%1.txt").arg(job))))).first();
     titles.erase(std::unique(titles.begin(), titles.end()), titles.end());
     QCOMPARE(titles.size(), 2); // the sheets of a run lie together
+}
+
+// The jobs of others fill the queue: the run waits as it does for its own.
+void LvrunTest::fullQueue()
+{
+    const auto lp = [this](const QStringList &arguments) { return runProgram("lp", arguments)->exitCode == 0; };
+    QVERIFY(waitFor(30000, [] { return runProgram("lpstat", {"-o"})->output.isEmpty(); }));
+    while (lp({"-H", "indefinite", SOURCE_FOLDER "/tests/support/page.pdf"}))
+        continue;
+    QProcess run;
+    run.setWorkingDirectory(home.path());
+    run.start(program, {"PRINT", "-Pnota.lvr", "-Ddados.txt", "-WLaser", "-YS"});
+    QVERIFY(!run.waitForFinished(3000));
+    QVERIFY(runProgram("cancel", {"-a", "-x", "Laser"}));
+    QVERIFY(run.waitForFinished(60000));
+    QCOMPARE(run.exitCode(), 0);
 }
 
 // Jobs that nobody will release go, at once or with the next run.

@@ -12,6 +12,7 @@
 #include <QDir>
 #include <QFileInfo>
 #include <QRegularExpression>
+#include <QScopeGuard>
 #include <QThread>
 
 namespace {
@@ -172,8 +173,23 @@ bool TLvR::isTaken(const QString &file) const
     }
 }
 
+// A runtime that was killed has written none.
+int TLvR::takeStatus()
+{
+    const auto status = readFile(statusFile);
+    (void)replaceFile(statusFile, QByteArray()); // for the next step
+    return status ? intOr(QString::fromLatin1(*status), 1) : 1;
+}
+
+void TLvR::forgetStatus()
+{
+    if (!statusFile.isEmpty())
+        QFile::remove(std::exchange(statusFile, {}));
+}
+
 bool TLvR::Execute()
 {
+    LVStatus = 1;
     if (StepActive && !SendClose())
         return false;
     QString runtime;
@@ -209,7 +225,17 @@ bool TLvR::Execute()
         }
     }
 
-    const auto started = startProgram(runtime, arguments, QDir::currentPath());
+    const auto forgotten = qScopeGuard([this] {
+        if (!StepActive)
+            forgetStatus();
+    });
+    if (LVModal || StepMode) {
+        statusFile = MakeTempFileName(QStringLiteral(".status"));
+        (void)replaceFile(statusFile, QByteArray());
+    }
+    const QStringList variables =
+        statusFile.isEmpty() ? QStringList() : QStringList{QStringLiteral("LUMIVARTA_STATUS=") + statusFile};
+    const auto started = startProgram(runtime, arguments, QDir::currentPath(), variables);
     ProcessId = started ? *started : 0;
     if (!started) {
         QFile::remove(commandFile);
@@ -226,9 +252,12 @@ bool TLvR::Execute()
     }
     while (LVModal && isRunning(ProcessId) && !stopRequested())
         QThread::msleep(100);
+    LVStatus = LVModal ? takeStatus() : -1;
     if (commandFile.isEmpty())
         return true;
     const bool taken = isTaken(commandFile);
+    if (!taken)
+        LVStatus = 1;
     // Whoever clears a data file away behind this call leaves the runtime time to open it.
     for (int tenth = 0; taken && tenth < 10 && isRunning(ProcessId); ++tenth)
         QThread::msleep(100);
@@ -276,11 +305,14 @@ bool TLvR::SendStep(const QString &FileName)
 
 bool TLvR::Step()
 {
+    LVStatus = 1;
     const QString file = StepFile();
     if (!StepActive || !SendStep(file))
         return false;
-    if (isTaken(file))
+    if (isTaken(file)) {
+        LVStatus = takeStatus();
         return true;
+    }
     QFile::remove(file);
     return false;
 }
@@ -303,4 +335,5 @@ void TLvR::resetStep()
     StepRuntime.clear();
     ProcessId = 0;
     watch.reset();
+    forgetStatus();
 }

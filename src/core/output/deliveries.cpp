@@ -116,6 +116,24 @@ std::optional<FtpCommand> NormalizeFtpTarget(const QString &location, const QStr
     return command;
 }
 
+std::optional<FtpCommand> NormalizeFtpSource(const QString &address)
+{
+    static const QRegularExpression form(
+        QStringLiteral("ftp://([^:@]+):([^@]+)@([^:/]+):(\\d+)/([^;]+)(?:;type=([A-Za-z]))?"),
+        QRegularExpression::CaseInsensitiveOption);
+    const auto parts = form.match(address);
+    FtpCommand command;
+    command.transfer = {false,
+                        parts.captured(1),
+                        parts.captured(2),
+                        lower(parts.captured(3)),
+                        intOr(parts.captured(4), 0),
+                        lower(parts.captured(5)),
+                        {},
+                        !parts.captured(6).isEmpty() && !sameText(parts.captured(6), u"A")};
+    return parts.hasMatch() && command.transfer.port > 0 ? std::optional(command) : std::nullopt;
+}
+
 QString messageFile(const QString &name)
 {
     if (name.isEmpty())

@@ -34,6 +34,7 @@ private:
         QString path;
         PageRange range;
         Result<> written = {};
+        bool lacksPassword = false; // which the others may have
     };
 
     RunResult fail(const QString &text, const QString &logText = {}) const;
@@ -47,7 +48,7 @@ private:
     Result<PdfOptions> pdfOptions(int firstPage) const;
     std::vector<SheetView> sheetsOf() const;
     Result<> prepare(); // what all files need, before the first one is written
-    Result<> writePdf(const OutputFile &file, int threads, const PageOutput::Progress &progress);
+    Result<> writePdf(OutputFile &file, int threads, const PageOutput::Progress &progress);
     Result<> WriteDataExport(const OutputFile &file, const PageOutput::Progress &progress) const;
     Result<> WriteQdxDocument(const OutputFile &file, const PageOutput::Progress &progress);
     Result<std::vector<ArchiveEntry>> projectEntries() const;

@@ -43,15 +43,21 @@ bool Export::choosePages()
     range = {1, count};
     if (host.job.JobPages == 2) {
         range.last = host.job.JobLastPage == -1 ? count : qMin(host.job.JobLastPage, count);
-        range.first = qMin(host.job.JobFirstPage == -1 ? 1 : host.job.JobFirstPage, range.last);
+        range.first = host.job.JobFirstPage == -1 ? 1 : host.job.JobFirstPage;
     } else if (host.job.JobPages == 1) {
         range = {host.job.DocCurrentPage, host.job.DocCurrentPage};
     }
     even = run.PrintEven != 1;
     odd = run.PrintOdd != 1;
     const bool excluded = range.first == range.last && !(range.first % 2 == 0 ? even : odd);
-    if (range.first > 0 && range.last > 0 && (even || odd) && !excluded)
-        return true;
+    if (range.first > 0 && range.last > 0 && (even || odd) && !excluded) {
+        if (range.first <= range.last)
+            return true;
+        // Another page in place of those that were asked for might go to somebody who has it already.
+        fail(QStringLiteral("Intervalo de páginas incorreto: o documento tem %1").arg(count),
+             QStringLiteral("Intervalo de paginas incorreto: o documento tem %1").arg(count));
+        return false;
+    }
     fail(QStringLiteral("Nenhuma página foi selecionada para Exportação"),
          QStringLiteral("Nenhuma pagina foi selecionada para Exportação"));
     return false;
@@ -132,9 +138,10 @@ std::vector<SheetView> Export::sheetsOf() const
     return sheets;
 }
 
-Result<> Export::writePdf(const OutputFile &file, int threads, const PageOutput::Progress &progress)
+Result<> Export::writePdf(OutputFile &file, int threads, const PageOutput::Progress &progress)
 {
     auto options = pdfOptions(file.range.first);
+    file.lacksPassword = !options;
     if (!options)
         return options.error();
     const std::vector<int> pages = pagesOf(file.range);
@@ -235,13 +242,17 @@ RunResult Export::writeAll(std::vector<OutputFile> files)
         return failedToWrite(ready.error().text);
     const size_t threads = size_t(qMax(1, QThread::idealThreadCount())), most = 8 * threads;
     RunResult result = RunResult::Complete;
-    for (size_t start = 0; start < files.size() && !cancelled; start += most) {
+    // What one file can't be written for, such as a full disk, the next ones can't either.
+    std::atomic<bool> failed = false;
+    for (size_t start = 0; start < files.size() && !cancelled && !failed; start += most) {
         const auto some = std::span(files).subspan(start, std::min(most, files.size() - start));
         const size_t writers = std::min(threads, some.size());
         std::atomic<size_t> next = 0;
         const auto writeNext = [&](bool isMainThread) {
-            for (size_t i = next++; i < some.size() && !cancelled; i = next++)
+            for (size_t i = next++; i < some.size() && !cancelled && !failed; i = next++) {
                 write(some[i], int(threads / writers), isMainThread);
+                failed = failed || (!some[i].written && !some[i].lacksPassword);
+            }
         };
         std::vector<std::thread> helpers;
         for (size_t i = 1; i < writers; ++i)
@@ -250,9 +261,12 @@ RunResult Export::writeAll(std::vector<OutputFile> files)
         for (std::thread &helper : helpers)
             helper.join();
         result = worse(result, output.report());
+        bool isTold = false;
         for (const OutputFile &file : some) {
-            if (!file.written && !file.written.error().silent)
+            if (!file.written && !file.written.error().silent && !isTold) {
                 result = failedToWrite(file.written.error().text);
+                isTold = !file.lacksPassword;
+            }
             if (run.ExportType == PdfExport)
                 logEnd(host.steps);
         }

@@ -155,10 +155,12 @@ ExportedPictures exportImages(DocumentRun &document, ProjectSession &session, co
 
     ExportedPictures exported{.result = output.report(), .isCancelled = cancelled};
     QString list;
+    bool isTold = false;
     for (size_t place = 0; place < files.size(); ++place) {
         const auto &[size, done, isThere] = files[place];
         if (!done) {
-            host.report(MessageKind::Error, done.error().text);
+            if (!std::exchange(isTold, true)) // those that were begun beside it say the same
+                host.report(MessageKind::Error, done.error().text);
             exported.result = RunResult::Incomplete;
         } else if (isThere) {
             exported.files += pictures[place].path;

@@ -1,7 +1,6 @@
 #include "output/runrequest.h"
 
 #include "output/deliveries.h"
-#include "output/runtime.h"
 #include "platform/files.h"
 #include "platform/log.h"
 #include "platform/paths.h"
@@ -23,6 +22,7 @@ using Text = QString RunRequest::*;
 // How a value is read.
 enum class Reading {
     Integer, // -1 when it is no number
+    Page,    // what is no number refuses the run: without its range everybody would get his document again
     Yes,     // "S" gives 0, anything else 1
     Choice,  // from 0 to a highest number, else -1
     Digit,   // the same; on the command line its first character counts
@@ -71,8 +71,8 @@ const Parameter parameters[] = {
     {"-E", "even", u"N não imprime nem exporta as páginas pares", &RunRequest::PrintEven, Reading::Yes},
     {"-O", "odd", u"N não imprime nem exporta as páginas ímpares", &RunRequest::PrintOdd, Reading::Yes},
     {"-SP", "splitpage", u"exporta um arquivo a cada tantas páginas", &RunRequest::SplitPages, Reading::Integer},
-    {"-I", "beginpage", u"primeira página", &RunRequest::FirstPage, Reading::Integer},
-    {"-J", "endpage", u"última página", &RunRequest::LastPage, Reading::Integer},
+    {"-I", "beginpage", u"primeira página", &RunRequest::FirstPage, Reading::Page},
+    {"-J", "endpage", u"última página", &RunRequest::LastPage, Reading::Page},
     {"-ZX", "offsetx", u"desloca a impressão para a direita, em décimos de milímetro", &RunRequest::OffsetX,
      Reading::Integer},
     {"-ZY", "offsety", u"desloca para baixo", &RunRequest::OffsetY, Reading::Integer},
@@ -188,7 +188,48 @@ void read(RunRequest &request, const Parameter &parameter, const QString &value,
             target = readText(value, parameter.reading);
     } else if (int &target = request.*std::get<Number>(parameter.member); !fromFile || target == -1) {
         target = readNumber(value, parameter, fromFile);
+        bool isNumber = value.isEmpty();
+        if (parameter.reading == Reading::Page && !isNumber && ((void)value.toInt(&isNumber), !isNumber))
+            request.refusal =
+                fromFile ? QStringLiteral("%1 = %2: falta o número da página").arg(QLatin1String(parameter.key), value)
+                         : QStringLiteral("%1%2: o número da página segue a letra, sem espaço: %1%3")
+                               .arg(QLatin1String(parameter.option), value, QStringLiteral("10"));
     }
+}
+
+bool isLetterAlone(const QString &argument)
+{
+    return sameText(argument, u"-A") || sameText(argument, u"-C") ||
+           std::ranges::any_of(parameters, [&argument](const Parameter &parameter) {
+               return sameText(argument, QString::fromLatin1(parameter.option));
+           });
+}
+
+bool holdsSecret(const QString &argument)
+{
+    return argument.startsWith(QLatin1String("-H"), Qt::CaseInsensitive) ||
+           argument.startsWith(QLatin1String("-R"), Qt::CaseInsensitive);
+}
+
+// Words that belong to nothing. Behind a letter alone they are its value; programs that have none write the letter and
+// go on with the next one.
+void checkWords(RunRequest &request, const QStringList &arguments)
+{
+    QString before;
+    QStringList unused;
+    for (const QString &argument : arguments) {
+        if (argument.startsWith(u'-')) {
+            before = argument;
+        } else if (commandOf(argument)) {
+            before.clear();
+        } else if (!argument.trimmed().isEmpty()) {
+            if (isLetterAlone(before.trimmed()) && request.refusal.isEmpty())
+                request.refusal = QStringLiteral("%1: o valor segue a letra, sem espaço").arg(before.trimmed());
+            unused += holdsSecret(before) || maskSecrets(before) != before ? QStringLiteral("***") : argument;
+        }
+    }
+    if (!unused.isEmpty())
+        request.unusedWords += (request.unusedWords.isEmpty() ? QString() : QStringLiteral(" ")) + unused.join(u' ');
 }
 
 } // namespace
@@ -228,6 +269,7 @@ void RunRequest::readArguments(const QStringList &arguments)
             }
         }
     }
+    checkWords(*this, arguments);
 }
 
 bool RunRequest::readCommandFile(const QString &text)
@@ -313,7 +355,7 @@ QString RunRequest::commandFile() const
 namespace {
 
 // The data file that an argument names, fetched when it is an address; empty when there is none.
-QString dataFileNamed(const QString &argument)
+QString dataFileNamed(const QString &argument, const FetchDataFile &fetch)
 {
     if (argument.startsWith(u'-') || commandOf(argument))
         return {};
@@ -321,12 +363,10 @@ QString dataFileNamed(const QString &argument)
         const QString path = absoluteName(argument);
         return QFileInfo(path).isFile() ? path : QString();
     }
-    const QString local = startFolder() + QLatin1String("/file_ftp.txt");
-    const QString answer = FetchDataFileByFtp(argument, local);
-    if (answer == QLatin1String("OK"))
-        return local;
-    WriteErrorLog(programName(), QLatin1String("FTP Error: ") + answer);
-    return {};
+    const auto local = fetch(argument);
+    if (!local)
+        WriteErrorLog(programName(), local.error().text);
+    return local ? *local : QString();
 }
 
 // Blanks separate words; quotes keep them together and go.
@@ -351,13 +391,14 @@ QStringList wordsOf(const QString &line)
 
 } // namespace
 
-Result<CommandLine> withDataFileCommand(QStringList arguments)
+Result<CommandLine> withDataFileCommand(const QStringList &arguments, const FetchDataFile &fetch)
 {
     QString path;
+    QStringList others = arguments;
     for (qsizetype i = 0; i < arguments.size() && path.isEmpty(); ++i) {
-        path = dataFileNamed(arguments[i].trimmed());
+        path = dataFileNamed(arguments[i].trimmed(), fetch);
         if (!path.isEmpty())
-            arguments.removeAt(i);
+            others.removeAt(i);
     }
     if (path.isEmpty())
         return CommandLine{arguments};
@@ -369,7 +410,7 @@ Result<CommandLine> withDataFileCommand(QStringList arguments)
     const qsizetype command = line.indexOf(QLatin1String("@COMMAND@"), 0, Qt::CaseInsensitive);
     if (command < 0)
         return CommandLine{arguments};
-    const QStringList own = wordsOf(line.mid(command + 9)), words = own + arguments;
+    const QStringList own = wordsOf(line.mid(command + 9)), words = own + others;
     const bool namesData = std::ranges::any_of(
         words, [](const QString &word) { return word.startsWith(QLatin1String("-D"), Qt::CaseInsensitive); });
     return CommandLine{namesData ? words : words + QStringList{QLatin1String("-d") + path}, path,
@@ -405,16 +446,16 @@ QString commandLineHelp()
                "  \"-TMAILTO:servidor:usuário|senha|S:25:Remetente:eu@exemplo.com:[NOME]:[EMAIL]:Assunto:Texto\"\n"
                "Depois da senha: S usa a senha, T usa senha e TLS, N nenhuma.\n"
                "Para enviar um arquivo como mensagem, escreva $$carta.htm no lugar de Texto.\n"
-               "O lvrun.log diz quais páginas não foram enviadas, com o -I e o -J para enviar só essas.\n");
+               "O lvrun.log diz quais páginas não foram enviadas, com o -I e o -J para enviar só essas.\n"
+               "\nAo terminar responde 0 se tudo saiu, 1 se nada saiu ou faltam páginas, e 2 se todas as páginas\n"
+               "saíram, mas alguma expressão não pôde ser calculada e mostra <\?\?\?>. O motivo está em lvrun.log.\n");
 }
 
 QString loggedArguments(const QStringList &arguments)
 {
     QString text;
     for (const QString &argument : arguments) {
-        const bool isSecret = argument.startsWith(QLatin1String("-H"), Qt::CaseInsensitive) ||
-                              argument.startsWith(QLatin1String("-R"), Qt::CaseInsensitive);
-        text += (isSecret ? argument.left(2) + QLatin1String("***") : maskSecrets(argument)) + u' ';
+        text += (holdsSecret(argument) ? argument.left(2) + QLatin1String("***") : maskSecrets(argument)) + u' ';
     }
     return text;
 }

@@ -8,6 +8,7 @@
 #include "output/runrequest.h"
 #include "output/sendsettings.h"
 #include "platform/files.h"
+#include "platform/lockfile.h"
 #include "platform/log.h"
 #include "platform/paths.h"
 #include "platform/processes.h"
@@ -28,6 +29,39 @@ class RuntimeHost : public Host
 {
 public:
     bool cancelRequested() override { return stopRequested(); }
+};
+
+// A data file from a server, under the name that programs know. While another run has that one, this run has a name of
+// its own, which goes with it.
+class FetchedData
+{
+public:
+    ~FetchedData()
+    {
+        if (turn.held())
+            QFile::remove(lockFile);
+    }
+
+    Result<QString> fetch(Host &host, const QString &address)
+    {
+        auto command = NormalizeFtpSource(address);
+        if (!command)
+            return Error{QStringLiteral("FTP Error: endereço incorreto")};
+        if (!turn.held() && !own) {
+            if (auto taken = LockFile::take(lockFile))
+                turn = std::move(*taken);
+            else
+                own = std::make_unique<JobDocument>(QStringLiteral(".txt"));
+        }
+        command->transfer.localFile = own ? own->path : usual;
+        const auto fetched = FetchFileByFtp(host, *command);
+        return fetched ? Result<QString>(command->transfer.localFile) : fetched.error();
+    }
+
+private:
+    const QString usual = startFolder() + QLatin1String("/file_ftp.txt"), lockFile = usual + QLatin1String(".lock");
+    LockFile turn;
+    std::unique_ptr<JobDocument> own;
 };
 
 class Runtime
@@ -58,6 +92,7 @@ private:
     bool isInteractive() const { return windows && request.ShowMessages != 0; }
     RunResult fail(const QString &text, const QString &logText = {});
     bool refuse(const QString &text, const QString &logText = {});
+    bool refuseStart(const QString &text); // a command line that can't be meant
 
     Host &host;
     const RunWindows *windows; // null: the run has none
@@ -66,6 +101,8 @@ private:
     bool isCommandFile = false;    // what was read as one
     std::optional<RunResult> done; // there was no project to run, or people have chosen it in a window
     std::unique_ptr<ProjectSession> session;
+    const StatusFile status;
+    FetchedData fetched;
     std::shared_ptr<const SourceFile> data; // that was printed or exported
 };
 
@@ -86,13 +123,19 @@ bool Runtime::refuse(const QString &text, const QString &logText)
     return false;
 }
 
+bool Runtime::refuseStart(const QString &text)
+{
+    return refuse(text + QStringLiteral(". Veja lvrun --help"));
+}
+
 // What can't be done is refused before any file is touched.
 bool Runtime::isPossible()
 {
     if (request.RunMode == 0 && !isInteractive() && !request.StepModeRequested) // each step has a command of its own
-        return refuse(request.hasCommand
-                          ? QStringLiteral("PREVIEW: o preview precisa de uma tela, e não vale com -YS")
-                          : QStringLiteral("PRINT, EXPORT ou CONFIG não informado: o preview precisa de uma tela"));
+        return refuseStart(
+            request.hasCommand
+                ? QStringLiteral("PREVIEW: o preview precisa de uma tela, e não vale com -YS")
+                : QStringLiteral("PRINT, EXPORT ou CONFIG não informado: o preview precisa de uma tela"));
     return true;
 }
 
@@ -138,8 +181,7 @@ bool Runtime::hasProject()
 {
     const QString &name = request.ProjectFile;
     if (name.isEmpty())
-        return refuse(QStringLiteral("Arquivo de Projeto não foi informado: -Pprojeto.lvr, sem espaço"),
-                      QStringLiteral("Arquivo de Projeto nao foi informado: -Pprojeto.lvr, sem espaco"));
+        return refuseStart(QStringLiteral("Arquivo de Projeto não foi informado: -Pprojeto.lvr, sem espaço"));
     if (!QFileInfo(name).isFile())
         return refuse(QStringLiteral("Arquivo de Projeto %1 não foi localizado").arg(name),
                       QStringLiteral("Arquivo de Projeto nao foi localizado"));
@@ -172,7 +214,7 @@ bool Runtime::readCommandFile()
         WriteErrorLog(request.ProjectFile, QStringLiteral("Mantido, não é um arquivo de comandos: %1").arg(file));
     if (request.byDataFile.commandFile)
         request.limit(before, dataFile, QFileInfo(file).path());
-    return true;
+    return request.refusal.isEmpty() || refuse(request.refusal);
 }
 
 // Another data file that only such a line names is shown and printed, but doesn't leave, nor goes.
@@ -231,7 +273,8 @@ bool Runtime::prepare(const QStringList &arguments)
     logStep(host.steps, u"P1E TRUE", u"P1E  - ABERTURA DE TABELAS BÁSICAS - OK");
     logStep(host.steps, u"P1F TRUE", u"P1F  - VALIDAÇÃO DE IMPRESSORAS - OK");
 
-    const auto asked = withDataFileCommand(arguments);
+    const auto asked =
+        withDataFileCommand(arguments, [this](const QString &address) { return fetched.fetch(host, address); });
     if (!asked)
         return refuse(asked.error().text);
     logStep(host.steps, u"P1G TRUE", u"P1G  - INICIO MONTAGEM DE PARÂMETROS - OK");
@@ -241,6 +284,16 @@ bool Runtime::prepare(const QStringList &arguments)
     if (!dataFile.isEmpty())
         request.limit({}, dataFile, QFileInfo(dataFile).path());
     request.readArguments(asked->words.sliced(asked->fromFile));
+    if (!request.refusal.isEmpty())
+        return refuseStart(request.refusal);
+    // Who runs scheduled work may have no home, or one that somebody else has used.
+    for (const QFileInfo &folder : {QFileInfo(programFolder()), QFileInfo(inProgramFolder(QStringLiteral("TEMP")))})
+        if ((folder.exists() || folder.filePath() == programFolder()) && !folder.isWritable())
+            return refuse(QStringLiteral("Sem permissão na pasta %1: LUMIVARTA_HOME pode indicar outra")
+                              .arg(QDir::toNativeSeparators(folder.filePath())));
+    if (!request.unusedWords.isEmpty())
+        WriteErrorLog(request.ProjectFile.isEmpty() ? programName() : request.ProjectFile,
+                      QStringLiteral("Sem efeito, talvez faltem aspas: ") + request.unusedWords);
     logStep(host.steps, u"P1G2 TRUE", u"P1G2 - PARAMETROS DA LINHA DE COMANDO - OK");
     if (passesThrough(*asked))
         return false;
@@ -315,10 +368,10 @@ bool Runtime::findDataFile()
             return refuse(written.error().text);
         run.DataFile = storedPath(session->workFolder(), QStringLiteral("default.txt"));
     } else if (run.DataFile.startsWith(QLatin1String("FTP:"), Qt::CaseInsensitive)) {
-        const QString local = startFolder() + QLatin1String("/file_ftp.txt");
-        if (const QString answer = FetchDataFileByFtp(run.DataFile, local); answer != QLatin1String("OK"))
-            return refuse(QLatin1String("FTP Error: ") + answer);
-        run.DataFile = local;
+        const auto local = fetched.fetch(host, run.DataFile);
+        if (!local)
+            return refuse(local.error().text);
+        run.DataFile = *local;
     } else if (!run.DataFile.isEmpty() && !QFileInfo(run.DataFile).isFile()) {
         return refuse(QStringLiteral("Arquivo de Dados %1 não foi localizado").arg(run.DataFile),
                       QStringLiteral("Arquivo de Dados %1 nao foi localizado").arg(run.DataFile));
@@ -430,7 +483,7 @@ RunResult Runtime::work()
         return describe();
     if (!request.StepModeRequested)
         return runDocument();
-    return serveSteps(request, [this, asked = request.ShowMessages] {
+    return serveSteps(request, status, [this, asked = request.ShowMessages] {
         choosePreview();
         request.ShowMessages = request.RunMode == 0 && windows ? 1 : asked; // whoever looks at a preview can be asked
         host.run = request;
@@ -459,7 +512,9 @@ RunResult Runtime::runDocument()
         return windows->preview(document, *session) ? RunResult::Complete : RunResult::Incomplete;
     if (!document.StartRun()) {
         // Without a data file nothing was begun: an earlier output stays.
-        if (!run.isInteractive() && !stopRequested() && host.steps.TimeDataStart.isValid())
+        // In step mode the program that asked for the run learns of the failure, and nothing takes the output's place.
+        if (!run.isInteractive() && !request.StepModeRequested && !stopRequested() &&
+            host.steps.TimeDataStart.isValid())
             failureOutput();
         return RunResult::Incomplete;
     }
@@ -474,14 +529,6 @@ RunResult Runtime::runDocument()
     if (result != RunResult::Incomplete && data && (data->hasChanged() || isReplaced))
         return fail(QStringLiteral("O Arquivo de Dados foi alterado durante a execução"),
                     QStringLiteral("O Arquivo de Dados foi alterado durante a execucao"));
-    // The last page came out in place of those that were asked for, which may still be wanted from the right file.
-    if (run.KeepDataFile == 0 && run.FirstPage > document.pageCount()) {
-        WriteErrorLog(request.ProjectFile,
-                      QStringLiteral("O documento tem %1 paginas, e nao %2: os dados foram mantidos")
-                          .arg(document.pageCount())
-                          .arg(run.FirstPage));
-        data.reset();
-    }
     return result;
 }
 
@@ -539,8 +586,10 @@ RunResult Runtime::run(const QStringList &arguments)
     const bool isDone = result == RunResult::Complete || result == RunResult::MissingFields;
     const bool isUsed = isDone && data && data->isAt(host.run.DataFile);
     data.reset();
-    if (isUsed && host.run.KeepDataFile == 0)
-        QFile::remove(host.run.DataFile);
+    if (isUsed && host.run.KeepDataFile == 0 && !QFile::remove(host.run.DataFile))
+        WriteErrorLog(host.run.DataFile, QStringLiteral("Dados nao apagados: a proxima execucao os repete"));
+    if (!request.StepModeRequested) // each step has told its own
+        status.tell(result);
     if (!request.DoneFile.isEmpty())
         QFile::remove(request.DoneFile);
     return result;

@@ -97,6 +97,19 @@ private:
 
 } // namespace
 
+static constexpr char StatusVariable[] = "LUMIVARTA_STATUS";
+
+StatusFile::StatusFile() : path(qEnvironmentVariable(StatusVariable))
+{
+    qunsetenv(StatusVariable);
+}
+
+void StatusFile::tell(RunResult result) const
+{
+    if (QFileInfo::exists(path)) // else whoever wanted to know has gone
+        (void)replaceFile(path, QByteArray::number(int(result)));
+}
+
 Result<> readStep(RunRequest &request, const QStringList &lines, bool isFirst)
 {
     for (const int number : {6, 9, 10, 11, 14, 19, 20}) {
@@ -142,7 +155,7 @@ Result<> readStep(RunRequest &request, const QStringList &lines, bool isFirst)
     return {};
 }
 
-RunResult serveSteps(RunRequest &request, const std::function<RunResult()> &run)
+RunResult serveSteps(RunRequest &request, const StatusFile &status, const std::function<RunResult()> &run)
 {
     StepFiles files(request.ProjectFile);
     // TLvR holds a lock beside its command file for as long as it lives.
@@ -172,13 +185,15 @@ RunResult serveSteps(RunRequest &request, const std::function<RunResult()> &run)
             (void)files.finish();
             break;
         }
+        RunResult step = RunResult::Incomplete;
         if (const auto read = readStep(request, *lines, isFirst); read) {
-            result = worse(result, run());
+            step = run();
             isFirst = false;
         } else {
             WriteErrorLog(request.ProjectFile, read.error().text);
-            result = worse(result, RunResult::Incomplete);
         }
+        result = worse(result, step);
+        status.tell(step);
         if (!request.DoneFile.isEmpty())
             QFile::remove(request.DoneFile);
         if (!files.finish()) { // it would be done again and again

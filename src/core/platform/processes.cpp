@@ -93,10 +93,21 @@ Result<ProcessEnd> runProgram(const QString &program, const QStringList &argumen
     return ProcessEnd{process.exitCode(), process.readAll()};
 }
 
-Result<qint64> startProgram(const QString &program, const QStringList &arguments, const QString &folder)
+Result<qint64> startProgram(const QString &program, const QStringList &arguments, const QString &folder,
+                            const QStringList &variables)
 {
+    QProcess process;
+    process.setProgram(program);
+    process.setArguments(arguments);
+    process.setWorkingDirectory(folder);
+    if (!variables.isEmpty()) {
+        QProcessEnvironment environment = QProcessEnvironment::systemEnvironment();
+        for (const QString &variable : variables)
+            environment.insert(variable.section(u'=', 0, 0), variable.section(u'=', 1));
+        process.setProcessEnvironment(environment);
+    }
     qint64 id = 0;
-    if (program.isEmpty() || !QProcess::startDetached(program, arguments, folder, &id))
+    if (program.isEmpty() || !process.startDetached(&id))
         return Error{QStringLiteral("Não foi possível iniciar o programa %1").arg(program)};
     return id;
 }

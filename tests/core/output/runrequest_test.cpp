@@ -176,9 +176,10 @@ void RunRequestTest::dataFileCommand_data()
     QTest::newRow("its words come first, the others win")
         << line << QStringList{"-N2", "~", "-J1"} << words + QStringList{"-N2", "-J1", "-d~"};
     QTest::newRow("another data file") << line << QStringList{"~", "-Dc.txt"} << words + QStringList{"-Dc.txt"};
-    QTest::newRow("no command in it") << QByteArray("a\r\nb\r\n") << QStringList{"PRINT", "~"} << QStringList{"PRINT"};
+    QTest::newRow("no command in it") << QByteArray("a\r\nb\r\n") << QStringList{"PRINT", "~"}
+                                      << QStringList{"PRINT", "~"};
     QTest::newRow("too long to be seen") << "@COMMAND@ " + QByteArray(1024, 'x') + "\r\n"
-                                         << QStringList{"~"} << QStringList();
+                                         << QStringList{"~"} << QStringList{"~"};
     QTest::newRow("no such file") << line << QStringList{"PRINT", "falta.txt"} << QStringList{"PRINT", "falta.txt"};
 }
 

@@ -25,8 +25,7 @@ static ScriptValue createFileLog(ConversionRun &run, TArgList &args)
     }
     QFile file(absoluteName(name));
     const bool isThere = file.exists() && !isStream(file.fileName());
-    if (name.isEmpty() || !mayBeLog(file.fileName()) || (isThere && !file.remove()) ||
-        !file.open(QIODevice::WriteOnly))
+    if (name.isEmpty() || !mayBeLog(file.fileName()) || (isThere && !file.remove()) || !file.open(QIODevice::WriteOnly))
         return QStringLiteral("ERROR");
     return name;
 }

@@ -12,15 +12,16 @@ class QWidget;
 //     run.LVProjeto = "nota.lvr";
 //     run.LVDatafile = "dados.txt";
 //     run.LVTipoCmd = TLvR::cprint;
-//     if (run.Execute()) ...
+//     run.LVModal = true;
+//     if (run.Execute() && run.LVStatus == 0) ...      // every page has come out
 //
 // What is missing (runtime, project, data file) is told through the messages service; the runtime tells of the rest
 // itself. Many runs of one project go faster in step mode, where one runtime keeps the project open:
 //
 //     run.StepMode = true;
-//     bool done = run.Execute();      // the first step
+//     bool done = run.Execute() && run.LVStatus == 0; // the first step
 //     run.LVDatafile = "outros.txt";
-//     done = done && run.Step();      // and each further one
+//     done = run.Step() && run.LVStatus == 0 && done; // and each further one
 //     run.SendClose();
 class TLvR
 {
@@ -40,6 +41,10 @@ public:
     // False when the runtime couldn't be started, or ended before it took over its command or step file. Names without
     // a folder are completed in the properties.
     bool Execute();
+
+    // How the last run or step has ended: 0 every page came out, 1 pages or files are missing, 2 all pages came out,
+    // but some show "<???>" in place of an expression. -1: Execute didn't wait for the end, as LVModal and steps do.
+    int LVStatus = -1;
 
     Ttipocmd LVTipoCmd = cpreview;
     QString LVProjeto;
@@ -89,8 +94,11 @@ private:
     bool writeCommandFile(const QString &file) const;
     bool isTaken(const QString &file) const;
     void resetStep();
+    int takeStatus();
+    void forgetStatus();
 
     QWidget *owner;
+    QString statusFile; // the runtime writes it
     // A runtime in step mode ends when the program that has started it is gone.
     struct Watch;
     std::unique_ptr<Watch> watch;

@@ -31,6 +31,8 @@ Result<> SendMailByHelper(Host &host, const MailCommand &mail);
 Result<> SendFileByFtp(Host &host, FtpCommand command);
 Result<> UploadDataFileByFtp(Host &host, FtpCommand command); // the same for a file that may travel as a text
 Result<> FetchFileByFtp(Host &host, FtpCommand command);
+// "FTP:ftp://user:password@host:port/path;type=I" as the source of a data file; without a type it is a text.
+std::optional<FtpCommand> NormalizeFtpSource(const QString &address);
 
 // While the marker "emailsilence.txt" stands in the program folder, documents that can't be delivered are logged and
 // the others go on.

@@ -5,6 +5,8 @@
 
 #include <QStringList>
 
+#include <functional>
+
 // What the runtime is asked to do: by its command line, a command file, or the first line of a data file.
 struct RunRequest : RunParameters
 {
@@ -18,6 +20,8 @@ struct RunRequest : RunParameters
     QString InstanceFolderSuffix; // of a work folder of one's own
     bool StepModeRequested = false;
     bool hasCommand = false; // one of the command words was given
+    QString refusal;         // why the run can't be what was meant
+    QString unusedWords;     // of the command line
     // What only the first line of a data file asks for: whoever sent the file has written it.
     struct
     {
@@ -37,7 +41,7 @@ struct RunRequest : RunParameters
 };
 
 // The first argument that names a data file, here or by FTP, may bring a command line: the words of its first line,
-// behind "@COMMAND@", come before the other arguments, which win.
+// behind "@COMMAND@", come before the other arguments, which win. Who fetches answers the name of the local file.
 struct CommandLine
 {
     QStringList words;
@@ -45,7 +49,8 @@ struct CommandLine
     qint64 start{};       // of its second line
     qsizetype fromFile{}; // so many are its words
 };
-Result<CommandLine> withDataFileCommand(QStringList arguments);
+using FetchDataFile = std::function<Result<QString>(const QString &address)>;
+Result<CommandLine> withDataFileCommand(const QStringList &arguments, const FetchDataFile &fetch = {});
 
 // What can be asked for on a command line, and the same in a command file.
 QString commandLineHelp();

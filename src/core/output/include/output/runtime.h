@@ -26,6 +26,3 @@ struct RunWindows
     std::function<void(const ProjectSession &session)> opened{}; // before anything is shown or exported
 };
 RunResult runWithWindows(const QStringList &arguments, const RunWindows &windows);
-
-// Fetches a data file through the FTP program of the family. "OK", or why it failed.
-QString FetchDataFileByFtp(const QString &address, const QString &localFile);

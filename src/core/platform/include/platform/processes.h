@@ -20,7 +20,9 @@ QString findProgram(const QString &name);
 // Who may give up waits with the event loop running, and decides alone: a stop of this program may come too early.
 Result<ProcessEnd> runProgram(const QString &program, const QStringList &arguments, const QString &folder = {},
                               int patienceMs = -1, const std::function<bool()> &givenUp = {});
-Result<qint64> startProgram(const QString &program, const QStringList &arguments, const QString &folder = {});
+// Variables are "NAME=value", beside those of this program.
+Result<qint64> startProgram(const QString &program, const QStringList &arguments, const QString &folder = {},
+                            const QStringList &variables = {});
 bool isRunning(qint64 processId);
 QDateTime processStart(); // of this one
 Result<> openWithItsProgram(const QString &path);
