@@ -1,5 +1,6 @@
 #include "drivers/extractproject.h"
 
+#include "drivers/kordexprofile.h"
 #include "drivers/pclfont.h"
 #include "engine/designpainter.h"
 #include "platform/files.h"
@@ -11,6 +12,7 @@
 #include <QTemporaryDir>
 
 #include <algorithm>
+#include <cmath>
 
 namespace {
 
@@ -57,8 +59,11 @@ public:
         out.sheet(options.sheet);
         out.unit(options.dpi);
         out.rasterResolution(options.dpi);
-        if (options.kordex)
+        if (options.kordex) {
             out.unit(KordexUnit);
+            if (!layout.pages.empty())
+                out.topMargin(cornerOf(layout.pages.front()).y());
+        }
         return out.bytes;
     }
 
@@ -79,6 +84,8 @@ public:
         PageView view;
         view.dpiX = view.dpiY = options.dpi;
         view.margins = area.topLeft();
+        if (options.kordex) // its texts count from there, wherever the printer begins
+            view.margins = (cornerOf(*page) * options.dpi).toPoint();
         view.pass = PageView::Form;
         view.oneCell = !options.allLabels;
         QImage dots = blankDots(area.size());
@@ -138,7 +145,10 @@ public:
         out.rasterResolution(options.dpi);
         if (options.loadItems)
             out.put("\033&f", item.id, "Y").put("\033&f0X");
-        body(out, dots, cornerInArea(options.sheet, options.corner, options.dpi));
+        QPoint at = cornerInArea(options.sheet, options.corner, options.dpi);
+        if (options.kordex)
+            at = {0, options.sheet.landscape ? -int(std::lround(KordexPictureShift * options.dpi)) : 0};
+        body(out, dots, at);
         if (options.kordex)
             out.unit(KordexUnit);
         if (options.loadItems)
@@ -147,6 +157,8 @@ public:
     }
 
 private:
+    QPointF cornerOf(const PageLayout &page) const { return kordexCorner(layout.project, page.page.x); }
+
     // It says how its dots are counted: whoever lays it down may count otherwise.
     void body(PclStream &out, const QImage &dots, QPoint at) const
     {
@@ -280,9 +292,10 @@ Result<> extractPicture(const ProjectContent &project, const QString &workFolder
         QPoint(int(scaleHalfEven(object.left, options.dpi, 96)), int(scaleHalfEven(object.top, options.dpi, 96))) -
         area.topLeft();
     QPoint at = options.inPlace ? place : cornerInArea(options.sheet, options.corner, options.dpi);
-    if (at.x() < 0) { // what lies left of the area can't be printed
-        dots = cutDots(dots, {-at.x(), 0, std::max(1, dots.width() + at.x()), dots.height()});
-        at.setX(0);
+    if (at.x() < 0 || at.y() < 0) { // what lies left of the area or above it can't be printed
+        const QPoint lost(std::max(0, -at.x()), std::max(0, -at.y()));
+        dots = cutDots(dots, {lost, QSize(dots.width() - lost.x(), dots.height() - lost.y()).expandedTo({1, 1})});
+        at += lost;
     }
     PclStream out;
     out.isFine = options.dpi > 300;

@@ -72,7 +72,7 @@ class FieldWriter
 public:
     FieldWriter(const ProjectContent &project, const PageContent &page, const PclExtraction &extraction, QPointF cell)
         : page(page), extraction(extraction), cell(cell), isUpright(project.project.orientation == 1),
-          corner(page.page.x.leftMin / Screen, page.page.x.topMin / (isUpright ? 71.17 : 58))
+          corner(kordexCorner(project.project, page.page.x))
     {
     }
 
@@ -356,6 +356,12 @@ private:
 };
 
 } // namespace
+
+// Its measures are those of the printers that the first profiles were made for.
+QPointF kordexCorner(const ProjectRecord &project, const PageGeometry &page)
+{
+    return {page.leftMin / Screen, page.topMin / (project.orientation == 1 ? 71.17 : 58)};
+}
 
 FieldCommands WriteFieldCommands(const ProjectContent &project, const PageContent &page,
                                  const PclExtraction &extraction, QPointF cellOffset)

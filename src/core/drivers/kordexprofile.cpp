@@ -160,9 +160,5 @@ Result<> WriteDemoBatch(const PclExtraction &extraction, const QString &batchFil
 
 Result<> RunDemoBatch(const QString &batchFile)
 {
-#ifdef Q_OS_WIN
     return openWithItsProgram(batchFile);
-#else
-    return openWithItsProgram(QFileInfo(batchFile).absolutePath());
-#endif
 }

@@ -45,6 +45,8 @@ ExtractionForm::ExtractionForm(const QString &title, ProjectSession &open, Print
     const QString &driver = project.project.printerDriver;
     if (const PrinterDescription *chosen = chosenPrinter(printers, {}, driver))
         printer = int(chosen - printers.data());
+    else if (!printers.empty())
+        printer = 0;
     else
         messages().warn(owner, QStringLiteral("Driver de Impressao %1 nao foi localizado").arg(driver));
     const std::vector<int> known = resolutions();
@@ -120,10 +122,8 @@ void ExtractionForm::printerFields()
     impressoras->setSizeAdjustPolicy(QComboBox::AdjustToMinimumContentsLengthWithIcon);
     impressoras->setMinimumContentsLength(30);
     resolucao = choice(QStringLiteral("resolucao"), QStringLiteral("&Resolução:"), {}, resolution);
-    btnavancadas = button(
-        QStringLiteral("btnavancadas"), QStringLiteral("Configurações A&vançadas da Impressora"), []() -> Result<> {
-            return Error{QStringLiteral("Configurações Avançadas não disponível para esta Impressora")};
-        });
+    showUnavailable(
+        button(QStringLiteral("btnavancadas"), QStringLiteral("Configurações A&vançadas da Impressora"), {}));
 }
 
 void ExtractionForm::refresh()
@@ -138,7 +138,6 @@ void ExtractionForm::refresh()
     setItems(impressoras, names);
     setItems(resolucao, dots);
     resolucao->setEnabled(hasPrinter());
-    btnavancadas->setEnabled(hasPrinter());
 }
 
 TFrmGeraKordex::TFrmGeraKordex(ProjectSession &open, QWidget *owner, PrintSystem &system)
@@ -281,9 +280,14 @@ Result<> TFrmGeraKordex::writeKordexFiles()
     host.hideProgress();
     if (!written)
         return written;
+#ifdef Q_OS_WIN
     return messages().confirm(this, QStringLiteral("Arquivos gerados com sucesso. Deseja executar o arquivo demo.bat?"))
                ? RunDemoBatch(batch)
                : Result<>();
+#else
+    messages().inform(this, QStringLiteral("Arquivos gerados com sucesso."));
+    return {};
+#endif
 }
 
 TFrmGeraImagePcl::TFrmGeraImagePcl(ProjectSession &open, const ObjectRecord &picture, QWidget *owner,

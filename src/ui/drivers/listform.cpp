@@ -28,3 +28,9 @@ void ListForm::aligned(QListWidget *list)
 {
     list->setFont(QFontDatabase::systemFont(QFontDatabase::FixedFont));
 }
+
+void showUnavailable(QPushButton *advancedSettings)
+{
+    advancedSettings->setEnabled(false);
+    advancedSettings->setToolTip(QStringLiteral("Configurações Avançadas não disponível para esta Impressora"));
+}

@@ -22,6 +22,8 @@ private slots:
 
     void filesAreLoadedAndCalled_data();
     void filesAreLoadedAndCalled();
+    void kordexMeetsItsTexts_data();
+    void kordexMeetsItsTexts();
     void failedExtractionKeepsTheOldFiles();
     void limits();
     void chart();
@@ -46,7 +48,7 @@ namespace {
 constexpr int Dpi = 300;
 const PclSheet A4{.tenths = {2100, 2970}};
 
-const char Project[] = "project NOTAS\n    paper = A4\n    RESOLUTION = 300\n"
+const char Project[] = "project NOTAS\n    paper = A4\n    RESOLUTION = 300\n    LEFTMIN = 23\n    TOPMIN = 16\n"
                        "images LOGOS\npicture TOPO logo.png\n    WIDTH = 96\n    HEIGHT = 48\n"
                        "page NOTA\n    cells = 2x2\n    IMPLINES = S\n    margins = 10mm 10mm 10mm 10mm\n"
                        "field NOME String 30\n    sample = Ana\n"
@@ -88,10 +90,14 @@ void click(Form &form, const char *button)
     form.findChild<QPushButton *>(button)->click();
 }
 
-// Plays what the profile of the older print system says about files and macros.
-QByteArray played(const QStringList &profile, const std::function<QByteArray(const QString &)> &file)
+// Plays what the profile of the older print system says: its files and masks, and the texts or pictures of the data.
+enum Played { Masks, Texts, Pictures };
+QByteArray played(const QStringList &profile, const std::function<QByteArray(const QString &)> &file,
+                  Played what = Masks)
 {
-    QByteArray job;
+    QByteArray job, value;
+    QStringList values = QString::fromLatin1(file("relat.txt")).split("\r\n");
+    const auto dots = [](const QString &inches) { return QByteArray::number(qRound(300 * inches.toDouble())); };
     for (const QString &line : profile) {
         const QStringList words = line.split(' ');
         const QByteArray number = words.value(1).toLatin1();
@@ -103,8 +109,16 @@ QByteArray played(const QStringList &profile, const std::function<QByteArray(con
             job += "\033&f1X";
         else if (words[0] == ".fmcrper")
             job += "\033&f10X";
-        else if (words[0] == ".fmcrcall")
-            job += "\033&f" + number + "y3X";
+        else if (words[0] == ".fmcrcall" && what == (number == "\"%0\"" ? Pictures : Masks))
+            job += "\033&f" + (what == Pictures ? value : number) + "y3X";
+        else if (words[0] == ".fnext")
+            value = values.takeFirst().toLatin1();
+        else if (words[0] == ".flt") // Arial in points
+            job += "\033(19U\033(s1p" + words.value(3).toLatin1() + "v0s0b16602T";
+        else if (words[0] == ".fhdvd")
+            job += "\033*p" + dots(words.value(1)) + "x" + dots(words.value(2)) + "Y";
+        else if (line == "%0" && what == Texts)
+            job += value;
         else if (words[0] == ".foffset")
             job += "\033&l" + QByteArray::number(qRound(720 * words[1].toDouble())) + "u" +
                    QByteArray::number(qRound(720 * words[2].toDouble())) + "Z";
@@ -165,7 +179,7 @@ void ExtractionTest::filesAreLoadedAndCalled()
     const auto file = [this](const QString &name) { return written(name); };
     QByteArray job;
     if (kordex) {
-        QCOMPARE(told->said.last(), QString("Arquivos gerados com sucesso. Deseja executar o arquivo demo.bat?"));
+        QCOMPARE(told->said.last(), QString("Arquivos gerados com sucesso."));
         const QStringList profile = QString::fromLatin1(written("profile.txt")).split("\r\n");
         job = played(profile, file) + "\f" + "\033&l0u0Z\033&f66y3X\f";
         QVERIFY(!QFile::exists(home.filePath("notas_masc/FONT64.prn")));
@@ -193,6 +207,64 @@ void ExtractionTest::filesAreLoadedAndCalled()
         QCOMPARE(at(20, 80, 40, 30), 0);
     }
     QVERIFY(inkIn(pages[1], pages[1].rect()) > 100);
+}
+
+void ExtractionTest::kordexMeetsItsTexts_data()
+{
+    QTest::addColumn<bool>("landscape");
+    QTest::newRow("upright") << false;
+    QTest::newRow("across") << true;
+}
+
+// Texts stand in their frames, pictures too.
+void ExtractionTest::kordexMeetsItsTexts()
+{
+    QFETCH(bool, landscape);
+    const QByteArray project =
+        QByteArray("project NOTAS\n    paper = A4") + (landscape ? " landscape" : "") +
+        "\n    RESOLUTION = 300\n    TYPEPROJECT = T\n    LEFTMIN = 15\n    TOPMIN = 17\nimages LOGOS\npicture TOPO "
+        "logo.png\n    WIDTH = 96\n"
+        "    HEIGHT = 48\npage NOTA\nfield NOME String 30\n    sample = Ana\n"
+        "field LOGO Image 20\n    CODIMAGELIST = 1\nBox 20mm,30mm 40mmx6mm\nEdit 20mm,30mm 40mmx6mm NOME\n"
+        "    font = Arial 12\nBox 96,400 96x48\nVarImage 96,400 96x48 LOGO\n";
+    QVERIFY(QDir(home.path()).mkpath("kordex"));
+    QVERIFY(replaceFile(home.filePath("kordex/project.txt"), project));
+    QFile::copy(home.filePath("notas/logo.png"), home.filePath("kordex/logo.png"));
+    session = std::make_unique<ProjectSession>(*host);
+    const auto opened = openProjectText(*session, home.filePath("kordex"));
+    QVERIFY2(opened, qPrintable(opened ? QString() : opened.error().text));
+    host->run.OpenProjectFile = home.filePath("notas.lvd");
+    TFrmGeraKordex form(*session, nullptr, printers);
+    form.findChild<QCheckBox *>("vkordex")->click();
+    click(form, "btnconfirma");
+    QCOMPARE(told->said.last(), QString("Arquivos gerados com sucesso."));
+    const QStringList profile = QString::fromLatin1(written("profile.txt")).split("\r\n");
+    QByteArray job;
+    for (const Played what : {Masks, Texts, Pictures})
+        job += played(
+                   profile, [this](const QString &name) { return written(name); }, what) +
+               "\f";
+    QList<QImage> pages = printedPcl(job + written("fim.prn"), Dpi);
+    QCOMPARE(pages.size(), 3);
+    for (QImage &page : pages)
+        if (landscape)
+            page = page.transformed(QTransform().rotate(90));
+    const auto inked = [&pages](int page, int top, int bottom) {
+        QRect all;
+        for (int y = top; y < bottom; ++y)
+            for (int x = 0; x < pages[page].width(); ++x)
+                if (qGray(pages[page].pixel(x, y)) < 128)
+                    all |= QRect(x, y, 1, 1);
+        return all;
+    };
+    const int middle = 800, end = pages[0].height();
+    const QRect frame = inked(0, 0, middle), text = inked(1, 0, end);
+    QVERIFY2(frame.contains(text) && text.left() - frame.left() < 12,
+             qPrintable(QDebug::toString(frame) + QDebug::toString(text)));
+    QVERIFY(std::abs(frame.top() - millimetres(0, 30, 1, 1).top()) < 6);
+    const QRect around = inked(0, middle, end), picture = inked(2, 0, end);
+    QVERIFY2((around.topLeft() - picture.topLeft()).manhattanLength() < 8 && picture.width() > 280,
+             qPrintable(QDebug::toString(around) + QDebug::toString(picture)));
 }
 
 void ExtractionTest::failedExtractionKeepsTheOldFiles()

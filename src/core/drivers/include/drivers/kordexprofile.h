@@ -10,6 +10,10 @@
 // The texts with which the print system KORDEX prints an extracted project: a profile that loads the extracted files
 // and has a print function for each label cell of every page, data to try it with, and a batch file that does so.
 
+// The corner of a page from which all positions count, in inches from that of the sheet.
+QPointF kordexCorner(const ProjectRecord &project, const PageGeometry &page);
+constexpr double KordexPictureShift = 0.13; // across the paper the profile puts pictures so much lower than texts
+
 struct FieldCommands
 {
     QStringList CommandList, SampleList; // a value in the second for each ".fnext" in the first
@@ -21,4 +25,4 @@ FieldCommands WriteFieldCommands(const ProjectContent &project, const PageConten
 Result<> WriteProfile(const ProjectContent &project, const PclExtraction &extraction, const QString &profileFile,
                       const QString &sampleFile);
 Result<> WriteDemoBatch(const PclExtraction &extraction, const QString &batchFile);
-Result<> RunDemoBatch(const QString &batchFile); // where batch files don't run its folder is opened
+Result<> RunDemoBatch(const QString &batchFile);

@@ -29,7 +29,6 @@ private:
     const std::vector<PrinterDescription> printers;
     int printer = -1, resolution = 0;
     QComboBox *impressoras = nullptr, *resolucao = nullptr;
-    QPushButton *btnavancadas = nullptr;
 };
 
 // A project as files for printers that keep its masks, fonts and pictures.

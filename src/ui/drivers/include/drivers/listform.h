@@ -14,3 +14,6 @@ protected:
                        int &chosen);
     void aligned(QListWidget *list); // in columns, so its letters have one width
 };
+
+// The print system has no window for a printer's own settings; its tools set a printer up.
+void showUnavailable(QPushButton *advancedSettings);
