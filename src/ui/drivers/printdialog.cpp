@@ -3,6 +3,7 @@
 #include "controls/listitems.h"
 #include "drivers/traydialogs.h"
 
+#include <QLabel>
 #include <QTabWidget>
 
 #include <limits>
@@ -84,10 +85,7 @@ void TFrmPrinter::printerFields()
                                 settings.mode.resolution = settings.printer.resolutions[size_t(place)];
                         }});
     tofile = check(QStringLiteral("tofile"), QStringLiteral("Imprime em Ar&quivo"), settings.intoFile);
-    btnavancadas = button(QStringLiteral("btnavancadas"), QStringLiteral("Configurações A&vançadas"), []() -> Result<> {
-        // The print system has no window for them; its own tools set a printer up.
-        return Error{QStringLiteral("Configurações Avançadas não disponível para esta Impressora")};
-    });
+    showUnavailable(button(QStringLiteral("btnavancadas"), QStringLiteral("Configurações A&vançadas"), {}));
     endGroup();
 }
 
@@ -111,7 +109,7 @@ void TFrmPrinter::trayFields()
     unit(qtdintercala, QStringLiteral("pagina(s)"));
     btncustompage =
         button(QStringLiteral("btncustompage"), QStringLiteral("Custom Pa&ge"), [this] { return changeTrays(); });
-    btncustompage->setToolTip(QStringLiteral("Bandeja e finish code de cada via das páginas"));
+    btncustompage->setToolTip(QStringLiteral("Bandeja de cada via das páginas"));
     endGroup();
     duplex = radio(QStringLiteral("duplex"), QStringLiteral("Duplex"),
                    {QStringLiteral("Simplex"), QStringLiteral("Vertical Duplex"), QStringLiteral("Horizontal Duplex"),
@@ -142,6 +140,9 @@ void TFrmPrinter::pageFields()
           {QStringLiteral("Todos os Objetos"), QStringLiteral("Somente Objetos Variáveis"),
            QStringLiteral("PCL5 Overlay")},
           settings.objects);
+    QLabel *overlay = note(QStringLiteral("PCL5 Overlay, em impressoras PCL: a parte fixa das páginas é enviada uma "
+                                          "só vez, e depois só os dados."));
+    overlay->setWordWrap(true);
     endTab();
 }
 
@@ -183,7 +184,7 @@ void TFrmPrinter::refresh()
         settings.intoFile = true;
 
     const bool isHere = printerPlace() >= 0, byTurns = settings.trays.Interleave;
-    for (QWidget *control : std::initializer_list<QWidget *>{resolucao, btnavancadas, copias, Btndefault, BtnConfirma})
+    for (QWidget *control : std::initializer_list<QWidget *>{resolucao, copias, Btndefault, BtnConfirma})
         control->setEnabled(isHere);
     tofile->setEnabled(isHere && !printer.isPdf);
     const bool hasTrays = isHere && !trays.isEmpty();

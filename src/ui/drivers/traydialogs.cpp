@@ -64,6 +64,7 @@ TFrmBandejas::TFrmBandejas(QString &trayList, const std::vector<PageRecord> &pag
     endLine();
     endGroup();
     beginGroup(QStringLiteral("Escape PCL Finish Code"));
+    note(QStringLiteral("Fica guardado no projeto; a impressão não o envia."));
     beginLine();
     QLineEdit *code =
         text(QStringLiteral("vtfc"), QStringLiteral("<&ESC>"),

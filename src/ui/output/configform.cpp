@@ -40,7 +40,7 @@ TFrmConfigForm::TFrmConfigForm(ProjectRecord &project, const std::vector<PageRec
     unit(qtdintercala, QStringLiteral("pagina(s)"));
     btncustompage =
         button(QStringLiteral("btncustompage"), QStringLiteral("Custom Pa&ge"), [this] { return changeTrays(); });
-    btncustompage->setToolTip(QStringLiteral("Bandeja e finish code de cada via das páginas"));
+    btncustompage->setToolTip(QStringLiteral("Bandeja de cada via das páginas"));
     endGroup();
     nextColumn();
     beginGroup(QStringLiteral("Outros Ajustes"));

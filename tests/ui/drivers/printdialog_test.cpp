@@ -30,6 +30,7 @@ private slots:
     void lots();
     void masks();
     void traysOfCopies();
+    void aNewTray();
     void customSize();
     void arrivesAtThePrinter();
 
@@ -249,6 +250,22 @@ void PrintDialogTest::traysOfCopies()
     dialog.findChild<QAbstractButton *>("btnlimpar")->click();
     dialog.findChild<QAbstractButton *>("Button1")->click();
     QCOMPARE(list, "0101=0015&l2T\r\n0201=0000\r\n0202=0000&l1T\r\n");
+}
+
+// By keys alone, from the field that has them first.
+void PrintDialogTest::aNewTray()
+{
+    std::vector<TrayDescription> trays{{1, "Superior", {}}};
+    TFrmAltBinSource form(trays, 1);
+    form.show();
+    QVERIFY(QTest::qWaitForWindowActive(&form));
+    QTest::keyClicks(QApplication::focusWidget(), "30");
+    QTest::keyClick(QApplication::focusWidget(), Qt::Key_Tab);
+    QTest::keyClicks(QApplication::focusWidget(), "Envelopes");
+    QTest::keyClick(QApplication::focusWidget(), Qt::Key_Return);
+    QCOMPARE(trays.size(), 2u);
+    QCOMPARE(trays[1].code, 30);
+    QCOMPARE(trays[1].name, "Envelopes");
 }
 
 void PrintDialogTest::customSize()

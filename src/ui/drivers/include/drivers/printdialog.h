@@ -51,5 +51,5 @@ private:
     QListWidget *vtpagesel = nullptr;
     std::vector<QWidget *> parity;
     QWidget *duplex = nullptr, *paginas = nullptr, *intercala = nullptr, *tofile = nullptr;
-    QPushButton *btncustompage = nullptr, *btnavancadas = nullptr, *Btndefault = nullptr, *BtnConfirma = nullptr;
+    QPushButton *btncustompage = nullptr, *Btndefault = nullptr, *BtnConfirma = nullptr;
 };

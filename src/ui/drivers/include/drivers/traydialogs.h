@@ -4,7 +4,7 @@
 #include "drivers/listform.h"
 #include "store/records.h"
 
-// The tray from which a copy of a page takes its paper, and the command that the printer gets after it.
+// The tray from which a copy of a page takes its paper, and a command that projects keep with it; no job sends it.
 struct CopyTray
 {
     QString page{};
