@@ -61,6 +61,15 @@ bool isUtf8(const SourceFile &file)
     return hasAccents;
 }
 
+// Whether a file begins as no data file does. Those that hold the values alone can't be told from others.
+bool isForeign(const SourceFile &file, const ProjectRecord &project)
+{
+    QByteArray start(4096, Qt::Uninitialized);
+    start.truncate(qMax<qint64>(0, file.read(0, start.data(), start.size())));
+    start = start.trimmed();
+    return project.typeProject == 'F' && !start.isEmpty() && start[0] != '@';
+}
+
 // A result is "<error3>", "<position>" and the message. The log keeps one line, and nobody counts characters to find a
 // place in a script.
 QString conversionFailure(const QString &result, const QString &scriptFile)
@@ -218,6 +227,17 @@ bool DocumentRun::LoadDataFile(bool askValidation)
     project->oldSymbols = readsOldSymbols();
     const QString indexFile = indexBeside(host.job.DataFileName);
     const auto data = isConverted ? SourceFile::open(host.job.DataFileName) : given;
+    const bool isBlocked = scriptFile().isEmpty() && convertsData() &&
+                           QFileInfo::exists(storedPath(session.workFolder(), QStringLiteral("script.sct")));
+    if (data && isBlocked && indexFile.isEmpty() && isForeign(*data, project->project)) {
+        host.report(
+            MessageKind::Error,
+            QStringLiteral("O arquivo de dados precisa ser convertido pelo script do projeto, mas o script está "
+                           "bloqueado.\nNo lvdesign, em Configurar Projeto, Arquivo de Dados, escolha Liberada "
+                           "e salve o projeto."),
+            QStringLiteral("Dados por converter, e o script esta bloqueado"));
+        return false;
+    }
     // A script may know how to read such a file; then what it wrote has other accents.
     if (data && archiveKindOf(run.ProjectFile) != ArchiveKind::Document && isUtf8(*data)) {
         if (!isConverted) {

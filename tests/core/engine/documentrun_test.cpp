@@ -36,11 +36,10 @@ class DocumentRunTest : public QObject
     }
 
     // The project has one field; with a script it converts.
-    void open(const QString &script = {})
+    void open(const QString &script = {}, bool allowed = true)
     {
-        write(
-            "projeto/project.txt",
-            QStringLiteral("project T\n    SENHA = %1\npage P\nfield NOME String 20\n").arg(script.isEmpty() ? 0 : 1));
+        write("projeto/project.txt", QStringLiteral("project T\n    SENHA = %1\npage P\nfield NOME String 20\n")
+                                         .arg(script.isEmpty() || !allowed ? 0 : 1));
         if (!script.isEmpty())
             write("projeto/files/script.sct", script);
         session = std::make_unique<ProjectSession>(host);
@@ -163,6 +162,16 @@ private slots:
         QCOMPARE(run.pageCount(), 0);
         QTEST(LastErrorMessage(), "error");
         QVERIFY(asked->said.isEmpty());
+    }
+
+    void aBlockedScript()
+    {
+        open(Script.arg("TEXTO", EachLine), false);
+        write("entrada.txt", "\nAna;12\n");
+        QVERIFY(!DocumentRun(*session).StartRun());
+        QCOMPARE(LastErrorMessage(), "Dados por converter, e o script esta bloqueado");
+        write("entrada.txt", Ready);
+        QVERIFY(DocumentRun(*session).StartRun());
     }
 
     // Documents that lack something come out, but not as a success.
