@@ -17,6 +17,13 @@ namespace {
 
 const QString explorerCaption = "DB &Explorer";
 
+QString howToAdd()
+{
+    return "SQLite, PostgreSQL e fontes ODBC aparecem entre as conexões quando têm um nome no arquivo " +
+           QDir::toNativeSeparators(inProgramFolder("conexoes.ini")) +
+           ". Por exemplo:\n\n[ESCOLA]\nDRIVER=SQLITE\nDATABASE=/dados/escola.db";
+}
+
 QStringList variablesOf(const SqlRows &rows)
 {
     QStringList lines;
@@ -47,7 +54,7 @@ Result<> chooseConnection(QWidget *owner, ScriptKind kind, QString &connection)
 {
     const auto sources = SqlSession::sources(kind);
     if (sources.isEmpty())
-        return Error{"Nenhum Alias ODBC foi localizado em seu computador"};
+        return Error{"Nenhum Alias ODBC foi localizado em seu computador\n\n" + howToAdd()};
     QString chosen = connection;
     if (TFrmparconnect(chosen, sources, owner).exec() == QDialog::Accepted)
         connection = chosen;
@@ -76,11 +83,6 @@ TFrmparconnect::TFrmparconnect(QString &ConnString, const QList<SqlSession::Sour
     for (const SqlSession::Source &source : sources)
         new QTreeWidgetItem(ListView1, {source.name, source.type, source.driver});
     field("ListView1", {}, ListView1);
-    QLabel *others = note("SQLite, PostgreSQL e fontes ODBC aparecem aqui quando têm um nome no arquivo " +
-                          QDir::toNativeSeparators(inProgramFolder("conexoes.ini")) +
-                          ". Por exemplo:\n\n[ESCOLA]\nDRIVER=SQLITE\nDATABASE=/dados/escola.db");
-    others->setWordWrap(true);
-    others->setTextInteractionFlags(Qt::TextSelectableByMouse | Qt::TextSelectableByKeyboard);
 
     const QString now = ConnString.trimmed(), rest = now.section(u'@', 1);
     const auto same = ListView1->findItems(now.section(u'@', 0, 0), Qt::MatchExactly);
@@ -100,6 +102,9 @@ TFrmparconnect::TFrmparconnect(QString &ConnString, const QList<SqlSession::Sour
     label2->setBuddy(Edit1);
     Button1 = button("Button1", "...", [this] { return chooseFile(); });
     Edit2 = text("Edit2", "&Server Name", second);
+    QLabel *others = note(howToAdd());
+    others->setWordWrap(true);
+    others->setTextInteractionFlags(Qt::TextSelectableByMouse | Qt::TextSelectableByKeyboard);
     confirm("btnconfirma", "Con&Firma", [this, &ConnString]() -> Result<> {
         if (!ListView1->currentItem())
             return Error::givenUp();
