@@ -83,6 +83,11 @@ ObjectLayout objectLayout(ObjectRecord record, const PageLayout &page, const Obj
     default:
         break;
     }
+    const auto dependsOn = [&](SystemValue value) {
+        return object.expression.dependsOn(value) || object.condition.dependsOn(value);
+    };
+    object.differsByCopy =
+        kind == ObjectKind::ViaText || dependsOn(SystemValue::PageNumber) || dependsOn(SystemValue::ViaNumber);
     object.record = std::move(record);
     return object;
 }

@@ -14,8 +14,10 @@ struct PagePainter::Private
     PictureFiles &pictures;
     PageBlocks blocks;
     PageData data;
+    int parsed = -1; // the page whose values the data are
 
-    void drawObjects(int layoutPage, int record, QPoint cell, ObjectPainter &painter, Canvas &canvas) const;
+    void drawRecord(const TFileIndex &entry, int record, QPoint cell, ObjectPainter &painter) const;
+    void drawObjects(int runs, size_t from, size_t to, int record, QPoint cell, ObjectPainter &painter) const;
 };
 
 PagePainter::PagePainter(const ProjectLayout &layout, const PageIndex &index, PictureFiles &pictures)
@@ -29,11 +31,16 @@ PagePainter::~PagePainter() = default;
 Result<const PageData *> PagePainter::ParsePage(int page)
 {
     const TFileIndex &entry = d->index[page];
-    const auto block = d->blocks.read(entry);
-    if (!block)
-        return block.error();
-    if (auto parsed = d->data.parse(d->layout, entry, page + 1, *block); !parsed)
-        return parsed.error();
+    const int before = std::exchange(d->parsed, -1);
+    const bool isCopy = before >= 0 && d->index[before].Offset == entry.Offset && d->index[before].Page == entry.Page;
+    if (!isCopy) {
+        const auto block = d->blocks.read(entry);
+        if (!block)
+            return block.error();
+        if (auto parsed = d->data.parse(d->layout, entry, page + 1, *block); !parsed)
+            return parsed.error();
+    }
+    d->parsed = page;
     return &d->data;
 }
 
@@ -61,24 +68,51 @@ Result<bool> PagePainter::PageContainsText(int page, const QString &text, bool d
     return found;
 }
 
-// Objects that look the same on every page are handed over in runs, which a PDF keeps. A short run costs more than it
-// saves.
-void PagePainter::Private::drawObjects(int layoutPage, int record, QPoint cell, ObjectPainter &painter,
-                                       Canvas &canvas) const
+// What looks the same on all copies of a page is handed over in runs, which a PDF keeps.
+void PagePainter::Private::drawRecord(const TFileIndex &entry, int record, QPoint cell, ObjectPainter &painter) const
 {
-    constexpr size_t ShortestRun = 3;
+    constexpr size_t ShortestRun = 8; // objects, since the copies are few
     const std::vector<ObjectLayout> &objects = data.layout().objects;
-    const bool canRun = objects.size() < 0x10000 && record < 0x400 && layoutPage < 0x20;
-    const PageView::Pass pass = painter.scale.view.pass;
-    const bool onlyData = pass == PageView::OnlyData || pass == PageView::OverMask;
+    const bool canRun = objects.size() < 0x10000 && record < 0x400 && entry.Page < 0x20;
+    const int runs = canRun ? entry.Page << 26 | record << 16 : -1;
+    if (!canRun || data.layout().page.copies < 2)
+        return drawObjects(runs, 0, objects.size(), record, cell, painter);
+    const auto told = [&painter] {
+        const PageOutcome &outcome = painter.outcome;
+        return outcome.expressionErrors.size() + outcome.problems.size() + painter.render.Problems.size();
+    };
     for (size_t i = 0; i < objects.size();) {
         size_t end = i;
-        while (end < objects.size() && objects[end].isFixed)
+        while (end < objects.size() && !objects[end].differsByCopy)
             ++end;
-        const bool isRun = canRun && !onlyData && end - i >= ShortestRun;
+        if (end - i < ShortestRun) {
+            end = std::max(end, i + 1);
+            drawObjects(runs, i, end, record, cell, painter);
+        } else if (painter.canvas.beginRun({runs | int(i), entry.Offset})) {
+            const qsizetype before = told();
+            drawObjects(runs, i, end, record, cell, painter);
+            painter.canvas.endRun(told() == before); // what is wrong is told of each copy
+        }
+        i = end;
+    }
+}
+
+// The same for what looks the same on every page.
+void PagePainter::Private::drawObjects(int runs, size_t from, size_t to, int record, QPoint cell,
+                                       ObjectPainter &painter) const
+{
+    const std::vector<ObjectLayout> &objects = data.layout().objects;
+    const PageView::Pass pass = painter.scale.view.pass;
+    const bool canRun = runs >= 0 && pass != PageView::OnlyData && pass != PageView::OverMask;
+    Canvas &canvas = painter.canvas;
+    for (size_t i = from; i < to;) {
+        size_t end = i;
+        while (end < to && objects[end].isFixed)
+            ++end;
+        const bool isRun = canRun && end - i >= size_t(canvas.shortestRun());
         if (end == i)
             ++end;
-        if (!isRun || canvas.beginRun(layoutPage << 26 | record << 16 | int(i))) {
+        if (!isRun || canvas.beginRun({runs | int(i)})) {
             for (size_t object = i; object < end; ++object)
                 painter.DrawObject(objects[object], record, cell);
             if (isRun)
@@ -124,7 +158,7 @@ Result<PageOutcome> PagePainter::DrawPage(int page, const PageView &view, Canvas
                     line * scale.cell.height() + scale.y(moved(flag(1), line, design.adjustTopBy)));
         cell += scale.offset();
         values.record = record;
-        d->drawObjects(entry.Page, record, cell, painter, canvas);
+        d->drawRecord(entry, record, cell, painter);
         if (entry.Status == 1)
             DrawCancelledStamp(scale, cell, render, canvas);
         for (const PageCommand &command : d->data.commands())

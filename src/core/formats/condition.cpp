@@ -138,3 +138,8 @@ QStringList Condition::missingFields() const
     names.removeDuplicates();
     return names;
 }
+
+bool Condition::dependsOn(SystemValue value) const
+{
+    return left.dependsOn(value) || right.dependsOn(value) || thenText.dependsOn(value) || elseText.dependsOn(value);
+}

@@ -277,3 +277,9 @@ TextExpression::TextExpression(QStringView text, const QList<FieldSlot> &fields)
         compiled->firstError = 1;
     program = compiled;
 }
+
+bool TextExpression::dependsOn(SystemValue value) const
+{
+    return program && std::ranges::any_of(program->references,
+                                          [value](const ReferenceTo &each) { return each.system == int(value); });
+}

@@ -104,9 +104,9 @@ void Canvas::pie(const QRect &box, QPoint from, QPoint to)
     shape(path, true);
 }
 
-bool Canvas::beginRun(int)
+bool Canvas::beginRun(const RunId &)
 {
-    beforeRun = Tools{pen, brush, textStyle, mode};
+    beforeRuns.push_back({pen, brush, textStyle, mode});
     const Tools fresh;
     pen = fresh.pen;
     brush = fresh.brush;
@@ -115,15 +115,16 @@ bool Canvas::beginRun(int)
     return true;
 }
 
-void Canvas::endRun()
+void Canvas::endRun(bool)
 {
-    if (!beforeRun)
+    if (beforeRuns.empty())
         return;
-    pen = beforeRun->pen;
-    brush = beforeRun->brush;
-    textStyle = beforeRun->textStyle;
-    mode = beforeRun->mode;
-    beforeRun.reset();
+    const Tools &before = beforeRuns.back();
+    pen = before.pen;
+    brush = before.brush;
+    textStyle = before.textStyle;
+    mode = before.mode;
+    beforeRuns.pop_back();
 }
 
 QRectF outlineOf(const QRect &box, const Pen &pen)

@@ -113,14 +113,15 @@ private:
     void draw(PdfChunk &chunk, const PdfPacker &packer, PdfCanvas::PackPicture packPicture)
     {
         const bool reports = std::this_thread::get_id() == caller;
-        PdfCanvas canvas(known, packer, std::move(packPicture));
+        const bool isLong = chunk.pages.size() == PdfChunk::Pages; // many pages will use what is kept
+        PdfCanvas canvas(known, packer, std::move(packPicture), isLong ? 1 : 3);
         for (size_t i = 0; i < chunk.pages.size() && !stopped; ++i) {
             canvas.startPage(*chunk.pages[i].format);
             if (auto drawn = source.draw(chunk.firstPage + int(i), canvas); !drawn) {
                 fail(chunk.firstPage + int(i), drawn.error());
                 return;
             }
-            chunk.pages[i].content = canvas.finishPage();
+            chunk.pages[i].content.bytes = canvas.finishPage();
             ++pagesDrawn;
             if (reports)
                 report();
@@ -131,8 +132,8 @@ private:
     static void pack(PdfChunk &chunk, const PdfPacker &packer)
     {
         for (PdfChunk::Page &page : chunk.pages) {
-            page.content = packer.pack(page.content);
-            chunk.bytes += page.content.size();
+            page.content = packer.packContent(std::move(page.content.bytes));
+            chunk.bytes += page.content.bytes.size();
         }
     }
 

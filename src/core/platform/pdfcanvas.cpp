@@ -5,8 +5,8 @@
 #include <cmath>
 #include <numeric>
 
-PdfCanvas::PdfCanvas(PdfKnown &known, const PdfPacker &packer, PackPicture packPicture)
-    : Canvas(600, 600), known(known), packer(packer), packPicture(std::move(packPicture))
+PdfCanvas::PdfCanvas(PdfKnown &known, const PdfPacker &packer, PackPicture packPicture, int shortestRun)
+    : Canvas(600, 600), known(known), packer(packer), packPicture(std::move(packPicture)), shortest(shortestRun)
 {
 }
 
@@ -245,10 +245,32 @@ void PdfCanvas::shape(const QPainterPath &outline, bool closed)
 // between their dots grow by one. The dots of a picture are as many wherever it lies.
 void PdfCanvas::stencil(std::span<const QRect> boxes)
 {
-    constexpr int MostBytes = 4000; // of a picture within a page
     QRect whole;
     for (const QRect &box : boxes)
         whole |= box;
+    // Bars of two heights, one after the other: a picture of a single row for each says the same in fewer dots. Both
+    // are as long as the code, so that they meet the printer's dots in the same places.
+    for (const bool upright : {true, false}) {
+        const auto band = [&](const QRect &box) {
+            return upright ? QRect(whole.x(), box.y(), whole.width(), box.height())
+                           : QRect(box.x(), whole.y(), box.width(), whole.height());
+        };
+        const auto second = std::ranges::find_if(boxes, [&](const QRect &b) { return band(b) != band(boxes.front()); });
+        if (second == boxes.end())
+            break;
+        if (std::all_of(second, boxes.end(), [&](const QRect &box) { return band(box) == band(*second); })) {
+            const auto first = boxes.first(size_t(second - boxes.begin()));
+            stencil(first, band(first.front()));
+            stencil(boxes.subspan(first.size()), band(*second));
+            return;
+        }
+    }
+    stencil(boxes, whole);
+}
+
+void PdfCanvas::stencil(std::span<const QRect> boxes, const QRect &whole)
+{
+    constexpr int MostBytes = 4000; // of a picture within a page
     if (whole.isEmpty())
         return;
     int unitX = whole.width(), unitY = whole.height();
@@ -324,14 +346,15 @@ void PdfCanvas::setSpacing(const PlacedText &text, qint64 units)
     const qint64 perEm = text.font.face->data().unitsPerEm;
     const qint64 missing = (text.width * perEm - units * text.font.em) * 1000 / perEm;
     const auto fits = [&](qint64 spacing) { return std::abs(missing - spacing * text.gaps) <= 250; };
-    int &spacing = layer.state.spacing;
-    if (fits(spacing))
+    if (const auto &set = layer.state.spacing; set && fits(*set))
         return;
+    int spacing = 0;
     for (const int step : {1000, 100, 10, 1}) {
         spacing = int(scaleHalfEven(missing, 1, qint64(text.gaps) * step)) * step;
         if (fits(spacing))
             break;
     }
+    layer.state.spacing = spacing;
     layer.out.decimal(spacing, 3) << "Tc\n";
 }
 
@@ -477,47 +500,57 @@ void PdfCanvas::writeRun(size_t number)
     nextRun = number + 1;
 }
 
-bool PdfCanvas::beginRun(int id)
+bool PdfCanvas::beginRun(const RunId &id)
 {
-    if (depth > 0) { // a run within a run is part of it
-        ++depth;
+    // On copies of a page, what is on every page is a run of its own; all else within a run is part of it.
+    if (!begun.empty() && (begun.back().id.isEverywhere() || !id.isEverywhere())) {
+        ++inside;
         return true;
     }
     // Pages meet their runs in the same order, so the next one is mostly known already.
     const auto &runs = layer.uses.runs;
-    if (const size_t next = nextRun < runs.size() ? nextRun : 0;
-        next < runs.size() && runs[next]->id == id && runs[next]->format == format) {
+    const auto isIt = [&](const auto &run) { return run->id == id && run->format == format; };
+    if (const size_t next = nextRun < runs.size() ? nextRun : 0; next < runs.size() && isIt(runs[next])) {
         writeRun(next);
         return false;
     }
-    if (const auto run = known.run(id, *format)) {
+    if (!id.isEverywhere()) { // the copies of a page mostly follow each other
+        if (const auto last = std::find_if(runs.rbegin(), runs.rend(), isIt); last != runs.rend()) {
+            writeRun(size_t(runs.rend() - last) - 1);
+            return false;
+        }
+    } else if (const auto run = known.run(id.objects, *format)) {
         useRun(run);
         return false;
     }
     Canvas::beginRun(id);
     close();
-    depth = 1;
-    runId = id;
-    page = std::exchange(layer, {});
+    begun.push_back({id, std::exchange(layer, {})});
     // It will be drawn in whatever state a page is in at that moment, so nothing counts as set.
-    layer.state = {.ink = 0, .stroke = 0, .penWidth = 0, .caps = -1, .dashes = PenStyle::Clear, .spacing = -1};
+    layer.state = {
+        .ink = 0, .stroke = 0, .penWidth = 0, .caps = -1, .dashes = PenStyle::Clear, .spacing = std::nullopt};
     return true;
 }
 
-void PdfCanvas::endRun()
+void PdfCanvas::endRun(bool mayKeep)
 {
-    if (depth == 0 || --depth > 0)
+    if (inside > 0) {
+        --inside;
+        return;
+    }
+    if (begun.empty())
         return;
     while (!layer.outside.empty())
         popClip();
     close();
     auto run = std::make_shared<PdfRun>();
-    run->id = runId;
+    run->id = mayKeep ? begun.back().id : RunId();
     run->format = format;
     run->isBlank = layer.out.bytes.empty();
-    run->content = packer.pack(layer.out.bytes);
+    run->content = packer.packContent(std::move(layer.out.bytes));
     run->uses = std::move(layer.uses);
-    layer = std::exchange(page, {});
-    Canvas::endRun();
-    useRun(known.add(std::move(run)));
+    layer = std::move(begun.back().around);
+    begun.pop_back();
+    Canvas::endRun(mayKeep);
+    useRun(mayKeep && run->id.isEverywhere() ? known.add(std::move(run)) : std::move(run));
 }

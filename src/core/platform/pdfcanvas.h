@@ -14,7 +14,7 @@ public:
     // A picture met for the first time is packed at once, or by another thread.
     using PackPicture = std::function<void(std::shared_ptr<PdfPicture>)>;
 
-    PdfCanvas(PdfKnown &known, const PdfPacker &packer, PackPicture packPicture);
+    PdfCanvas(PdfKnown &known, const PdfPacker &packer, PackPicture packPicture, int shortestRun);
 
     void startPage(const PdfFormat &format);
     std::string finishPage();
@@ -29,8 +29,9 @@ public:
     void picture(const QRect &box, const Picture &picture, const QRect &source) override;
     void pushClip(const QRect &box) override;
     void popClip() override;
-    bool beginRun(int id) override;
-    void endRun() override;
+    bool beginRun(const RunId &id) override;
+    void endRun(bool mayKeep) override;
+    int shortestRun() const override { return shortest; }
 
 protected:
     void shape(const QPainterPath &outline, bool closed) override;
@@ -45,7 +46,7 @@ private:
         int penWidth = 1, caps = -1;
         PenStyle dashes = PenStyle::Solid;
         int font = -1, em = 0;
-        int spacing = 0; // thousandths of a dot between characters
+        std::optional<int> spacing = 0; // thousandths of a dot between characters
     };
 
     // A page, or a run drawn in the middle of it.
@@ -66,6 +67,7 @@ private:
     void setSpacing(const PlacedText &text, qint64 units);
     void box(const QRect &box);
     void stencil(std::span<const QRect> boxes);
+    void stencil(std::span<const QRect> boxes, const QRect &whole);
     void path(const QPainterPath &path);
     void startClip(const QRect &box);
     void endClip();
@@ -80,8 +82,13 @@ private:
     Open opened = Open::Nothing;
     QPoint textStart; // of the last text, in the stream's own coordinates
 
-    Layer page;    // waits while a run is drawn
-    int depth = 0; // of runs
-    int runId = 0;
+    struct Begun
+    {
+        RunId id;
+        Layer around; // waits while the run is drawn
+    };
+    std::vector<Begun> begun;
+    int inside = 0; // runs that are part of the one being drawn
     size_t nextRun = 0;
+    const int shortest;
 };

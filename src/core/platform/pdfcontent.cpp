@@ -33,17 +33,17 @@ PdfFormat::PdfFormat(const PdfPage &sheet) : sheet(sheet)
     mediaBox = box.bytes;
 }
 
-std::shared_ptr<PdfRun> PdfKnown::run(int id, const PdfFormat &format) const
+std::shared_ptr<PdfRun> PdfKnown::run(int objects, const PdfFormat &format) const
 {
     const std::scoped_lock lock(mutex);
-    const auto known = runs.find({id, &format});
+    const auto known = runs.find({objects, &format});
     return known == runs.end() ? nullptr : known->second;
 }
 
 std::shared_ptr<PdfRun> PdfKnown::add(std::shared_ptr<PdfRun> run)
 {
     const std::scoped_lock lock(mutex);
-    return runs.try_emplace({run->id, run->format}, run).first->second;
+    return runs.try_emplace({run->id.objects, run->format}, run).first->second;
 }
 
 PdfKnown::Met PdfKnown::picture(const Picture &picture, bool whiteIsClear)

@@ -57,13 +57,13 @@ struct PdfUses
     std::vector<std::shared_ptr<PdfRun>> runs;
 };
 
-// Objects that look the same on every page.
+// Objects that are in the file once and drawn wherever they are named.
 struct PdfRun
 {
-    int id = 0;
+    RunId id;
     const PdfFormat *format = nullptr;
     int object = 0;
-    std::string content; // packed; empty when nothing was drawn
+    PdfStream content;
     bool isBlank = false;
     PdfUses uses;
 };
@@ -83,7 +83,7 @@ struct PdfFormat
 class PdfKnown
 {
 public:
-    std::shared_ptr<PdfRun> run(int id, const PdfFormat &format) const;
+    std::shared_ptr<PdfRun> run(int objects, const PdfFormat &format) const; // of those that are on every page
     std::shared_ptr<PdfRun> add(std::shared_ptr<PdfRun> run); // the one that was there first
 
     struct Met

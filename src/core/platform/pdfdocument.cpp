@@ -63,8 +63,8 @@ void PdfDocument::writeRun(PdfRun &run)
     text << "/Type/XObject/Subtype/Form/BBox[" << -sheet.origin.x() - 1
          << format.foot + sheet.origin.y() - int(scaleHalfEven(sheet.heightTenths, sheet.dpiY, 254)) - 1
          << int(scaleHalfEven(sheet.widthTenths, sheet.dpiX, 254)) - sheet.origin.x() + 1
-         << format.foot + sheet.origin.y() + 1 << "]/Resources" << used << packer.filter();
-    file.write(run.object, text.bytes, std::move(run.content));
+         << format.foot + sheet.origin.y() + 1 << "]/Resources" << used << run.content.filter;
+    file.write(run.object, text.bytes, std::move(run.content.bytes));
     run.content = {};
     run.uses = {};
 }
@@ -81,7 +81,7 @@ Result<> PdfDocument::write(PdfChunk &chunk)
     const int contents = file.reserve(count), pages = file.reserve(count), node = file.number();
     for (int i = 0; i < count; ++i) {
         PdfChunk::Page &page = chunk.pages[size_t(i)];
-        file.write(contents + i, packer.filter(), std::move(page.content));
+        file.write(contents + i, page.content.filter, std::move(page.content.bytes));
         PdfText text;
         text << "<</Type/Page/Parent " << node << "0 R/Contents " << contents + i << "0 R";
         if (mediaBox.empty())

@@ -10,7 +10,7 @@ struct PdfChunk
     struct Page
     {
         const PdfFormat *format;
-        std::string content; // packed in place
+        PdfStream content; // packed in place
     };
     int number = 0, firstPage = 0;
     std::vector<Page> pages;

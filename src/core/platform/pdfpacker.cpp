@@ -16,6 +16,14 @@ std::string_view PdfPacker::filter() const
     return compressor ? "/Filter/FlateDecode" : "";
 }
 
+PdfStream PdfPacker::packContent(std::string bytes) const
+{
+    constexpr size_t Shortest = 512;
+    if (bytes.size() < Shortest)
+        return {std::move(bytes), {}};
+    return {pack(bytes), filter()};
+}
+
 std::string PdfPacker::pack(std::string_view bytes) const
 {
     if (!compressor)

@@ -6,6 +6,13 @@
 
 struct libdeflate_compressor;
 
+// A stream as it stands in a file, and the dictionary entry that tells how to read it.
+struct PdfStream
+{
+    std::string bytes;
+    std::string_view filter;
+};
+
 // Packs streams at one level; one for each thread.
 class PdfPacker
 {
@@ -15,6 +22,8 @@ public:
     // The dictionary entry that tells how to unpack, empty where nothing is packed.
     std::string_view filter() const;
     std::string pack(std::string_view bytes) const;
+    // What a page shows. A short one stays as it is: to begin packing takes longer than to pack it, and saves little.
+    PdfStream packContent(std::string bytes) const;
 
 private:
     struct Free

@@ -1,3 +1,5 @@
+#include "platform/pdf.h"
+#include "platform/processes.h"
 #include "recordingcanvas.h"
 #include "testdocument.h"
 
@@ -52,6 +54,42 @@ private slots:
         QCOMPARE(canvas.textsOnly(), QStringList({"registro 1", "registro 2", "registro 3", "registro 6"}));
         for (int i = 0; i < 4; ++i)
             QCOMPARE(canvas.fills[i].box.topLeft(), places[i] + QPoint(60, 80));
+    }
+
+    // A PDF keeps what the copies of a page share; their numbers and their faults stay their own.
+    void copies()
+    {
+        QString project = "project T\npage P\n    VIAS = 2\nfield A String 20\n";
+        for (int i = 0; i < 10; ++i)
+            project += QStringLiteral("Edit 30,%1 100x20 A\n").arg(40 + 20 * i);
+        const QString numbers = project + "Expression 30,300 200x20 [PAGE_NUMBER] * 100 + [VIA_NUMBER]\n";
+        for (const bool isWrong : {false, true}) {
+            TestDocument document(isWrong
+                                      ? numbers + "Expression 30,350 200x20 1+\n" +
+                                            QString(project.mid(project.indexOf("Edit"))).replace("Edit 30", "Edit 300")
+                                      : numbers,
+                                  pageOf({"Ana"}) + pageOf({"Rui"}));
+            QCOMPARE(document.index.count(), 4);
+            PagePainter painter = document.painter();
+            QList<qsizetype> faults;
+            PdfSource source;
+            source.sheet = [](int page, PdfPage &) { return page < 4; };
+            source.draw = [&](int page, Canvas &canvas) -> Result<> {
+                const auto drawn = painter.DrawPage(page, {}, canvas);
+                faults += drawn ? drawn->expressionErrors.size() : -1;
+                return {};
+            };
+            const QString pdf = document.folder + "/copies.pdf";
+            QVERIFY(writePdfFile(pdf, source, {}));
+            QCOMPARE(faults, QList<qsizetype>(4, isWrong));
+            const auto text = runProgram("pdftotext", {"-layout", pdf, "-"});
+            QVERIFY(text);
+            const QStringList pages = QString::fromUtf8(text->output).split('\f');
+            for (int page = 0; page < 4; ++page) {
+                QCOMPARE(pages[page].count(page < 2 ? "Ana" : "Rui"), isWrong ? 20 : 10);
+                QVERIFY(pages[page].contains(QString::number(100 * (page + 1) + page % 2 + 1)));
+            }
+        }
     }
 
     // On a page that is drawn upside down, by its design or for the printer, everything lies at the opposite corner.

@@ -344,7 +344,7 @@ private slots:
         QImage image = blank(10, 10);
         ImageCanvas canvas(image, 96);
         canvas.setPen({0x0000FF, 3});
-        QVERIFY(canvas.beginRun(1));
+        QVERIFY(canvas.beginRun({1}));
         QCOMPARE(canvas.currentPen(), Pen());
         canvas.setPen({0xFF0000, 2});
         canvas.endRun();

@@ -30,7 +30,7 @@ void useFont(Canvas &canvas, const char *name, int points, Color color = Black)
 // A page as a print run has it: a fixed part, texts, a barcode, and now and then a picture of its own.
 Result<> mixedPage(int page, Canvas &canvas)
 {
-    if (canvas.beginRun(page % 3)) {
+    if (canvas.beginRun({page % 3})) {
         canvas.setPen({Black, 3});
         canvas.rectangle({100, 100, 1000, 300});
         useFont(canvas, "Arial", 12, 0x0000C0);
@@ -38,9 +38,17 @@ Result<> mixedPage(int page, Canvas &canvas)
         canvas.picture({900, 120, 100, 50}, Picture(shades(page % 3)));
         canvas.endRun();
     }
-    useFont(canvas, page % 2 ? "Courier New" : "Times New Roman", 10);
-    for (int field = 0; field < 5; ++field)
-        canvas.text({100, 500 + 60 * field}, QStringLiteral("Campo%1_%2").arg(page).arg(field), 0, 500 + field);
+    const int document = page / 2; // of two copies
+    if (canvas.beginRun({3, document})) {
+        useFont(canvas, document % 2 ? "Courier New" : "Times New Roman", 10);
+        for (int field = 0; field < 5; ++field)
+            canvas.text({100, 500 + 60 * field}, QStringLiteral("Campo%1_%2").arg(document).arg(field), 0, 500 + field);
+        if (canvas.beginRun({4})) { // on every page
+            canvas.fill(QRect(100, 1000, 50, 50), 0x00C000);
+            canvas.endRun();
+        }
+        canvas.endRun(document % 5 != 0);
+    }
     std::vector<QRect> bars;
     for (int bar = 0; bar < 20; ++bar)
         if ((page >> bar % 10) & 1)
@@ -155,7 +163,7 @@ private slots:
         const QStringList words = QString::fromUtf8(run("pdftotext", {at("mixed.pdf"), "-"})).simplified().split(u' ');
         for (int page = 0; page < 200; ++page) {
             QCOMPARE(words.value(page * 7), QStringLiteral("Formulário"));
-            QCOMPARE(words.value(page * 7 + 6), QStringLiteral("Campo%1_4").arg(page));
+            QCOMPARE(words.value(page * 7 + 6), QStringLiteral("Campo%1_4").arg(page / 2));
         }
         // 3 in the fixed parts and 29 of pages of their own, of which one is equal to one of the fixed parts.
         QSet<QByteArray> objects;
@@ -213,7 +221,7 @@ private slots:
             return page < 3;
         };
         source.draw = [](int page, Canvas &canvas) -> Result<> {
-            if (canvas.beginRun(1)) { // the same run on two formats
+            if (canvas.beginRun({1})) { // the same run on two formats
                 canvas.fill(QRect(0, 0, 300, 300), Black);
                 canvas.endRun();
             }

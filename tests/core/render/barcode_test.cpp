@@ -175,7 +175,7 @@ private slots:
         QTest::newRow("an EAN without its last digits") << "Ean13"
                                                         << "789601220"
                                                         << ""
-                                                        << "dígitos a menos" << true;
+                                                        << "faltam dígitos" << true;
         QTest::newRow("an unknown type") << "Code93"
                                          << "123"
                                          << ""

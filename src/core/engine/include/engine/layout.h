@@ -36,8 +36,9 @@ struct FieldLayout
 struct ObjectLayout
 {
     ObjectRecord record;
-    int slot = -1;        // the field it shows: position in PageLayout::fields, or -1
-    bool isFixed = false; // looks the same on every page
+    int slot = -1;              // the field it shows: position in PageLayout::fields, or -1
+    bool isFixed = false;       // looks the same on every page
+    bool differsByCopy = false; // looks different on the copies of a page
     const FontFace *face = nullptr;
     Picture picture; // of an Image
     TextExpression expression;

@@ -43,6 +43,7 @@ public:
 
     Evaluated EvaluateIif(const PageValues &page) const;
     QStringList missingFields() const; // of all its expressions
+    bool dependsOn(SystemValue value) const;
 
 private:
     TextExpression left, right, thenText, elseText;

@@ -62,6 +62,7 @@ public:
 
     Evaluated ResolveText(const PageValues &page) const;
     QStringList missingFields() const; // that it names and the page doesn't have: they count as 0
+    bool dependsOn(SystemValue value) const;
 
     struct Program;
 

@@ -7,8 +7,8 @@
 #include <QRect>
 #include <QString>
 
-#include <optional>
 #include <span>
+#include <vector>
 
 class QPainterPath;
 
@@ -44,6 +44,15 @@ struct TextStyle
     bool underline = false;
     bool strikeOut = false;
     bool operator==(const TextStyle &) const = default;
+};
+
+// Objects that look the same wherever they are drawn: on every page, or on all copies of one.
+struct RunId
+{
+    int objects = -1;
+    qint64 data = -1; // where the data lie that the copies show; -1 for objects that show none
+    bool isEverywhere() const { return data < 0; }
+    bool operator==(const RunId &) const = default;
 };
 
 // What everything is drawn on. The drawing rules that the renderers count on stand here once: a line leaves out its
@@ -97,11 +106,13 @@ public:
     virtual void pushClip(const QRect &box) = 0;
     virtual void popClip() = 0;
 
-    // Objects that look the same on every page: true asks for them to be drawn now, followed by endRun(); false means
-    // that the canvas has kept them. A canvas that keeps nothing always answers true. A run starts with the pen, brush,
-    // text style and mode of a new canvas and gives back those that were set before it, drawn or kept.
-    virtual bool beginRun(int id);
-    virtual void endRun();
+    // True asks for the objects to be drawn now, followed by endRun(); false means that the canvas has kept them. A
+    // canvas that keeps nothing always answers true. A run starts with the pen, brush, text style and mode of a new
+    // canvas and gives back those that were set before it, drawn or kept. It may hold other runs. Whoever has to see
+    // each drawing of a run ends it with false.
+    virtual bool beginRun(const RunId &id);
+    virtual void endRun(bool mayKeep = true);
+    virtual int shortestRun() const { return 3; } // with fewer objects keeping costs more than it saves
 
 protected:
     Canvas(int dpiX, int dpiY) : horizontalDpi(dpiX), verticalDpi(dpiY) {}
@@ -124,5 +135,5 @@ private:
         TextStyle textStyle;
         DrawMode mode = DrawMode::Copy;
     };
-    std::optional<Tools> beforeRun;
+    std::vector<Tools> beforeRuns;
 };
