@@ -2,9 +2,10 @@
 #include "platform/paths.h"
 #include "platform/processes.h"
 #include "referencepage.h"
+#include "sampleruns.h"
 #include "store/projecttext.h"
 
-#include <QCoreApplication>
+#include <QGuiApplication>
 #include <QTemporaryDir>
 
 #include <sys/resource.h>
@@ -13,7 +14,7 @@
 // same page.
 int main(int argc, char **argv)
 {
-    const QCoreApplication app(argc, argv);
+    const QGuiApplication app(argc, argv);
     const QTemporaryDir home;
     setProgramFolder(home.path());
     qputenv("LUMIVARTA_HOME", QFile::encodeName(home.path()));
@@ -45,6 +46,7 @@ int main(int argc, char **argv)
         run(QStringLiteral("/usr/bin/python3"), {QStringLiteral("bench/pdf/page.py"), data, pdf});
     });
     seconds = std::min(seconds, ours());
+    ran = invoiceFigure(runtime) && labelFigure(runtime) && ran;
     if (!ran) {
         std::puts("A program failed; is python3-reportlab there?");
         return 1;
