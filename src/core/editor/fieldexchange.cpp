@@ -125,6 +125,8 @@ Result<FieldRecord> readField(const QStringList &lines, qsizetype &at)
     return field;
 }
 
+constexpr int LongestName = 20; // of the column
+
 QString cleaned(const QString &name)
 {
     QString clean;
@@ -133,7 +135,12 @@ QString cleaned(const QString &name)
         if (letter || (!clean.isEmpty() && ((c >= u'0' && c <= u'9') || c == u'_')))
             clean += c;
     }
-    return clean.left(10);
+    return clean.left(LongestName);
+}
+
+QString newName(const QString &known, const QString &given)
+{
+    return QStringLiteral("%1 agora é %2").arg(known, given);
 }
 
 // As a list of columns gives it; 0 means the type's own size.
@@ -288,6 +295,8 @@ FieldSet readFieldList(const QString &text)
         }
         FieldRecord field = listedField(fieldTypeOf(*type), intOr(parts[2], 0), intOr(parts.value(3), 0));
         field.description = name;
+        if (const QString listed = upper(parts[0]).trimmed(); listed != name)
+            set.renamed += newName(listed, name);
         set.fields.push_back(field);
     }
     return set;
@@ -313,8 +322,11 @@ Result<> addFields(PageEditor &editor, FieldSet &set)
         field.page = editor.page().code;
         field.code = ++code;
         field.order = ++order;
+        const QString known = upper(field.description).trimmed();
         field.description = freeName(wanted, names);
         names += field.description;
+        if (field.description != known)
+            set.renamed += newName(known, field.description);
         if (auto added = table->appendRow(cellsOf(field)); !added)
             return added;
         editor.project.Modified = true;

@@ -3,6 +3,7 @@
 #include "creating.h"
 #include "formats/chartrows.h"
 #include "formats/fieldvalues.h"
+#include "formats/placeholder.h"
 #include "formats/printmask.h"
 #include "platform/text.h"
 
@@ -97,22 +98,7 @@ int held(const NumberLimits &limits, int value)
 QChar sampleCharacter(const FieldRecord &field)
 {
     const FieldType type = fieldTypeOf(field.type);
-    const QString text = upper(type == FieldType::Memo ? field.valueText : field.value).trimmed();
-    const auto only = [&text](QStringView characters) {
-        return std::ranges::all_of(text, [characters](QChar c) { return characters.contains(c); });
-    };
-    switch (type) {
-    case FieldType::String:
-        return only(u"X") ? u'X' : QChar();
-    case FieldType::Memo:
-        return only(u"X\r\n") ? u'X' : QChar();
-    case FieldType::Numeric:
-    case FieldType::Float:
-    case FieldType::BarCode:
-        return only(u"9.") ? u'9' : QChar();
-    default:
-        return {};
-    }
+    return placeholderCharacter(type, type == FieldType::Memo ? field.valueText : field.value);
 }
 
 void fitLines(FieldRecord &field)

@@ -77,6 +77,12 @@ Result<> storeField(PageEditor &editor)
         return checked;
     if (auto checked = checkFieldName(editor); !checked)
         return checked;
+    // Defaults that older projects hold are left alone.
+    const FieldRecord *before = editor.field(field.code);
+    if (!before || before->value != field.value || before->type != field.type ||
+        before->barcodeType != field.barcodeType)
+        if (auto checked = checkDefault(field); !checked)
+            return checked;
     if (field.type == u"BarCode") {
         if (!isSymbol(field))
             field.valueText.clear();

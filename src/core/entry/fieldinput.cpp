@@ -1,9 +1,11 @@
 #include "entry/fieldinput.h"
 
+#include "formats/barcodehints.h"
 #include "formats/chartrows.h"
 #include "formats/fieldvalues.h"
 #include "platform/numberformat.h"
 #include "platform/text.h"
+#include "platform/typednumber.h"
 #include "store/entrysettings.h"
 
 #include <QRegularExpression>
@@ -20,12 +22,36 @@ int wholeDigits(const FieldRecord &field)
     return field.decimals > 0 ? field.size - field.decimals - 1 : field.size;
 }
 
-// "1.234,5" and "1234.5" become "1234.5".
-QString withPoint(QString typed)
+bool isDigit(QChar c)
 {
-    if (typed.contains(u','))
-        typed.remove(u'.').replace(u',', u'.');
-    return typed;
+    return c >= u'0' && c <= u'9';
+}
+
+qsizetype digitsOf(QStringView text)
+{
+    return std::ranges::count_if(text, isDigit);
+}
+
+bool isDigitPlace(QChar mask)
+{
+    return mask == u'0' || mask == u'9' || mask == u'#';
+}
+
+// What the print mask adds to the digits of a number, "." and "-" for "000.000-00".
+QString addedByMask(const FieldRecord &field)
+{
+    QString added = field.editMask;
+    added.removeIf(isDigitPlace);
+    return added;
+}
+
+// "123.456.789-09" is written as the mask "000.000.000-00" prints it.
+bool isWrittenLike(QStringView typed, QStringView mask)
+{
+    for (; !typed.isEmpty(); typed.chop(1), mask.chop(1))
+        if (mask.isEmpty() || (isDigitPlace(mask.back()) ? !isDigit(typed.back()) : typed.back() != mask.back()))
+            return false;
+    return true;
 }
 
 // Digits of a date or time: parts of one digit are completed, a year has all four of its own.
@@ -84,13 +110,24 @@ QStringList brokenLines(const QString &typed, int width)
     return lines;
 }
 
+Error noNumber(const FieldRecord &field, const QString &typed)
+{
+    return {field.decimals > 0
+                ? QStringLiteral("O campo %1 espera um número como 1234,56, e não \"%2\"").arg(fieldLabel(field), typed)
+                : QStringLiteral("O campo %1 espera um número inteiro, e não \"%2\"").arg(fieldLabel(field), typed)};
+}
+
 Result<QString> storedNumber(const FieldLayout &layout, const QString &typed)
 {
     static const QRegularExpression number(QStringLiteral("^-?(\\d+\\.?\\d*|\\.\\d+)$"));
     const FieldRecord &field = layout.record;
-    QString text = withPoint(typed.trimmed());
-    if (!number.match(text).hasMatch())
-        return Error{ValidateFieldValue(layout.type, {}, QStringLiteral("x"))};
+    const bool isWhole = layout.type == FieldType::Numeric;
+    QString text = typed.trimmed();
+    if (isWhole && !text.startsWith(u'-') && isWrittenLike(text, field.editMask))
+        text.removeIf([](QChar c) { return !isDigit(c); });
+    text = typedNumber(text, field.decimals);
+    if (!number.match(text).hasMatch() || (isWhole && text.contains(u'.')))
+        return noNumber(field, typed.trimmed());
     const qsizetype point = text.indexOf(u'.');
     const QString whole = point < 0 ? text : text.first(point);
     if ((point < 0 ? 0 : text.size() - point - 1) > field.decimals)
@@ -110,6 +147,34 @@ Result<QString> storedNumber(const FieldLayout &layout, const QString &typed)
         return Error{QStringLiteral("O campo %1 aceita valores").arg(fieldLabel(field)) + least + most};
     }
     return text;
+}
+
+// What is wrong with a value, as the operator sees it. The usual text is that of the logs.
+Error refused(const FieldLayout &field, const QString &text, const QString &usual)
+{
+    const auto error = [&field](const QString &reason) {
+        return Error{fieldLabel(field.record) + QLatin1String(": ") + reason};
+    };
+    const auto noDay = [](QStringView date) { return QStringLiteral("o dia %1 não existe").arg(shownDate(date)); };
+    const auto noTime = [](QStringView time) { return QStringLiteral("a hora %1 não existe").arg(shownTime(time)); };
+    const qsizetype digits = digitsOf(text) == text.size() ? text.size() : 0;
+    switch (field.type) {
+    case FieldType::Date:
+        return error(digits == 8 ? noDay(text)
+                                 : QStringLiteral("a data tem dia, mês e ano de quatro algarismos, como 31/12/2024"));
+    case FieldType::Time:
+        return error(digits == 6 ? noTime(text) : QStringLiteral("a hora se escreve como 23:59:00"));
+    case FieldType::DateTime:
+        return error(digits != 14    ? QStringLiteral("data e hora se escrevem como 31/12/2024 23:59:00")
+                     : !isDate(text) ? noDay(text)
+                                     : noTime(QStringView(text).sliced(8)));
+    case FieldType::BarCode:
+        if (const QString why = unscannable(text, field.record.barcodeType); !why.isEmpty())
+            return error(why);
+        [[fallthrough]];
+    default:
+        return {usual};
+    }
 }
 
 } // namespace
@@ -136,6 +201,8 @@ QString inputHint(const FieldLayout &field)
         return QStringLiteral("Até %1 linhas de %2 caracteres").arg(field.lines).arg(record.size);
     case FieldType::Graphic:
         return QStringLiteral("Até %1 linhas de valores").arg(field.lines);
+    case FieldType::BarCode:
+        return barcodeHint(record.barcodeType);
     case FieldType::Image:
         return QStringLiteral("Uma das imagens da lista");
     case FieldType::FileImage:
@@ -170,13 +237,18 @@ bool mayBeTyped(const FieldLayout &field, QStringView typed)
     };
     const int size = field.record.size;
     switch (field.type) {
-    case FieldType::Numeric:
-        return consistsOf(u"-") && typed.lastIndexOf(u'-') <= 0 && typed.size() <= size;
+    case FieldType::Numeric: // a comma is refused with a reason, not swallowed
+        return consistsOf(QStringLiteral("-,.") + addedByMask(field.record)) &&
+               digitsOf(typed) + typed.startsWith(u'-') <= size;
     case FieldType::Float: {
+        // Whether a point parts thousands or decimals is known at the end.
         const qsizetype comma = typed.indexOf(u',');
-        const qsizetype whole = comma < 0 ? typed.size() : comma;
-        return consistsOf(u"-,") && typed.lastIndexOf(u'-') <= 0 && typed.count(u',') <= (field.record.decimals > 0) &&
-               whole <= wholeDigits(field.record) && typed.size() - whole - 1 <= field.record.decimals;
+        const QStringView whole = comma < 0 ? typed : typed.first(comma);
+        const int most = wholeDigits(field.record), decimals = field.record.decimals;
+        return consistsOf(u"-,.") && typed.lastIndexOf(u'-') <= 0 && typed.count(u',') <= 1 &&
+               (comma < 0 || typed.lastIndexOf(u'.') < comma) &&
+               digitsOf(whole) + typed.startsWith(u'-') <= most + (whole.contains(u'.') && comma < 0 ? decimals : 0) &&
+               (comma < 0 || typed.size() - comma - 1 <= qMax(1, decimals));
     }
     case FieldType::Date:
         return consistsOf(u"/") && typed.size() <= 10;
@@ -191,6 +263,24 @@ bool mayBeTyped(const FieldLayout &field, QStringView typed)
         return true;
     default:
         return field.wholeLine || typed.size() <= size || typed.contains(u"{/");
+    }
+}
+
+QString withoutFormat(const FieldLayout &field, const QString &pasted)
+{
+    QString text = pasted.trimmed();
+    switch (field.type) {
+    case FieldType::Numeric:
+    case FieldType::Float: {
+        QString added = addedByMask(field.record) + u' ' + QChar(0xA0);
+        added.removeIf([](QChar c) { return c == u',' || c == u'.' || c == u'-'; });
+        return text.removeIf([&added](QChar c) { return added.contains(c); });
+    }
+    case FieldType::Date:
+    case FieldType::DateTime:
+        return text.replace(u'-', u'/').replace(u'.', u'/');
+    default:
+        return text;
     }
 }
 
@@ -243,7 +333,7 @@ Result<QString> storedValue(const FieldLayout &field, const QString &typed)
         break;
     }
     if (const QString wrong = ValidateFieldValue(field.type, record.barcodeType, text, images); !wrong.isEmpty())
-        return Error{wrong};
+        return refused(field, text, wrong);
     if (!field.wholeLine && text.size() > record.size && !text.contains(QLatin1String("{/")))
         return tooLong(record);
     const QStringList allowed = allowedValues(record);

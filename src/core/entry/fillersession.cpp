@@ -64,28 +64,40 @@ bool sameContent(const QString &a, const QString &b)
     return QFileInfo(a).size() == QFileInfo(b).size() && fingerprintOf(a) == fingerprintOf(b);
 }
 
-// Whether every label of a page has the lines of its fields. Commands stand between them.
-bool hasAllLines(const PageLayout &page, QByteArrayView block)
+QString wrongCount(const PageLayout &page, int lines)
+{
+    QString text = QStringLiteral("%1 linhas em vez de %2").arg(lines).arg(page.recordLines);
+    int end = 0;
+    for (const FieldLayout &field : page.fields)
+        if (end += field.lines; end > lines)
+            return text + QStringLiteral(". Falta a do campo %1 ou uma antes dela").arg(field.record.description);
+    return text;
+}
+
+// Every label of a page has the lines of its fields, and commands between them. Else the answer says what is wrong.
+QString wrongLines(const PageLayout &page, QByteArrayView block)
 {
     const auto is = [](QByteArrayView line, const char *marker) {
         return line.size() >= qsizetype(qstrlen(marker)) && qstrnicmp(line.data(), marker, qstrlen(marker)) == 0;
     };
-    int lines = 0;
+    int lines = 0, label = 0;
     while (!block.isEmpty()) {
         const qsizetype end = block.indexOf('\n');
         const QByteArrayView line = block.first(end < 0 ? block.size() : end), word = line.trimmed();
         block = block.sliced(end < 0 ? block.size() : end + 1);
         if (line.startsWith("@@"))
             continue;
+        label += is(word, DataFile::BeginRecord);
         if (is(word, DataFile::BeginPage) || is(word, DataFile::BeginRecord))
             lines = 0;
         else if (!is(word, DataFile::EndRecord) && !is(word, DataFile::EndPage))
             ++lines;
         else if (is(word, DataFile::EndRecord) || page.page.cells() == 1)
             if (lines != page.recordLines)
-                return false;
+                return (label > 0 ? QStringLiteral(", etiqueta %1: ").arg(label) : QStringLiteral(": ")) +
+                       wrongCount(page, lines);
     }
-    return true;
+    return {};
 }
 
 } // namespace
@@ -158,13 +170,15 @@ Result<bool> FillerSession::takeUnsavedData()
 {
     for (const UnsavedData &data : UnsavedData::of(ProjectArchive)) {
         const DataOrigin from = originFrom(data.origin);
+        // Killed between the two files of a save: what holds these data was written by the same operator.
+        const bool isInArchive = sameContent(data.file, DataFile());
         const bool isBackThere = !from.server && (from.file.isEmpty() || sameContent(data.file, from.file));
-        if (isBackThere && sameContent(data.file, DataFile())) { // killed when all was saved
+        if (isBackThere && isInArchive) {
             data.remove();
             continue;
         }
         const QString when = data.typed.toString(QStringLiteral("dd/MM/yyyy 'às' HH:mm"));
-        if (!read(data.file, *pages())) {
+        if (!CheckDataFileLines(data.file)) {
             host.report(MessageKind::Warning,
                         QStringLiteral("Há dados digitados em %1 que não foram salvos, mas eles não correspondem mais "
                                        "às páginas do projeto.\n\nEles foram guardados em %2")
@@ -176,7 +190,7 @@ Result<bool> FillerSession::takeUnsavedData()
                            .arg(when, QFileInfo(ProjectArchive).fileName());
         if (from.isOutside())
             text += QStringLiteral("\nEles vieram de %1").arg(nameOf(from));
-        if (data.archiveSeen != archiveSeen)
+        if (data.archiveSeen != archiveSeen && !isInArchive)
             text += QStringLiteral("\nDepois disso o projeto foi salvo com outros dados.");
         const Answer answer = host.ask(
             {.text = text + QStringLiteral("\n\nDeseja continuar com esses dados? Com \"Não\" eles serão apagados."),
@@ -187,8 +201,9 @@ Result<bool> FillerSession::takeUnsavedData()
             return Error::givenUp();
         if (answer == Answer::Yes) {
             origin = from;
-            originSeen = data.originSeen;
-            archiveSeen = data.archiveSeen;
+            originSeen = isBackThere ? fingerprintOf(from.file) : data.originSeen;
+            if (!isInArchive)
+                archiveSeen = data.archiveSeen;
             setDataModified(true);
             if (auto copied = copyOver(data.file, DataFile()); !copied)
                 return copied.error();
@@ -232,8 +247,10 @@ Result<> FillerSession::CheckDataFileLines(const QString &fileName) const
         const auto block = blocks.read(entry);
         if (!block)
             return block.error();
-        if (layout->isFormatted() && !hasAllLines(layout->pages[entry.Page], *block))
-            return Error{QStringLiteral("Quantidade de linhas incorreta na página %1").arg(page + 1)};
+        if (!layout->isFormatted())
+            continue;
+        if (const QString wrong = wrongLines(layout->pages[entry.Page], *block); !wrong.isEmpty())
+            return Error{QStringLiteral("Quantidade de linhas incorreta na página %1").arg(page + 1) + wrong};
     }
     return {};
 }
@@ -281,6 +298,11 @@ void FillerSession::setDataModified(bool isModified)
         UnsavedData::forget(project.workFolder());
         return;
     }
+    announceData();
+}
+
+void FillerSession::announceData()
+{
     const auto announced = UnsavedData::announce(
         project.workFolder(),
         {.archive = ProjectArchive, .origin = partsOf(origin), .archiveSeen = archiveSeen, .originSeen = originSeen});
@@ -298,11 +320,15 @@ Result<> FillerSession::SaveProject(const QString &fileName)
     if (auto written = writeArchive(archive); !written)
         return written;
     ProjectArchive = archive;
+    if (origin.isOutside() && modified)
+        announceData(); // the archive is the operator's own now, whatever happens to the other file
     const auto backThere = writeBack();
-    setDataModified(false);
+    setDataModified(!backThere);
     if (!backThere && !backThere.error().silent)
-        host.report(MessageKind::Warning, QStringLiteral("%1\n\nOs dados estão salvos em %2, mas não em %3")
-                                              .arg(backThere.error().text, shown(archive), nameOf(origin)));
+        host.report(
+            MessageKind::Warning,
+            QStringLiteral("%1\n\nOs dados estão salvos em %2, mas não em %3. Salve de novo quando for possível.")
+                .arg(backThere.error().text, shown(archive), nameOf(origin)));
     return {};
 }
 

@@ -3,6 +3,7 @@
 #include "engine/recordvalues.h"
 #include "entry/fieldinput.h"
 #include "formats/fieldvalues.h"
+#include "formats/placeholder.h"
 #include "platform/numberformat.h"
 #include "platform/text.h"
 #include "script/extenso.h"
@@ -34,9 +35,10 @@ public:
         const FieldLayout &field = layout.fields[size_t(slot)];
         if (field.record.isEntry != 'S') // nobody could put it right
             return {};
+        if (isMandatory(field.record) && (isBlank(slot) || isUntouched(slot)))
+            return QStringLiteral("O campo %1 é obrigatório").arg(fieldLabel(field.record));
         if (isBlank(slot))
-            return isMandatory(field.record) ? QStringLiteral("O campo %1 é obrigatório").arg(fieldLabel(field.record))
-                                             : QString();
+            return {};
         for (const RuleText &rule : validationRules(field.record))
             if (const QString fault = faultBy(rule, field); !fault.isEmpty())
                 return fault;
@@ -48,6 +50,15 @@ private:
     {
         QStringView value;
         return values.fieldValue(slot, value) == PageValues::Nothing || value.trimmed().isEmpty();
+    }
+
+    // Nobody has typed anything over the "XXXX" of a new field.
+    bool isUntouched(int slot) const
+    {
+        const FieldLayout &field = layout.fields[size_t(slot)];
+        QStringView value;
+        return isPlaceholder(field.type, field.record.value) && values.fieldValue(slot, value) &&
+               value.trimmed() == field.record.value.trimmed();
     }
 
     QString faultBy(const RuleText &rule, const FieldLayout &field) const
@@ -91,14 +102,6 @@ private:
     const RecordValues &values;
 };
 
-bool holdsDefaults(const TypedDocument &document, int page, int record)
-{
-    for (int slot = 0; slot < int(document.pageLayout(page).fields.size()); ++slot)
-        if (const FieldPosition at{page, record, slot}; document.value(at) != document.defaultValue(at))
-            return false;
-    return true;
-}
-
 } // namespace
 
 bool ruleHolds(QString left, const QString &comparison, QString right)
@@ -137,7 +140,7 @@ std::optional<EntryFault> faultOnPage(TypedDocument &document, int page)
         const RecordChecks checks(layout, values);
         for (int slot = 0; slot < int(layout.fields.size()); ++slot)
             if (const QString fault = checks.faultOf(slot); !fault.isEmpty()) {
-                if (holdsDefaults(document, page, values.record))
+                if (document.holdsDefaults(page, values.record))
                     break;
                 return EntryFault{{page, values.record, slot}, fault};
             }

@@ -182,6 +182,18 @@ void PageLines::setValue(int number, int slot, const QByteArrayList &value)
     }
 }
 
+void PageLines::dropRecordsBehind(int number)
+{
+    for (auto record = records.rbegin(); record != records.rend(); ++record)
+        if (record->number > number) {
+            const qsizetype begin = formatted ? record->begin : record->values.value(0);
+            const bool hasEnd = record->end < lines.size() && isMarker(lines[record->end], DataFile::EndRecord);
+            lines.remove(begin, record->end + (formatted && hasEnd) - begin);
+            formFeed = formFeed || !formatted;
+        }
+    read();
+}
+
 QByteArray PageLines::block() const
 {
     const QByteArray text = lines.join();

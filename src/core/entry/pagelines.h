@@ -13,6 +13,7 @@ public:
     bool hasRecord(int record) const;
     QString value(int record, int slot) const;
     void setValue(int record, int slot, const QByteArrayList &value); // lines that are missing are made first
+    void dropRecordsBehind(int record);
     QByteArray block() const;
 
 private:

@@ -1,6 +1,7 @@
 #include "entry/typeddocument.h"
 
 #include "formats/datafile_lines.h"
+#include "formats/placeholder.h"
 #include "pagelines.h"
 #include "platform/files.h"
 #include "platform/text.h"
@@ -39,6 +40,20 @@ Result<QByteArray> valueLine(const QString &text, bool formatted)
 Error unreadable()
 {
     return {QStringLiteral("Erro de leitura do Arquivo de Dados")};
+}
+
+Result<> copyRange(const SourceFile &data, QIODevice &to, qint64 at, qint64 end)
+{
+    QByteArray block(1 << 20, Qt::Uninitialized);
+    while (at < end) {
+        const qint64 got = data.read(at, block.data(), qMin<qint64>(block.size(), end - at));
+        if (got <= 0)
+            return unreadable();
+        if (to.write(block.constData(), got) != got)
+            return Error{to.errorString()};
+        at += got;
+    }
+    return {};
 }
 
 // A plain page that others may follow: a form feed stands for the lines that it lacks.
@@ -145,6 +160,55 @@ QString TypedDocument::defaultValue(const FieldPosition &at) const
     return sample->value(at.record, at.slot);
 }
 
+bool TypedDocument::holdsDefaults(int page, int record) const
+{
+    for (int slot = 0; slot < int(pageLayout(page).fields.size()); ++slot)
+        if (const FieldPosition at{page, record, slot}; value(at) != defaultValue(at))
+            return false;
+    return true;
+}
+
+int TypedDocument::lastFilledLabel(int page) const
+{
+    const PageLayout &layout = pageLayout(page);
+    const int cells = layout.page.cells();
+    bool hasPlaceholder = false;
+    for (int slot = 0; cells > 1 && slot < int(layout.fields.size()); ++slot)
+        hasPlaceholder =
+            hasPlaceholder || isPlaceholder(layout.fields[size_t(slot)].type, defaultValue({page, 1, slot}));
+    int last = cells;
+    while (hasPlaceholder && last > 0 && (!hasRecord(page, last) || holdsDefaults(page, last)))
+        --last;
+    return last == 0 ? cells : last;
+}
+
+Result<bool> TypedDocument::writeFilled(const QString &target) const
+{
+    std::vector<std::pair<int, int>> cut; // pages, and their last labels
+    for (int page = 0; page < pageCount(); ++page)
+        if (const int last = lastFilledLabel(page); last < pageLayout(page).page.cells())
+            cut.emplace_back(page, last);
+    if (cut.empty())
+        return false;
+    auto written = replaceFile(target, [&](QIODevice &file) -> Result<> {
+        qint64 from = 0;
+        for (const auto &[page, last] : cut) {
+            const auto block = blockOf(page);
+            if (!block)
+                return block.error();
+            PageLines filled(pageLayout(page), project->isFormatted(), *block);
+            filled.dropRecordsBehind(last);
+            if (auto copied = copyRange(*index.data, file, from, startOf(page)); !copied)
+                return copied;
+            if (const QByteArray text = filled.block(); file.write(text) != text.size())
+                return Error{file.errorString()};
+            from = endOf(page);
+        }
+        return copyRange(*index.data, file, from, index.data->size());
+    });
+    return written ? Result<bool>(true) : Result<bool>(written.error());
+}
+
 Result<> TypedDocument::setValues(int page, int record, const std::vector<TypedValue> &values)
 {
     const auto before = blockOf(page);
@@ -210,24 +274,12 @@ Result<> TypedDocument::writeRange(qint64 from, qint64 length, const QByteArray 
         return unreadable();
     if (data->hasChanged() || (QFileInfo::exists(fileName) && !data->isAt(fileName)))
         return Error{QStringLiteral("O Arquivo de Dados foi alterado por outro programa")};
-    const auto copy = [&data](QIODevice &to, qint64 at, qint64 end) -> Result<> {
-        QByteArray block(1 << 20, Qt::Uninitialized);
-        while (at < end) {
-            const qint64 got = data->read(at, block.data(), qMin<qint64>(block.size(), end - at));
-            if (got <= 0)
-                return unreadable();
-            if (to.write(block.constData(), got) != got)
-                return Error{to.errorString()};
-            at += got;
-        }
-        return {};
-    };
     const auto written = replaceFile(fileName, [&](QIODevice &file) -> Result<> {
-        if (auto done = copy(file, 0, from); !done)
+        if (auto done = copyRange(*data, file, 0, from); !done)
             return done;
         if (file.write(text) != text.size())
             return Error{file.errorString()};
-        if (auto done = copy(file, from + length, data->size()); !done)
+        if (auto done = copyRange(*data, file, from + length, data->size()); !done)
             return done;
         // Some systems replace no file that somebody reads.
         painter.reset();

@@ -1,5 +1,6 @@
 #include "lvdesign/fieldpicker.h"
 
+#include "controls/styles.h"
 #include "objects/swapfield.h"
 
 #include <QDropEvent>
@@ -39,7 +40,9 @@ TFrmDbObjects::TFrmDbObjects(PageEditor &editor, FieldTool tool, const QString &
     ListBoxEdit->setSelectionMode(tool == FieldTool::Edit ? QAbstractItemView::ExtendedSelection
                                                           : QAbstractItemView::SingleSelection);
     for (const FieldEntry &entry : fieldEntries(editor, tool, editor.settings.FormsEdition)) {
-        auto *item = new QListWidgetItem(fieldIcon(entry.glyph), entry.text, ListBoxEdit);
+        const QIcon icon =
+            tool == FieldTool::Computed ? fieldIcon(entry.glyph) : fieldTypeIcon(editor.field(entry.code)->type);
+        auto *item = new QListWidgetItem(icon, entry.text, ListBoxEdit);
         item->setData(Qt::UserRole, entry.code);
     }
     auto *rows = new QVBoxLayout(this);

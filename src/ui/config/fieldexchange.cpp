@@ -100,13 +100,19 @@ Result<> TFrmPage::copyToClipboard()
 Result<> TFrmPage::include(FieldSet &set)
 {
     auto added = addFields(editor, set);
-    if (!set.leftOut.isEmpty()) {
+    QStringList told;
+    const auto tell = [&told](const QString &what, const QStringList &fields) {
         constexpr int Shown = 15;
-        QString text = QStringLiteral("Não foram incluídos:\n") + set.leftOut.mid(0, Shown).join(u'\n');
-        if (set.leftOut.size() > Shown)
-            text += QStringLiteral("\n... e mais %1").arg(set.leftOut.size() - Shown);
-        messages().warn(this, text);
-    }
+        if (fields.isEmpty())
+            return;
+        told += what + u'\n' + fields.mid(0, Shown).join(u'\n');
+        if (fields.size() > Shown)
+            told.last() += QStringLiteral("\n... e mais %1").arg(fields.size() - Shown);
+    };
+    tell(QStringLiteral("Não foram incluídos:"), set.leftOut);
+    tell(QStringLiteral("Mudaram de nome (ajuste as regras e expressões que os citam):"), set.renamed);
+    if (!told.isEmpty())
+        messages().warn(this, told.join(QLatin1String("\n\n")));
     return added;
 }
 

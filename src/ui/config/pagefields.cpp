@@ -11,6 +11,7 @@
 #include "dialogs/texteditors.h"
 #include "editor/fieldrules.h"
 #include "editor/fields.h"
+#include "formats/barcodehints.h"
 #include "platform/messages.h"
 #include "platform/text.h"
 #include "store/columns.h"
@@ -147,13 +148,8 @@ void TFrmPage::fieldTab()
                            {FIELDS::QDXKEY, QStringLiteral("KEY"), false, true}});
     list->setMinimumWidth(44 * fontMetrics().averageCharWidth());
     list->leaveRow = [this] {
-        bool stored = false;
-        attempt([&] {
-            auto done = storeNamed();
-            stored = bool(done);
-            return done;
-        });
-        return stored;
+        findChild<QPushButton *>(QStringLiteral("btnconfirmacampo"))->click();
+        return !isPending();
     };
     connect(list, &QAbstractItemView::doubleClicked, this, [this] { attempt([this] { return changeKey(); }); });
     exchangeButtons();
@@ -264,6 +260,9 @@ void TFrmPage::barcodePanel()
     defaultValue(QStringLiteral("FIELDVALUE3"), QStringLiteral("&Valor Default do Campo:"));
     onlyShow(
         text(QStringLiteral("RESULTMASK3"), QStringLiteral("Valor a ser Codificado:"), {fields, FIELDS::RESULTMASK}));
+    barcodeNote = note({});
+    barcodeNote->setObjectName(QStringLiteral("lbcodigo"));
+    barcodeNote->setWordWrap(true);
     btnpdf417 = button(QStringLiteral("btnpdf417"), {}, [this] { return changeSymbol(); });
     endPanel();
 }
@@ -311,6 +310,9 @@ void TFrmPage::refreshFields()
     mask->setEnabled(has);
     captionOf(value)->setText(valueCaption(now));
     captionOf(size)->setText(now.type == u"Graphic" ? QStringLiteral("Séries:") : QStringLiteral("Taman&ho:"));
+    const QString fault = unscannable(now.value, now.barcodeType);
+    barcodeNote->setText(fault.isEmpty() ? barcodeHint(now.barcodeType) : fault);
+    barcodeNote->setStyleSheet(fault.isEmpty() ? QString() : QStringLiteral("color: #b00000"));
     btnpdf417->setText(QStringLiteral("Formatação Gráfica do Código ") + now.barcodeType);
     btnpdf417->setVisible(isSymbol(now));
     multiple->setVisible(now.type == u"GroupBox");

@@ -11,6 +11,7 @@
 
 #include <QApplication>
 #include <QFile>
+#include <QLabel>
 #include <QRegularExpressionValidator>
 #include <QTabWidget>
 #include <QTimer>
@@ -168,6 +169,12 @@ void TFrmOpenProjectnew::pdfTab()
 {
     beginTab(QStringLiteral("tabPDF"), QStringLiteral("Exportação PDF"));
     beginGroup(QStringLiteral("Configuração de exportação PDF"));
+    QLabel *where = note(QStringLiteral("A senha que protege o PDF é informada ao exportar: na janela de exportação ou "
+                                        "com -R na linha de comando. As senhas abaixo não protegem o arquivo."));
+    where->setWordWrap(true);
+    QFont bold = where->font();
+    bold.setBold(true);
+    where->setFont(bold);
     check(QStringLiteral("vtencrypt"), QStringLiteral("C&riptografar Arquivo PDF"), options.Encrypt);
     check(QStringLiteral("vtprint"), QStringLiteral("Permitir &Impressão do Arquivo"), options.AllowPrint);
     check(QStringLiteral("vtselect"), QStringLiteral("Permitir &Seleção de Texto/Imagem"), options.AllowSelect);

@@ -35,9 +35,13 @@ bool TDateEdit::IsEmptyDate(const QString &text) const
 
 int TDateEdit::DaysInMonth(int month, int year)
 {
-    if (month == 2)
-        return year % 4 == 0 ? 29 : 28;
-    return (month <= 7) == (month % 2 == 1) ? 31 : 30;
+    return QDate(qMax(1, year), month, 1).daysInMonth();
+}
+
+// Two digits are of this century.
+static int fullYear(const QString &year, const QDate &today)
+{
+    return intOr(year, 0) + (year.size() == 2 ? today.year() / 100 * 100 : 0);
 }
 
 QString TDateEdit::NormalizeDateText(const QString &text) const
@@ -64,21 +68,21 @@ QString TDateEdit::NormalizeDateText(const QString &text) const
     const int month = corrected(last > first ? plain.mid(first + 1, last - first - 1) : QString(), now.month(), 12);
     if (month == 0)
         return {};
-    const int longest = DaysInMonth(month, intOr(year, 0));
+    const int longest = DaysInMonth(month, fullYear(year, now));
     const int day = corrected(first < 0 ? plain : plain.left(first), std::min(now.day(), longest), longest);
     if (day == 0)
         return {};
     return twoDigits(day) + separator + twoDigits(month) + separator + year;
 }
 
-// False for a date that the calendar does not have, such as 29 February 1900.
+// False for a date that the calendar does not have: one of the year 0.
 static bool daysOf(const QString &text, QChar separator, const QDate &today, double &days)
 {
     days = 0;
     if (text.isEmpty())
         return true;
     const QStringList parts = text.split(separator);
-    const int year = intOr(parts.value(2), 0) + (parts.value(2).size() == 2 ? today.year() / 100 * 100 : 0);
+    const int year = fullYear(parts.value(2), today);
     const QDate date(year, intOr(parts.value(1), 0), intOr(parts.value(0), 0));
     if (date.isValid() && year > 0)
         days = serialOf(date);
@@ -92,7 +96,7 @@ void TDateEdit::SetDateText(const QString &text)
         return;
     dateText = normal;
     if (!daysOf(dateText, separator, today(), dateValue))
-        messages().fail(this, QStringLiteral("'%1' is not a valid date").arg(dateText));
+        messages().fail(this, QStringLiteral("A data %1 não existe").arg(dateText));
     ApplyMask();
 }
 
@@ -162,7 +166,7 @@ bool TDateEdit::leave()
     const bool possible = daysOf(dateText, separator, today(), dateValue);
     ApplyMask();
     if (!possible)
-        messages().fail(this, QStringLiteral("'%1' is not a valid date").arg(dateText));
+        messages().fail(this, QStringLiteral("A data %1 não existe").arg(dateText));
     return possible;
 }
 

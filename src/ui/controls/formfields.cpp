@@ -58,7 +58,13 @@ QLineEdit *Form::optional(const QString &name, const QString &caption, const Val
             edit->setText(shown);
     });
     connect(edit, &QLineEdit::textChanged, this,
-            [=, this](const QString &now) { take(edit, value, OptionalNumberRule::number(now)); });
+            [=, this](const QString &now) { take(edit, value, OptionalNumberRule::number(now, decimals)); });
+    onLeave(edit, [edit, decimals]() -> Result<> {
+        const QString typed = edit->text();
+        return typed.isEmpty() || OptionalNumberRule::number(typed, decimals)
+                   ? Result<>()
+                   : Error{QStringLiteral("\"%1\" não é um número").arg(typed)};
+    });
     field(name, caption, edit);
     return edit;
 }

@@ -149,6 +149,13 @@ void RowsView::currentChanged(const QModelIndex &current, const QModelIndex &pre
         followRow();
 }
 
+// Home and End lead to the first and the last row, as in any list.
+QModelIndex RowsView::moveCursor(CursorAction action, Qt::KeyboardModifiers keys)
+{
+    const bool isFar = action == MoveHome || action == MoveEnd;
+    return QTableView::moveCursor(action, isFar ? keys | Qt::ControlModifier : keys);
+}
+
 QList<qint64> RowsView::chosen() const
 {
     QList<int> places;

@@ -2,6 +2,7 @@
 
 #include "platform/numberformat.h"
 #include "platform/text.h"
+#include "platform/typednumber.h"
 
 #include <algorithm>
 
@@ -42,21 +43,19 @@ QValidator::State NameLettersRule::validate(QString &text, int &caret) const
     return TextRule::validate(text, caret);
 }
 
-std::optional<double> OptionalNumberRule::number(const QString &text)
+std::optional<double> OptionalNumberRule::number(const QString &text, int decimals)
 {
     double value = 0;
-    return parseNumber(QString(text).replace(u',', u'.'), value) ? std::optional<double>(value) : std::nullopt;
+    return parseNumber(typedNumber(text, decimals), value) ? std::optional<double>(value) : std::nullopt;
 }
 
 QValidator::State OptionalNumberRule::validate(QString &text, int &) const
 {
     text = text.trimmed();
     const qsizetype sign = text.startsWith(u'-') ? 1 : 0;
-    int points = 0;
     for (const QChar c : QStringView(text).sliced(sign))
-        if (c == u',' || c == u'.')
-            ++points;
-        else if (c < u'0' || c > u'9')
+        if (c != u',' && c != u'.' && (c < u'0' || c > u'9'))
             return Invalid;
-    return points > 1 ? Invalid : Acceptable;
+    const qsizetype comma = text.indexOf(u','); // only digits follow it
+    return comma >= 0 && qMax(text.lastIndexOf(u','), text.lastIndexOf(u'.')) > comma ? Invalid : Acceptable;
 }

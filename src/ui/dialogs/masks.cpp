@@ -2,6 +2,7 @@
 
 #include "controls/textrule.h"
 
+#include <QCheckBox>
 #include <QLabel>
 
 MaskForm::MaskForm(const QString &type, QString &mask, const QString &maskName, QWidget *owner)
@@ -149,9 +150,13 @@ TFrmFloatEditMask::TFrmFloatEditMask(QString &MaskFloat, int decimais, const QSt
     endLine();
     number(QStringLiteral("CasaDecimal"), QStringLiteral("Casas D&ecimais:"), parts.decimals, 0, 10);
     beginLine();
-    check(QStringLiteral("ChkMoeda"), QStringLiteral("Moeda C&orrente"), currency);
+    QCheckBox *hasCurrency = check(QStringLiteral("ChkMoeda"), QStringLiteral("Moeda C&orrente"), currency);
     currencyText = text(QStringLiteral("Moeda"), {}, parts.currency, qMax(5, int(parts.currency.size())));
     currencyText->setValidator(new QuotelessRule(currencyText));
+    connect(hasCurrency, &QCheckBox::clicked, currencyText, [this](bool wanted) {
+        if (wanted)
+            currencyText->setFocus();
+    });
     endLine();
     yesNo(QStringLiteral("supzeros"), QStringLiteral("Suprime caracteres se valor for zero"), parts.hidesZero);
     finishMask(QStringLiteral("vejamascarafloat"));

@@ -43,8 +43,8 @@ TFrmStringEditMask::TFrmStringEditMask(QString &MaskString, const QString &EditS
                 groups[current].*part = now;
         };
     };
-    number(QStringLiteral("vttamanho"), QStringLiteral("&Tamanho"), {group(&Tfd::size, 1), setGroup(&Tfd::size)}, 1,
-           255);
+    QSpinBox *width = number(QStringLiteral("vttamanho"), QStringLiteral("&Tamanho"),
+                             {group(&Tfd::size, 1), setGroup(&Tfd::size)}, 1, 255);
     const QList<QChar> sides{u'C', u'R', u'L'}; // any other letter is left
     choice(QStringLiteral("vtalinhamento"), QStringLiteral("A&linhamanto"),
            {QStringLiteral("Center"), QStringLiteral("Right"), QStringLiteral("Left")},
@@ -52,10 +52,14 @@ TFrmStringEditMask::TFrmStringEditMask(QString &MaskString, const QString &EditS
     number(QStringLiteral("vtespaco"), QStringLiteral("E&spaço"), {group(&Tfd::spacing, 1), setGroup(&Tfd::spacing)}, 0,
            255);
     beginLine();
-    button(QStringLiteral("btnincluir"), QStringLiteral("Incl&uir"), [this]() -> Result<> {
+    QPushButton *add = button(QStringLiteral("btnincluir"), QStringLiteral("Incl&uir"), [this]() -> Result<> {
         groups += Tfd();
         current = int(groups.size()) - 1;
         return {};
+    });
+    connect(add, &QPushButton::clicked, width, [width] {
+        width->setFocus();
+        width->selectAll();
     });
     button(QStringLiteral("btnexcluir"), QStringLiteral("E&xcluir"), [this]() -> Result<> {
         if (current < groups.size())

@@ -5,9 +5,11 @@
 #include "output/mailwindow.h"
 #include "output/printjob.h"
 #include "pageforms.h"
+#include "platform/paths.h"
 
 #include <QFileInfo>
 #include <QScopeGuard>
+#include <QTemporaryDir>
 
 // What the menus do with the project, its pages and its documents.
 
@@ -26,6 +28,8 @@ Result<> TFrmEntry::save(bool as)
 {
     takeWhatFits();
     auto saved = as ? files->SaveProjectAs() : files->SaveProject();
+    if (editor && editor->isChanged()) // it is still to be put right
+        typed();
     UpdateMenus();
     return saved;
 }
@@ -43,9 +47,13 @@ Result<> TFrmEntry::CloseProject()
                                       .safe = Answer::Cancel});
             if (answer == Answer::Cancel)
                 return Error::givenUp();
-            if (answer == Answer::Yes)
-                if (auto saved = save(false); !saved)
+            if (answer == Answer::Yes) {
+                if (auto saved = files->SaveProject(); !saved)
                     return saved;
+                UpdateMenus();
+                if (files->DataModified()) // they are not where they came from, which has been told
+                    return Error::givenUp();
+            }
         }
     }
     clear();
@@ -123,15 +131,29 @@ Result<> TFrmEntry::checkAll()
     return fault ? refuse(*fault) : Result<>();
 }
 
-// The documents as they stand in the data file, with the copies of their pages.
-Result<> TFrmEntry::withDocument(const std::function<Result<>(DocumentRun &run)> &work)
+// The data that leave the program: without the labels that nobody filled in.
+Result<> TFrmEntry::withFilled(const std::function<Result<>(const QString &dataFile)> &work)
 {
     if (auto right = checkAll(); !right)
         return right;
+    const QTemporaryDir folder(GetTempWorkFolder() + QLatin1String("/LV_XXXXXX"));
+    const QString copy = folder.filePath(QFileInfo(document->dataFile()).fileName());
+    const auto written = document->writeFilled(copy);
+    return written ? work(*written ? copy : document->dataFile()) : Result<>(written.error());
+}
+
+// The documents with the copies of their pages.
+Result<> TFrmEntry::withDocument(const std::function<Result<>(DocumentRun &run)> &work)
+{
+    return withFilled([&](const QString &dataFile) { return runDocument(dataFile, work); });
+}
+
+Result<> TFrmEntry::runDocument(const QString &dataFile, const std::function<Result<>(DocumentRun &run)> &work)
+{
     const RunParameters before = host.run;
     const auto restore = qScopeGuard([&] { host.run = before; });
     host.run.RunMode = 0;
-    host.run.DataFile = host.job.DataFileName = document->dataFile();
+    host.run.DataFile = host.job.DataFileName = dataFile;
     host.run.DataFileFolder = QFileInfo(host.run.ProjectFile).path(); // and not that of the work folder
     deriveJobSettings(host, session.content());
     DocumentRun run(session);
@@ -164,8 +186,8 @@ Result<> TFrmEntry::exportPages()
 
 Result<> TFrmEntry::sendData()
 {
-    if (auto right = checkAll(); !right)
-        return right;
-    TFrmEmail(session, document->dataFile(), this).exec();
-    return {};
+    return withFilled([this](const QString &dataFile) -> Result<> {
+        TFrmEmail(session, dataFile, this).exec();
+        return {};
+    });
 }

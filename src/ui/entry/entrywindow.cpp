@@ -18,6 +18,7 @@
 #include <QMenuBar>
 #include <QPainter>
 #include <QScrollArea>
+#include <QScrollBar>
 #include <QToolBar>
 
 #include <algorithm>
@@ -44,6 +45,7 @@ TFrmEntry::TFrmEntry(ProjectSession &open, WindowHost &programHost, EntryHost *p
     fundo->setFrameShape(QFrame::NoFrame);
     fundo->setAlignment(Qt::AlignHCenter | Qt::AlignTop);
     fundo->setFocusPolicy(Qt::NoFocus); // the keys stay with the editor
+    fundo->installEventFilter(this);
     page = new PageCanvas;
     page->setObjectName(QStringLiteral("v_imagem"));
     page->setContentsMargins(10, 10, 10, 10);
@@ -104,6 +106,7 @@ void TFrmEntry::clear()
     places.clear();
     at = {};
     page->setPage({}, {});
+    panel->setNotice({});
     panel->showFields({}, {});
     panel->setCurrent(-1, QStringLiteral("Use Arquivo, Abrir Projeto (Ctrl+O) para preencher um formulário."), {});
     setWindowTitle(QStringLiteral("Entrada de Dados"));
@@ -120,6 +123,11 @@ bool TFrmEntry::OpenDataFile()
         return false;
     }
     document = std::move(opened);
+    if (!files)
+        panel->setNotice(QStringLiteral("Para experimentar: o que for digitado aqui não será guardado."));
+    else if (files->readOnly)
+        panel->setNotice(QStringLiteral("Somente para leitura: estes documentos podem ser impressos e exportados, mas "
+                                        "não alterados."));
     setWindowTitle(QStringLiteral("Projeto: ") + document->layout().project.description);
     if (document->pageCount() == 0)
         if (const auto first = document->insertPage(0); !first) {
@@ -230,7 +238,7 @@ Result<> TFrmEntry::leaveField()
 }
 
 // Marking a check box clears those that go with it.
-Result<> TFrmEntry::store(const QString &value)
+Result<> TFrmEntry::store(const QString &value, bool keepsText)
 {
     const PageLayout &layout = document->pageLayout(at.page);
     std::vector<TypedValue> values{{at.slot, value}};
@@ -244,7 +252,10 @@ Result<> TFrmEntry::store(const QString &value)
     if (auto done = document->setValues(at.page, at.record, values); !done)
         return done;
     pageTyped = true;
-    editor->setValue(document->value(at));
+    if (keepsText)
+        editor->keepTyped();
+    else
+        editor->setValue(document->value(at));
     page->refresh();
     (void)page->picture();
     placeEditor();
@@ -253,11 +264,12 @@ Result<> TFrmEntry::store(const QString &value)
 
 void TFrmEntry::takeWhatFits()
 {
-    if (const auto left = leaveField(); !left && !left.error().silent) {
+    if (!editor || !editor->isChanged())
+        return;
+    const auto value = editor->value();
+    if (const auto taken = value ? store(*value, true) : Result<>(value.error()); !taken)
         host.report(MessageKind::Warning,
-                    QStringLiteral("%1\n\nO conteúdo digitado neste campo não foi gravado.").arg(left.error().text));
-        editor->setValue(document->value(at));
-    }
+                    QStringLiteral("%1\n\nO conteúdo digitado neste campo não foi gravado.").arg(taken.error().text));
 }
 
 void TFrmEntry::typed()
@@ -395,6 +407,7 @@ void TFrmEntry::edit(const FieldPosition &field)
         editor = new FieldEditor(of, where, place ? static_cast<QWidget *>(page) : panel->editorParent());
         connect(editor, &FieldEditor::typing, this, &TFrmEntry::typed);
         connect(editor, &FieldEditor::marked, this, [this] { Form::attempt(this, [this] { return leaveField(); }); });
+        connect(editor, &FieldEditor::refused, this, [this](const QString &why) { messages().warn(this, why); });
         connect(editor, &FieldEditor::stepped, this,
                 [this](int by) { Form::attempt(this, [this, by] { return step(by); }); });
         editor->setValue(document->value(at));
@@ -426,7 +439,13 @@ void TFrmEntry::placeEditor()
         return;
     }
     const FieldLayout &field = layout.fields[size_t(at.slot)];
-    panel->setCurrent(at.slot, inputHint(field), field.record.instructions.trimmed());
+    QString instructions = field.record.instructions.trimmed();
+    if (mayType() && !nextField(at, 1))
+        instructions +=
+            (instructions.isEmpty() ? QString() : QStringLiteral("\n\n")) +
+            (document->hasWholeDocuments() ? QStringLiteral("Este é o último campo. Ctrl+N insere outro documento.")
+                                           : QStringLiteral("Este é o último campo. Ctrl+N insere outra página."));
+    panel->setCurrent(at.slot, inputHint(field), instructions);
     page->update();
     if (!editor)
         return;
@@ -450,7 +469,30 @@ void TFrmEntry::placeEditor()
         box.moveBottom(qMin(box.bottom(), page->height() - 1));
     }
     editor->setGeometry(box);
+    showEditor();
+}
+
+void TFrmEntry::showEditor()
+{
+    if (!editor || editor->parentWidget() != page)
+        return;
+    const QRect box = editor->geometry();
     fundo->ensureVisible(box.center().x(), box.center().y(), box.width() / 2 + 30, box.height() / 2 + 40);
+}
+
+// Where no other page follows, the keys for pages scroll this one: as far as the field stays in sight.
+bool TFrmEntry::eventFilter(QObject *watched, QEvent *event)
+{
+    if (watched == fundo && event->type() == QEvent::KeyPress) {
+        const int key = static_cast<QKeyEvent *>(event)->key();
+        if (key == Qt::Key_PageUp || key == Qt::Key_PageDown) {
+            fundo->verticalScrollBar()->triggerAction(key == Qt::Key_PageUp ? QScrollBar::SliderPageStepSub
+                                                                            : QScrollBar::SliderPageStepAdd);
+            showEditor();
+            return true;
+        }
+    }
+    return QMainWindow::eventFilter(watched, event);
 }
 
 void TFrmEntry::click(QPoint point)

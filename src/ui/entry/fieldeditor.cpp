@@ -14,26 +14,55 @@
 #include <QKeyEvent>
 #include <QLineEdit>
 #include <QPushButton>
+#include <QScopedValueRollback>
 #include <QVBoxLayout>
+
+#include <algorithm>
 
 namespace {
 
-// What can't become a value of the field is refused while it is typed.
+// What can't become a value of the field is refused while it is typed. A copied text loses what its format added, or
+// the operator is told why it isn't taken.
 class InputRule : public TextRule
 {
 public:
-    InputRule(const FieldLayout &of, QObject *owner) : TextRule(owner), field(of) {}
+    InputRule(const FieldLayout &of, FieldEditor *editor) : TextRule(editor), field(of), editor(editor) {}
 
     State validate(QString &text, int &caret) const override
     {
-        if (field.type == FieldType::Float && !text.contains(u','))
-            text.replace(u'.', u','); // the point of the number keys
+        const State state = TextRule::validate(text, caret);
         text = inTypedCase(field.record, text);
-        return mayBeTyped(field, text) ? TextRule::validate(text, caret) : Invalid;
+        if (isShown || (state == Acceptable && mayBeTyped(field, text))) {
+            before = text;
+            return state;
+        }
+        const qsizetype same = std::ranges::mismatch(before, text).in1 - before.cbegin();
+        if (caret - same <= 1) // a key
+            return Invalid;
+        const QString plain = withoutFormat(field, text);
+        if (fitsAnsi(plain) && mayBeTyped(field, plain)) {
+            caret = qMax(0, caret - int(text.size() - plain.size()));
+            before = text = plain;
+            return Acceptable;
+        }
+        const auto value = storedValue(field, text);
+        const QString why = value ? QStringLiteral("Há caracteres que não podem ser gravados.") : value.error().text;
+        QMetaObject::invokeMethod(
+            editor, [to = editor, why] { emit to->refused(why); }, Qt::QueuedConnection);
+        return Invalid;
+    }
+
+    void show(QLineEdit *line, const QString &text) // whatever a file from elsewhere holds
+    {
+        const QScopedValueRollback<bool> showing(isShown, true);
+        line->setText(text);
     }
 
 private:
     const FieldLayout field;
+    FieldEditor *const editor;
+    bool isShown = false;
+    mutable QString before;
 };
 
 } // namespace
@@ -69,7 +98,13 @@ void FieldEditor::makeControl(const EditorPlace &place)
         memo->setVerticalScrollBarPolicy(Qt::ScrollBarAsNeeded);
         memo->document()->setDocumentMargin(1);
         read = [memo] { return memo->text(); };
-        write = [memo](const QString &text) { memo->setPlainText(text); };
+        write = [memo](const QString &text) {
+            const int caret = memo->textCursor().position();
+            memo->setPlainText(text);
+            QTextCursor cursor = memo->textCursor();
+            cursor.setPosition(qMin(caret, memo->document()->characterCount() - 1));
+            memo->setTextCursor(cursor);
+        };
         connect(memo, &MemoBox::textChanged, this, &FieldEditor::typing);
         control = memo;
     } else if (field.type == FieldType::Graphic) {
@@ -121,13 +156,14 @@ void FieldEditor::makeList(const EditorPlace &place)
 void FieldEditor::makeLine(const EditorPlace &place)
 {
     auto *line = new QLineEdit(this);
-    line->setValidator(new InputRule(field, line));
+    auto *rule = new InputRule(field, this);
+    line->setValidator(rule);
     line->setFrame(!place.isOnPage);
     line->setTextMargins(0, 0, 0, 0);
     if (field.type == FieldType::Date || field.type == FieldType::Time || field.type == FieldType::DateTime)
         line->setPlaceholderText(inputHint(field));
     read = [line] { return line->text(); };
-    write = [line](const QString &text) { line->setText(text); };
+    write = [line, rule](const QString &text) { rule->show(line, text); };
     connect(line, &QLineEdit::textEdited, this, &FieldEditor::typing);
     if (field.type == FieldType::FileImage) {
         QAction *choose = line->addAction(themeIcon(QStringLiteral("document-open")), QLineEdit::TrailingPosition);
@@ -160,7 +196,8 @@ void FieldEditor::changeRows()
 void FieldEditor::setValue(const QString &stored)
 {
     const QSignalBlocker quiet(control);
-    write(typedText(field, stored));
+    if (const QString text = typedText(field, stored); text != read()) // else the cursor stays, and what can be undone
+        write(text);
     shown = read();
 }
 
@@ -183,6 +220,10 @@ void FieldEditor::press(QPoint at)
 
 bool FieldEditor::eventFilter(QObject *watched, QEvent *event)
 {
+    if (event->type() == QEvent::Wheel && qobject_cast<QComboBox *>(watched)) {
+        event->ignore(); // it scrolls the page
+        return true;
+    }
     if (event->type() != QEvent::KeyPress)
         return QWidget::eventFilter(watched, event);
     const auto *key = static_cast<QKeyEvent *>(event);

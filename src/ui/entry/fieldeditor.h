@@ -31,6 +31,7 @@ public:
     const FieldLayout field; // of its own: an editor may outlive its document for a moment
 
     void setValue(const QString &stored); // and nothing is typed yet
+    void keepTyped() { shown = read(); }  // it is stored, and stays as it was typed
     bool isChanged() const { return typed() != shown; }
     Result<QString> value() const; // checked, as the data file gets it
     void selectAll();
@@ -40,6 +41,7 @@ signals:
     void typing();
     void marked(); // the page shows it at once
     void stepped(int by);
+    void refused(const QString &why); // a copied text that can't be its value
 
 protected:
     bool eventFilter(QObject *watched, QEvent *event) override;

@@ -5,9 +5,27 @@
 #include <QTableWidget>
 #include <QVBoxLayout>
 
+namespace {
+
+// Home and End lead to the first and the last field.
+class FieldTable : public QTableWidget
+{
+public:
+    FieldTable() : QTableWidget(0, 2) {}
+
+protected:
+    QModelIndex moveCursor(CursorAction action, Qt::KeyboardModifiers keys) override
+    {
+        const bool isFar = action == MoveHome || action == MoveEnd;
+        return QTableWidget::moveCursor(action, isFar ? keys | Qt::ControlModifier : keys);
+    }
+};
+
+} // namespace
+
 FieldPanel::FieldPanel(QWidget *owner)
-    : QWidget(owner), title(new QLabel), name(new QLabel), hint(new QLabel), instructions(new QLabel),
-      table(new QTableWidget(0, 2))
+    : QWidget(owner), notice(new QLabel), title(new QLabel), name(new QLabel), hint(new QLabel),
+      instructions(new QLabel), table(new FieldTable)
 {
     title->setObjectName(QStringLiteral("lbtitulo"));
     table->setObjectName(QStringLiteral("campos"));
@@ -22,19 +40,29 @@ FieldPanel::FieldPanel(QWidget *owner)
     QFont bold = name->font();
     bold.setBold(true);
     name->setFont(bold);
-    for (QLabel *text : {name, hint, instructions}) {
+    notice->setFont(bold);
+    notice->setObjectName(QStringLiteral("lbaviso"));
+    notice->hide();
+    for (QLabel *text : {notice, name, hint, instructions}) {
         text->setTextFormat(Qt::PlainText);
         text->setWordWrap(true);
     }
     hint->setObjectName(QStringLiteral("lbformato"));
     instructions->setObjectName(QStringLiteral("lbinstrucoes"));
     auto *box = new QVBoxLayout(this);
+    box->addWidget(notice);
     box->addWidget(title);
     box->addWidget(table, 1);
     for (QLabel *text : {name, hint, instructions})
         box->addWidget(text);
     setMinimumWidth(36 * fontMetrics().averageCharWidth());
     connect(table, &QTableWidget::cellClicked, this, [this](int row, int) { emit chosen(row); });
+}
+
+void FieldPanel::setNotice(const QString &text)
+{
+    notice->setText(text);
+    notice->setVisible(!text.isEmpty());
 }
 
 void FieldPanel::showFields(const QString &text, const QList<Line> &lines)

@@ -19,7 +19,8 @@ public:
 
     explicit FieldPanel(QWidget *owner = nullptr);
 
-    void showFields(const QString &title, const QList<Line> &lines);             // in the order of the record
+    void setNotice(const QString &text);                             // what the operator must know all the time
+    void showFields(const QString &title, const QList<Line> &lines); // in the order of the record
     void setCurrent(int slot, const QString &hint, const QString &instructions); // -1 none
     // Makes room for an editor in the place of a value.
     void place(QWidget *editor, int slot);
@@ -29,6 +30,6 @@ signals:
     void chosen(int slot);
 
 private:
-    QLabel *title, *name, *hint, *instructions;
+    QLabel *notice, *title, *name, *hint, *instructions;
     QTableWidget *table;
 };

@@ -1,5 +1,6 @@
 #include "objects/swapfield.h"
 
+#include "controls/styles.h"
 #include "editor/contents.h"
 #include "editor/fieldlist.h"
 
@@ -33,7 +34,7 @@ TFrmTrocaFields::TFrmTrocaFields(const PageEditor &editor, const ObjectRecord &o
     const QString kind = object.type == ObjectKind::VarImage ? QStringLiteral("Image") : objectKindName(object.type);
     setWindowTitle(QStringLiteral("Troca de Campo (%1)").arg(kind));
     for (const FieldRecord *offered : fieldsFor(editor, object.type)) {
-        auto *item = new QListWidgetItem(fieldIcon(fieldGlyph(*offered)), offered->description, ListBoxEdit);
+        auto *item = new QListWidgetItem(fieldTypeIcon(offered->type), offered->description, ListBoxEdit);
         item->setData(Qt::UserRole, offered->code);
         if (offered->code == object.field || !ListBoxEdit->currentItem())
             ListBoxEdit->setCurrentItem(item);

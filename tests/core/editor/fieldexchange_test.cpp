@@ -97,6 +97,9 @@ void FieldExchangeTest::names_data()
     QTest::newRow("free") << "A"
                           << "CLIENTE2"
                           << "CLIENTE2";
+    QTest::newRow("as long as its column") << "A"
+                                           << "VENCIMENTO_ORIGINAL"
+                                           << "VENCIMENTO_ORIGINAL";
     QTest::newRow("next number") << "CLIENTE2 CLIENTE7"
                                  << "CLIENTE2"
                                  << "CLIENTE8";
@@ -119,6 +122,7 @@ void FieldExchangeTest::names()
     FieldSet set = readFieldList(wanted + "|string|");
     VERIFY_DONE(addFields(open.editor, set));
     QTEST(open.editor.fields().back().description, "given");
+    QCOMPARE(set.renamed.isEmpty(), open.editor.fields().back().description == wanted);
 }
 
 void FieldExchangeTest::lists_data()

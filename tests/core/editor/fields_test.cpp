@@ -12,6 +12,7 @@ private slots:
     void objectsFollow();
     void refusals_data();
     void refusals();
+    void defaultsOfOlderProjects();
     void deleted();
     void keys();
 };
@@ -79,6 +80,16 @@ void FieldsTest::refusals()
     QVERIFY(!stored);
     QCOMPARE(stored.error().text, said);
     QCOMPARE(row.state(), Dataset::State::Edit);
+}
+
+void FieldsTest::defaultsOfOlderProjects()
+{
+    OpenPage open("field DIA Date\n sample = 31022001\n");
+    Dataset &row = open.session.Fields;
+    row.set(FIELDS::SUMARY, QString("Dia"));
+    VERIFY_DONE(storeField(open.editor));
+    row.set(FIELDS::FIELDVALUE, QString("30022001"));
+    QVERIFY(!storeField(open.editor));
 }
 
 void FieldsTest::deleted()

@@ -38,6 +38,15 @@ void EntryChecksTest::typed_data()
     row("no decimals in whole numbers", "Numeric", "size=5", "1,5", nullptr);
     row("a comma becomes a point", "Float", "size=10 decimals=2", "-1234,5", "-1234.50");
     row("thousands may be pasted", "Float", "size=10 decimals=2", "1.234,50", "1234.50");
+    row("and without decimals", "Float", "size=10 decimals=2", "1.234", "1234.00");
+    row("millions", "Float", "size=12 decimals=2", "-1.234.567,8", "-1234567.80");
+    row("the point of the number keys", "Float", "size=10 decimals=2", "12.5", "12.50");
+    row("among many decimals", "Float", "size=10 decimals=3", "1.234", "1.234");
+    row("half, written in full", "Float", "size=10 decimals=2", "0.500", nullptr);
+    row("points anywhere", "Float", "size=10 decimals=2", "12.34.5", nullptr);
+    row("a CPF as it is printed", "Numeric", "size=11 mask=000.000.000-00", "123.456.789-09", "12345678909");
+    row("thousands of a whole number", "Numeric", "size=7", "1.234", "1234");
+    row("a point before decimals", "Numeric", "size=7 mask=000.000", "88.5", nullptr);
     row("digits before the comma are never cut", "Float", "size=6 decimals=2", "1234,5", nullptr);
     row("nor decimals", "Float", "size=10 decimals=2", "1,234", nullptr);
     row("a sign alone", "Float", "size=10 decimals=2", "-", nullptr);
@@ -86,6 +95,8 @@ void EntryChecksTest::typed()
             field.record.rangeMin = value.toDouble();
         else if (key == "max")
             field.record.rangeMax = value.toDouble();
+        else if (key == "mask")
+            field.record.editMask = value;
         else if (key == "barcode")
             field.record.barcodeType = value;
         else
@@ -159,8 +170,10 @@ void EntryChecksTest::pages_data()
     QTest::addColumn<QStringList>("labels"); // "name;total;part;day"
     QTest::addColumn<QString>("fault");      // "record.slot text"
     QTest::newRow("all is well") << QStringList{"Ana;10.00;-2.00;01012024"} << "";
-    QTest::newRow("a label that holds its defaults") << QStringList{"Ana;1.00;;", ";;;"} << "";
+    QTest::newRow("a label that holds its defaults") << QStringList{"Ana;1.00;;", "XXXX;;;"} << "";
     QTest::newRow("a mandatory field") << QStringList{"Ana;1.00;;", ";1.00;;"} << "2.0 O campo Nome é obrigatório";
+    QTest::newRow("which still holds its placeholder")
+        << QStringList{"XXXX;1.00;;"} << "1.0 O campo Nome é obrigatório";
     QTest::newRow("a rule names a later field") << QStringList{"Ana;1.00;2.00;"} << "1.1 Maior que o total";
     QTest::newRow("an empty field breaks no rule") << QStringList{"Ana;;2.00;"} << "";
     QTest::newRow("days are compared, not their digits") << QStringList{"Ana;;;31122023"} << "1.3 Antes de 2024";
@@ -179,7 +192,7 @@ void EntryChecksTest::pages()
     QVERIFY(replaceFile(folder.filePath("data.txt"), data + "@END_PAGE\r\n"));
     QVERIFY(replaceFile(folder.filePath("project.txt"),
                         "project Teste\npage P\n cells = 2x1\n"
-                        "field NOME String 20\n AUX3 = 1\n SUMARY = Nome\n"
+                        "field NOME String 20\n AUX3 = 1\n SUMARY = Nome\n sample = XXXX\n"
                         "field TOTAL Float 10.2\n COMBO = @EXP1=[TOTAL]@OPER=>=@EXP2=[PARTE]@MSG=Maior que o total\n"
                         "field PARTE Float 10.2\n"
                         "field DIA Date\n COMBO = @EXP1=[DIA]@OPER=>=@EXP2=01012024@MSG=Antes de 2024\n"

@@ -45,6 +45,7 @@ private slots:
     void linesOfPages_data();
     void linesOfPages();
     void killedAnyTime();
+    void killedBetweenTwoFiles();
     void unsavedDataOfOldPages();
 
 private:
@@ -133,13 +134,18 @@ void FillerSessionTest::fromAFileAndBack()
     VERIFY_DONE(one.session.SaveProject());
     QCOMPARE(*readFile(file("dados.txt")), Filler::page("Maria"));
 
-    // It can't be written: the archive has the data, and the operator is told.
+    // It can't be written: the archive has the data, the operator is told, and the next save tries again.
     QVERIFY(QFile::remove(file("dados.txt")) && QDir().mkpath(file("dados.txt/x")));
     one.type("Rita");
     VERIFY_DONE(one.session.SaveProject());
     QCOMPARE(told->said.size(), 1);
     QVERIFY2(told->said[0].contains(file("dados.txt")), qPrintable(told->said[0]));
+    QVERIFY(one.session.DataModified());
     QVERIFY(QDir().rename(file("dados.txt"), file("x")));
+    VERIFY_DONE(one.session.SaveProject());
+    QVERIFY(!one.session.DataModified());
+    QCOMPARE(*readFile(file("dados.txt")), Filler::page("Rita"));
+    QVERIFY(QFile::remove(file("dados.txt")));
 
     // Another archive has nothing to do with that file.
     VERIFY_DONE(one.session.OpenProject(file("carta.lvf")));
@@ -304,6 +310,29 @@ void FillerSessionTest::killedAnyTime()
     }
 }
 
+// The archive is saved already, the file that the data came from isn't. Nobody else has changed anything.
+void FillerSessionTest::killedBetweenTwoFiles()
+{
+    {
+        Filler one;
+        VERIFY_DONE(replaceFile(file("dados.txt"), Filler::page("Joana")));
+        VERIFY_DONE(one.session.OpenProject(file("carta.lvf")));
+        VERIFY_DONE(one.session.useFile(file("dados.txt")));
+        one.type("Maria");
+        QVERIFY(QDir().rename(file("dados.txt"), file("x")) && QDir().mkpath(file("dados.txt/x")));
+        VERIFY_DONE(one.session.SaveProject());
+    }
+    QVERIFY(QDir(file("dados.txt")).removeRecursively() && QDir().rename(file("x"), file("dados.txt")));
+    told->said.clear();
+    told->answers = {Answer::Yes};
+    Filler next;
+    VERIFY_DONE(next.session.OpenProject(file("carta.lvf")));
+    VERIFY_DONE(next.session.SaveProject());
+    QCOMPARE(told->said.size(), 1);
+    QVERIFY2(!told->said[0].contains("outros dados"), qPrintable(told->said[0]));
+    QCOMPARE(*readFile(file("dados.txt")), Filler::page("Maria"));
+}
+
 void FillerSessionTest::unsavedDataOfOldPages()
 {
     {
@@ -316,7 +345,8 @@ void FillerSessionTest::unsavedDataOfOldPages()
     const auto givenUp = next.session.OpenProject(file("carta.lvf"));
     QVERIFY(!givenUp && givenUp.error().silent && !next.session.isOpen());
 
-    makeProject("project Carta\n    XCOLLATE = 0\npage OUTRA\nfield NOME String 40\n", "carta");
+    // Another field in front would shift all values.
+    makeProject(QByteArray(Letter).replace("field NOME", "field DATA Date\nfield NOME"), "carta");
     told->said.clear();
     VERIFY_DONE(next.session.OpenProject(file("carta.lvf")));
     const QStringList kept = QDir(file("TEMP")).entryList({"DIGITADO*"});

@@ -43,12 +43,14 @@ private slots:
     void refused();
     void pages_data();
     void pages();
+    void filledLabels_data();
+    void filledLabels();
     void failedWrite();
     void places();
     void describedLines();
 
 private:
-    TypedDocument &open(const char *project, QByteArray data)
+    TypedDocument &open(const QByteArray &project, QByteArray data)
     {
         const QString folder = own.path();
         data.replace("|", "\r\n");
@@ -205,6 +207,46 @@ void TypedDocumentTest::pages()
     QTEST(data(), "after");
     for (int page = 0; page < typed.pageCount(); ++page)
         QVERIFY(typed.ParsePage(page));
+}
+
+void TypedDocumentTest::filledLabels_data()
+{
+    QTest::addColumn<QByteArray>("type");
+    QTest::addColumn<QByteArray>("typed");
+    QTest::addColumn<QByteArray>("printed"); // empty: as it was typed
+    const auto sheet = [](const QList<QByteArray> &values) {
+        QByteArray text = "@BEGIN_PAGE S|";
+        for (qsizetype i = 0; i < values.size(); ++i)
+            text += "@BEGIN_RECORD " + QByteArray::number(i + 1) + '|' + values[i] + "|RS|@END_RECORD|";
+        return text + "@END_PAGE|";
+    };
+    const QByteArray full = sheet({"Ana", "Bia", "Eva"});
+    QTest::newRow("labels behind the last one filled in")
+        << QByteArray("F") << full + sheet({"XXXX", "Bia", "XXXX"}) << full + sheet({"XXXX", "Bia"});
+    QTest::newRow("a sheet that nobody touched") << QByteArray("F") << sheet({"XXXX", "XXXX", "XXXX"}) << QByteArray();
+    QTest::newRow("plain lines") << QByteArray("T") << QByteArray("Ana|RS|XXXX|RS|XXXX|RS|Bia|RS|Eva|RS|Rita|RS|")
+                                 << QByteArray("Ana|RS|^Bia|RS|Eva|RS|Rita|RS|");
+}
+
+void TypedDocumentTest::filledLabels()
+{
+    QFETCH(QByteArray, type);
+    QFETCH(QByteArray, typed);
+    QFETCH(QByteArray, printed);
+    TypedDocument &document = open("project Teste\n TYPEPROJECT = " + type +
+                                       "\npage S\n cells = 3x1\n"
+                                       "field NOME String 4\n sample = XXXX\nfield UF String 2\n sample = RS\n",
+                                   typed);
+    const QString target = own.filePath("impressos.txt");
+    const auto written = document.writeFilled(target);
+    QVERIFY(written);
+    QCOMPARE(*written, !printed.isEmpty());
+    if (!*written)
+        return;
+    QCOMPARE(readFile(target)->replace("\r\n", "|").replace('\f', '^'), printed);
+    const int pages = document.pageCount();
+    QVERIFY(document.open(target));
+    QCOMPARE(document.pageCount(), pages);
 }
 
 void TypedDocumentTest::failedWrite()

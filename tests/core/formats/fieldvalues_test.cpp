@@ -1,3 +1,4 @@
+#include "formats/barcodehints.h"
 #include "formats/fieldvalues.h"
 
 #include <QDate>
@@ -8,6 +9,33 @@ class FieldValuesTest : public QObject
     Q_OBJECT
 
 private slots:
+    void unscannableBars_data()
+    {
+        QTest::addColumn<QString>("type");
+        QTest::addColumn<QString>("value");
+        QTest::addColumn<QString>("why"); // part of it; empty: it can be read
+        const auto row = [](const char *type, const char *value, const char *why) {
+            QTest::addRow("%s %s", type, value) << type << value << QString::fromUtf8(why);
+        };
+        row("Code39", "*ABC-1*", "");
+        row("Code39_S", "ABC-1", "asterisco");
+        row("Code39", "*AB$*", "O código aceita");
+        row("Ean13", "7896012202586", "");
+        row("Ean13", "7896012202587", "é 6, e não 7");
+        row("Ean13_B", "789601220258", "São 12 algarismos em vez de 13");
+        row("Ean13dv", "590123412345", "começam com 7");
+        row("Ean8", "78900226", "");
+        row("I25", "12A4", "O código aceita");
+        row("QrCode", "á", "");
+    }
+    void unscannableBars()
+    {
+        QFETCH(QString, type);
+        QFETCH(QString, value);
+        QFETCH(QString, why);
+        const QString told = unscannable(value, type);
+        QVERIFY2(why.isEmpty() ? told.isEmpty() : told.contains(why), qPrintable(told));
+    }
     void checks_data()
     {
         QTest::addColumn<QString>("type");

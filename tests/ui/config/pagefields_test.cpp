@@ -159,6 +159,16 @@ void PageFieldsTest::clickOnAnotherFieldStores()
     list->setCurrentIndex(list->model()->index(0, 0));
     QCOMPARE(last().description, "NOVO");
     QCOMPARE(list->currentIndex().row(), 0);
+
+    press("btnnovocampo");
+    choose("TYPEFIELD", "Date");
+    type("FIELDVALUE", "31022001");
+    told->said.clear();
+    list->setFocus(Qt::MouseFocusReason);
+    list->setCurrentIndex(list->model()->index(0, 0));
+    QCoreApplication::processEvents();
+    QCOMPARE(told->said, QStringList("Formato válido para este tipo de campo (DDMMAAAA)"));
+    QCOMPARE(project->editor.fields().size(), 2u);
 }
 
 void PageFieldsTest::whoNamesAFieldIsTold()

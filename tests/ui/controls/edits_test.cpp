@@ -169,10 +169,16 @@ private slots:
         int errors = 0;
         connect(&form.edit, &TDateEdit::dateError, [&] { ++errors; });
         form.enter();
-        QTest::keyClicks(&form.edit, "29021900"); // every fourth year counts as a leap year, the calendar disagrees
+        QTest::keyClicks(&form.edit, "31022100");
+        form.leave();
+        QCOMPARE(form.edit.DateText(), "28/02/2100"); // no leap year
+        QCOMPARE(said->said, QStringList());
+        form.enter();
+        form.edit.selectAll();
+        QTest::keyClicks(&form.edit, "01010000");
         form.leave();
         QTRY_VERIFY(form.edit.hasFocus());
-        QCOMPARE(said->said, QStringList("'29/02/1900' is not a valid date"));
+        QCOMPARE(said->said, QStringList("A data 01/01/0000 não existe"));
 
         form.edit.SetAssumeDefault(false);
         form.edit.selectAll();

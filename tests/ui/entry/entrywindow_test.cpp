@@ -3,8 +3,12 @@
 #include "platform/text.h"
 
 #include <QApplication>
+#include <QClipboard>
+#include <QComboBox>
+#include <QLineEdit>
 #include <QTemporaryDir>
 #include <QTest>
+#include <QWheelEvent>
 
 // Documents are typed with the keyboard alone, and the data file tells what came of it.
 class EntryWindowTest : public QObject
@@ -29,6 +33,10 @@ private slots:
     void typing();
     void clicking();
     void labelWithoutData();
+    void savingWhileTyping();
+    void pasting_data();
+    void pasting();
+    void wheelOverAList();
     void savingAndClosing();
     void readOnly();
 
@@ -169,6 +177,70 @@ void EntryWindowTest::labelWithoutData()
     QVERIFY(editor->parentWidget()->rect().contains(editor->geometry().center()));
 }
 
+void EntryWindowTest::savingWhileTyping()
+{
+    open(Form);
+    const auto save = [this] { QTest::keyClick(QApplication::focusWidget(), Qt::Key_S, Qt::ControlModifier); };
+    press("x>>>>>>>Linha");
+    save();
+    press(" dois>");
+    QVERIFY2(data().contains("|Linha dois||"), qPrintable(data()));
+    QCOMPARE(messagesHere->said, QStringList());
+
+    QVERIFY(window->goTo({0, 1, 6}));
+    press("31/02/2024"); // there is no such day
+    save();
+    QCOMPARE(messagesHere->said.size(), 1);
+    QVERIFY2(messagesHere->said[0].contains("31/02/2024"), qPrintable(messagesHere->said[0]));
+    QVERIFY(sample->modified);
+    auto *line = qobject_cast<QLineEdit *>(QApplication::focusWidget());
+    QVERIFY(line);
+    QCOMPARE(line->text(), "31/02/2024");
+    line->setCursorPosition(2);
+    QTest::keyClick(line, Qt::Key_Backspace);
+    QTest::keyClick(line, Qt::Key_Backspace);
+    press("28>");
+    QVERIFY2(data().contains("|28022024|"), qPrintable(data()));
+}
+
+void EntryWindowTest::pasting_data()
+{
+    QTest::addColumn<QString>("text");
+    QTest::addColumn<QString>("stored");
+    QTest::newRow("as it is printed") << "R$ 34,56 "
+                                      << "34.56";
+    QTest::newRow("a copied cell") << "34,5\n"
+                                   << "34.50";
+    QTest::newRow("no number") << "trinta"
+                               << "";
+}
+
+void EntryWindowTest::pasting()
+{
+    QFETCH(QString, text);
+    QFETCH(QString, stored);
+    open(QByteArray(Form).replace("RANGEMAX = 100\n", "EDITMASK = \"'R$ '9.999,99\"\n"));
+    QGuiApplication::clipboard()->setText(text);
+    press(">");
+    QTest::keyClick(QApplication::focusWidget(), Qt::Key_V, Qt::ControlModifier);
+    QCoreApplication::processEvents();
+    QCOMPARE(messagesHere->said.size(), stored.isEmpty() ? 1 : 0);
+    press(">");
+    QVERIFY2(data().startsWith("@BEGIN_PAGE P||" + stored + "|N|"), qPrintable(data()));
+}
+
+void EntryWindowTest::wheelOverAList()
+{
+    open(Form);
+    press(">>>>>g");
+    auto *list = qobject_cast<QComboBox *>(QApplication::focusWidget());
+    QVERIFY(list);
+    QWheelEvent wheel(list->rect().center(), list->mapToGlobal(list->rect().center()), {}, {0, 120}, Qt::NoButton, {},
+                      Qt::NoScrollPhase, false);
+    QCoreApplication::sendEvent(list, &wheel);
+    QCOMPARE(list->currentText(), "G");
+}
+
 void EntryWindowTest::savingAndClosing()
 {
     open(Form);
@@ -178,7 +250,7 @@ void EntryWindowTest::savingAndClosing()
     QCOMPARE(messagesHere->said.size(), 2); // the value that stays out, and the question
     QVERIFY(window->isVisible());
     QVERIFY(sample->calls.isEmpty());
-    press("7");
+    press("~7"); // the refused text was still there
     messagesHere->answers = {Answer::Yes};
     QVERIFY(window->close());
     QCOMPARE(sample->calls, QStringList({"save", "close"}));

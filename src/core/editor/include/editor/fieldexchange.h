@@ -15,6 +15,7 @@ struct FieldSet
 {
     std::vector<FieldRecord> fields;
     QStringList leftOut; // what could not be read or added, and why
+    QStringList renamed; // "CLIENTE agora é CLIENTE1": rules and scripts may know the first name
 };
 Result<FieldSet> readFieldSet(const QString &text);
 // A field in each line: "NAME|TYPE|SIZE|DECIMALS".

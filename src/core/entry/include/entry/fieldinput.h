@@ -7,6 +7,8 @@
 
 QString typedText(const FieldLayout &field, const QString &value);
 bool mayBeTyped(const FieldLayout &field, QStringView typed); // its characters and its length; it may be unfinished
+// A copied text without what its format added: blanks, a currency.
+QString withoutFormat(const FieldLayout &field, const QString &pasted);
 
 // The value, after type, list and range were checked; the error is for the operator. An empty text fits every type.
 Result<QString> storedValue(const FieldLayout &field, const QString &typed);

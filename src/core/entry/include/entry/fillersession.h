@@ -42,7 +42,7 @@ public:
     Result<> useServer(const FtpCommand &command);
 
     // Into the archive, the same one or another, and back to where the data came from. Somebody else's changes are
-    // replaced only when the operator says so.
+    // replaced only when the operator says so. Data that are in the archive but not back there stay modified.
     Result<> SaveProject(const QString &fileName = {});
 
     // Before the first change, so that it outlives a kill.
@@ -66,6 +66,7 @@ private:
     Result<bool> takeUnsavedData();
     Result<> writeArchive(const QString &fileName);
     Result<> writeBack();
+    void announceData();
 
     Host &host;
     ProjectSession &project;

@@ -45,6 +45,7 @@ public:
     bool hasRecord(int page, int record) const; // labels without data are not printed
     // As a new page has it.
     QString defaultValue(const FieldPosition &at) const;
+    bool holdsDefaults(int page, int record) const; // nobody has filled in this label
 
     // Writes values of one label, whatever their type wants. Refused is what would make the file unreadable.
     Result<> setValues(int page, int record, const std::vector<TypedValue> &values);
@@ -54,6 +55,10 @@ public:
     bool hasWholeDocuments() const { return !project->isFormatted(); }
     Result<int> insertPage(int before, int kind = 0); // kind: position in ProjectLayout::pages; answers the new page
     Result<> deletePage(int page);
+
+    // What leaves the program: the last labels of a sheet are left out when nobody filled them in and they would print
+    // placeholders. Sheets that nobody touched stay. False when all is as in the data file, and nothing was written.
+    Result<bool> writeFilled(const QString &target) const;
 
     Result<PageOutcome> DrawPage(int page, const PageView &view, Canvas &canvas);
     Result<const PageData *> ParsePage(int page); // its values as they print; until the next change
@@ -74,6 +79,7 @@ private:
     Result<> replaceRange(qint64 from, qint64 length, const QByteArray &text);
     Result<QByteArray> blockOf(int page) const;
     const PageLines *pageLines(int page) const;
+    int lastFilledLabel(int page) const;
     QByteArray samplePage(int kind) const;
 
     bool isPrintedOnce(int kind) const { return project->pages[size_t(kind)].page.onlyFirst != 'N'; }

@@ -5,6 +5,8 @@
 
 enum class PageTab { Configpage, DataRecord };
 
+class QLabel;
+
 // The pages of the open project, and the data fields of each. The page chosen is the one that the designer shows.
 class TFrmPage : public Form
 {
@@ -80,6 +82,7 @@ private:
     QList<QLineEdit *> defaults; // of each panel that has one
     QLineEdit *value = nullptr;  // the default of most types
     QWidget *multiple = nullptr;
+    QLabel *barcodeNote = nullptr; // what its type expects, or why the default can't be scanned
     std::vector<QWidget *> maskParts;
     QPushButton *mask = nullptr, *content = nullptr, *btnpdf417 = nullptr;
     std::vector<QWidget *> withField;     // want a field, and none that is being edited

@@ -24,7 +24,7 @@ public:
 
     QString NormalizeDateText(const QString &text) const; // empty = an empty or unacceptable date
     bool IsEmptyDate(const QString &text) const;
-    static int DaysInMonth(int month, int year); // every fourth year is a leap year
+    static int DaysInMonth(int month, int year);
 
     std::function<QDate()> today = &QDate::currentDate;
 

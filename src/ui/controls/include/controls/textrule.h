@@ -46,11 +46,11 @@ private:
     const QString dropped;
 };
 
-// A number, or nothing. "," and "." both part the decimals.
+// A number, or nothing. Points may part its thousands.
 class OptionalNumberRule : public QValidator
 {
 public:
     using QValidator::QValidator;
-    State validate(QString &text, int &) const override;
-    static std::optional<double> number(const QString &text);
+    State validate(QString &text, int &) const override; // it may be unfinished
+    static std::optional<double> number(const QString &text, int decimals);
 };

@@ -75,6 +75,7 @@ signals:
 
 protected:
     void closeEvent(QCloseEvent *event) override;
+    bool eventFilter(QObject *watched, QEvent *event) override;
 
 private:
     friend CommandGroup entryFileCommands(TFrmEntry &entry);
@@ -96,10 +97,12 @@ private:
     QRect onPage(const QRect &box) const; // 1/96 inch
     void click(QPoint point);
     void typed();
-    Result<> store(const QString &value);
+    Result<> store(const QString &value, bool keepsText = false);
     Result<> refuse(const EntryFault &fault);
-    // For what goes on all the same: a value that is refused stays out, which is told.
+    // For what goes on all the same: text and cursor stay as they are, and a value that is refused stays out, which is
+    // told.
     void takeWhatFits();
+    void showEditor(); // scrolls to it
 
     Result<> open(const QString &fileName);
     Result<> save(bool as);
@@ -108,6 +111,8 @@ private:
     Result<> deletePage();
     Result<> choosePage();
     Result<> checkAll(); // the pages, before they leave the program
+    Result<> withFilled(const std::function<Result<>(const QString &dataFile)> &work);
+    Result<> runDocument(const QString &dataFile, const std::function<Result<>(DocumentRun &run)> &work);
     Result<> withDocument(const std::function<Result<>(DocumentRun &run)> &work);
     Result<> print();
     Result<> exportPages();
