@@ -117,6 +117,9 @@ private slots:
         form.findChild<QPushButton *>("btnconfirma")->click();
         QCOMPARE(least->text(), "-7,00");
         QCOMPARE(pages.integer({"VIAS"}), -7);
+        least->selectAll();
+        QTest::keyClicks(least, "5.000"); // as people write thousands
+        QCOMPARE(pages.integer({"VIAS"}), 5000);
     }
 
     void gridAndRowAreOne()

@@ -5,6 +5,7 @@
 #include <QApplication>
 #include <QClipboard>
 #include <QComboBox>
+#include <QLabel>
 #include <QLineEdit>
 #include <QTemporaryDir>
 #include <QTest>
@@ -264,6 +265,7 @@ void EntryWindowTest::readOnly()
     QVERIFY(window->OpenDataFile());
     QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
     QVERIFY(!window->findChild<QWidget *>("editor"));
+    QVERIFY(window->findChild<QLabel *>("lbaviso")->text().contains("leitura"));
     QVERIFY(window->showPage(1));
     QCOMPARE(window->position().page, 1);
     QVERIFY(window->close());
