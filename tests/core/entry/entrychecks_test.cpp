@@ -178,7 +178,9 @@ void EntryChecksTest::pages_data()
     QTest::newRow("an empty field breaks no rule") << QStringList{"Ana;;2.00;"} << "";
     QTest::newRow("days are compared, not their digits") << QStringList{"Ana;;;31122023"} << "1.3 Antes de 2024";
     QTest::newRow("a rule names a field that is gone")
-        << QStringList{"Ana;;;;7"} << "1.4 A regra do campo NOTA não pode ser avaliada: [NOTA] < [ANTIGO]";
+        << QStringList{"Ana;;;;7"}
+        << "1.4 A regra do campo NOTA tem um erro e não pôde ser conferida: [NOTA] < [ANTIGO]. Avise quem preparou o "
+           "formulário.";
 }
 
 void EntryChecksTest::pages()
