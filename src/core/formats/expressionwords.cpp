@@ -11,11 +11,11 @@ namespace {
 bool isDateMask(QStringView mask)
 {
     static constexpr QStringView Days[] = {u"d", u"D", u"DD"}, Months[] = {u"m", u"M", u"MM", u"MMM", u"MMMM"},
-                                 Years[] = {u"a", u"A", u"AAAA"};
+                                 Years[] = {u"a", u"A", u"AA", u"AAAA"};
     QStringView parts[3];
     int count = 0;
     for (qsizetype from = 0, at = 0; at <= mask.size(); ++at) {
-        if (at < mask.size() && !QStringView(u" ,./").contains(mask[at]))
+        if (at < mask.size() && !QStringView(u" ,./-").contains(mask[at]))
             continue;
         if (count == 3)
             return false;

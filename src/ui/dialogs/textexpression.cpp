@@ -1,6 +1,7 @@
 #include "dialogs/expressions.h"
 
 #include "dialogs/masks.h"
+#include "platform/messages.h"
 
 #include <QApplication>
 #include <QClipboard>
@@ -19,6 +20,14 @@ static void putCaret(QPlainTextEdit *box, qsizetype position)
     caret.setPosition(int(position));
     box->setTextCursor(caret);
     box->setFocus();
+}
+
+// Whoever tests an expression is told that it is right, too.
+static Result<> told(QWidget &dialog, Result<> tested)
+{
+    if (tested)
+        messages().inform(&dialog, QStringLiteral("Expressão OK"));
+    return tested;
 }
 
 static void asExpressionBox(QPlainTextEdit *box, int lines)
@@ -70,7 +79,7 @@ TFrmDigitaTextExpresson::TFrmDigitaTextExpresson(QString &expression, const QLis
         this->expression.clear();
         return {};
     });
-    action(QStringLiteral("btntesta"), QStringLiteral("&Testa"), [this] { return test(); });
+    action(QStringLiteral("btntesta"), QStringLiteral("&Testa"), [this] { return told(*this, test()); });
     confirm(QStringLiteral("btnconfirma"), QStringLiteral("Con&firma"), [this] { return test(); });
     cancel(QStringLiteral("btncancela"), QStringLiteral("&Cancela"));
     helpTopic(QStringLiteral("vejaconteudodotextexpression"));
@@ -230,7 +239,7 @@ TFrmdigitaiif::TFrmdigitaiif(QString &condition, const QList<FieldSlot> &fields,
         parts.comparison = u'=';
         return {};
     });
-    action(QStringLiteral("btntesta"), QStringLiteral("&Testa"), [this] { return test(); });
+    action(QStringLiteral("btntesta"), QStringLiteral("&Testa"), [this] { return told(*this, test()); });
     confirm(QStringLiteral("btnconfirma"), QStringLiteral("Con&firma"), [this, &condition]() -> Result<> {
         if (auto right = test(); !right)
             return right;

@@ -53,9 +53,10 @@ private slots:
         row("Format_Numeric(([QTD] + 1) * 2,'000')");
         row("^Format_Date ([DATA],'DD/MM/AAAA')", "Função Inexistente");
         row("format_date([DATA],'DD/MM/AAAA')");
-        row("Format_Date([DATA],^'DD/MM/AA')", "Parâmetro Inválido para Funcão");
+        row("Format_Date([DATA],'DD/MM/AA')");
         row("Format_Date([DATA],'MMMM DD AAAA')");
-        row("Format_Date([DATA],^'AAAA-MM-DD')", "Parâmetro Inválido para Funcão");
+        row("Format_Date([DATA],'AAAA-MM-DD')");
+        row("Format_Date([DATA],^'AAA-MM-DD')", "Parâmetro Inválido para Funcão");
         row("Format_Date([DATA],^'MM/MM/AAAA')", "Parâmetro Inválido para Funcão");
         row("Format_Time([Sys_Time],'HH:MM')");
         row("Format_Time([Sys_Time],^'HH:mm')", "Parâmetro Inválido para Funcão");
