@@ -133,7 +133,7 @@ public:
         const auto fits = [&](const FieldRecord &field) {
             if (fieldTypesOf(object.type).contains(field.type))
                 return true;
-            messages().inform(owner, QStringLiteral("Campo %1 - Tipo de Dado incompatível").arg(name));
+            unfit.append(name);
             return false;
         };
         if (const auto here = std::ranges::find_if(editor.fields(), named); here != editor.fields().end())
@@ -143,15 +143,34 @@ public:
         Dataset all(editor.project.tables()[ProjectTable::Fields]);
         if (!all.locate(QStringLiteral("CODPAGE;CODFIELD"), {object.page, object.field}) ||
             !named(fieldFrom(all.row()))) {
-            messages().inform(owner, QStringLiteral("Campo %1 inexistente").arg(name));
+            missing.append(name);
             return {};
         }
         const FieldRecord source = fieldFrom(all.row());
-        if (!fits(source) ||
-            !messages().confirm(owner,
-                                QStringLiteral("Campo %1 não pertence a esta página. Deseja inclui-lo?").arg(name)))
+        if (!fits(source) || declined.contains(name))
             return {};
+        if (!messages().confirm(owner,
+                                QStringLiteral("Campo %1 não pertence a esta página. Deseja inclui-lo?").arg(name))) {
+            declined.append(name);
+            return {};
+        }
         return copy(source, object);
+    }
+
+    // One message for all that stayed away.
+    void tell()
+    {
+        QStringList lines;
+        const auto add = [&lines](QStringList &names, const QString &one, const QString &several) {
+            names.removeDuplicates();
+            if (!names.isEmpty())
+                lines += (names.size() == 1 ? one : several).arg(names.join(QStringLiteral(", ")));
+        };
+        add(missing, QStringLiteral("Campo %1 inexistente"), QStringLiteral("Campos inexistentes: %1"));
+        add(unfit, QStringLiteral("Campo %1 - Tipo de Dado incompatível"),
+            QStringLiteral("Campos com Tipo de Dado incompatível: %1"));
+        if (!lines.isEmpty())
+            messages().inform(owner, lines.join(u'\n'));
     }
 
 private:
@@ -180,6 +199,7 @@ private:
 
     PageEditor &editor;
     QWidget *owner;
+    QStringList missing, unfit, declined;
 };
 
 bool isQuarterTurn(int rotation)
@@ -266,6 +286,7 @@ Result<Pasted> pasteText(PageEditor &editor, const QString &text, QWidget *owner
         pasted.append(*code);
     }
     editor.select(pasted);
+    fields.tell();
     if (reader.isCutOff)
         return Pasted::CutOff;
     ++editor.PasteCount;

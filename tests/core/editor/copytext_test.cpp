@@ -155,8 +155,9 @@ void CopyTextTest::fieldsOfOtherProjects()
 {
     QString text;
     {
-        OpenPage other("field OUTRO String 20\nEdit 40,60 40x16 OUTRO\nLabel 40,60 40x16 a\n");
-        text = objectText(other.editor, {1, 2});
+        OpenPage other("field OUTRO String 20\nfield MAIS String 20\nEdit 40,60 40x16 OUTRO\n"
+                       "Label 40,60 40x16 a\nEdit 40,60 40x16 MAIS\nEdit 40,90 40x16 OUTRO\n");
+        text = objectText(other.editor, {1, 2, 3, 4});
     }
     OpenPage page("field MEU String 20\n");
     auto scripted = std::make_unique<ScriptedMessages>();
@@ -164,7 +165,7 @@ void CopyTextTest::fieldsOfOtherProjects()
     const auto before = installMessages(std::move(scripted));
     answers.answers = {Answer::Yes};
     VERIFY_DONE(pasteText(page.editor, text));
-    QCOMPARE(answers.said, QStringList({"Campo OUTRO inexistente"}));
+    QCOMPARE(answers.said, QStringList({"Campos inexistentes: OUTRO, MAIS"}));
     QCOMPARE(page.editor.objects().size(), 1u);
     installMessages(nullptr);
 }
