@@ -99,6 +99,11 @@ QString Pdf417Options::text() const
     return shrink ? text + u'1' : text;
 }
 
+bool Pdf417Options::hold(const QString &data) const
+{
+    return bool(makePdf417(withoutEscapes(toAnsi(data)), grid.rows, grid.columns - 2, qMin(level, 8)));
+}
+
 Pdf417Grid ValidatePdf417(Pdf417Grid grid, int level)
 {
     constexpr int MaxRows = 90, MaxColumns = 32, MaxCodewords = 928;

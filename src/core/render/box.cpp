@@ -100,11 +100,14 @@ void fillBox(const TobBox &box, const BoxPlan &plan, Canvas &canvas)
     canvas.setBrush({});
 }
 
-// Where the lines of the inner grid lie between two sides of the box; nowhere when it would be too dense.
-template <class Place> void divide(int length, int sides, int ownDepth, int count, Place &&place)
+// Where the lines of the inner grid lie between two sides of the box; nowhere when it would be too dense. The designer
+// shows those that the paper will have room for.
+template <class Place>
+void divide(const RenderState &state, int length, int sides, int ownDepth, int count, Place &&place)
 {
     const int free = length - sides;
-    if (count < 2 || free / count <= 7)
+    const int printed = state.DesignMode ? int(qint64(free) * state.MeasureDpi / state.RenderDpiY) : free;
+    if (count < 2 || printed / count <= 7)
         return;
     int at = sides / 2 - ownDepth / 2;
     for (int i = 1, rest = free % count; i < count; ++i, --rest) {
@@ -118,10 +121,10 @@ void drawGrid(RenderState &state, const TobBox &box, const BoxPlan &plan, Canvas
     const auto depth = [&](int side) { return sideDepth(state, plan.sides[side]); };
     const int own = sideDepth(state, box.Grid5);
     const QRect &area = plan.area;
-    divide(area.height(), depth(0) + depth(2), own, box.Lines, [&](int at) {
+    divide(state, area.height(), depth(0) + depth(2), own, box.Lines, [&](int at) {
         drawRule(state, {area.x(), area.y() + at, area.width(), 0}, box.Grid5, canvas);
     });
-    divide(area.width(), depth(1) + depth(3), own, box.Columns, [&](int at) {
+    divide(state, area.width(), depth(1) + depth(3), own, box.Columns, [&](int at) {
         drawRule(state, {area.x() + at, area.y(), 0, area.height()}, box.Grid5, canvas);
     });
 }

@@ -127,7 +127,7 @@ QList<FormSample> configForms()
          [] { return new TFrmIncFormulasCampo(rule, QStringLiteral("Incluir Formulas de Validação do Campo")); }},
         {QStringLiteral("TFrmExcFormulaCampo"), [] { return new TFrmExcFormulaCampo(rules); }},
         {QStringLiteral("TFrmKey"), [] { return new TFrmKey(key); }},
-        {QStringLiteral("TFrmPdf417"), [] { return new TFrmPdf417(pdf417); }},
+        {QStringLiteral("TFrmPdf417"), [] { return new TFrmPdf417(pdf417, QStringLiteral("123")); }},
         {QStringLiteral("TFrmQrCode"), [] { return new TFrmQrCode(qrCode); }},
         {QStringLiteral("TFrmconfigAjuste"), [] { return new TFrmconfigAjuste(columns, lines); }}};
 }

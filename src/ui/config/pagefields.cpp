@@ -442,7 +442,7 @@ Result<> TFrmPage::changeSymbol()
     if (now.barcodeType == u"DataMatrix")
         return Error{QStringLiteral("No Parameters")};
     const auto confirmed = [](Form &&dialog) { return dialog.exec() == Accepted; };
-    if (!(now.barcodeType == u"Pdf417" ? confirmed(TFrmPdf417(now.valueText, this))
+    if (!(now.barcodeType == u"Pdf417" ? confirmed(TFrmPdf417(now.valueText, now.resultMask, this))
                                        : confirmed(TFrmQrCode(now.valueText, this))))
         return Error::givenUp();
     setRow(fields, now);

@@ -4,8 +4,9 @@
 
 #include <QLabel>
 
-TFrmPdf417::TFrmPdf417(QString &Parameters, QWidget *owner)
-    : Form(QStringLiteral("Formatação Gráfica do Código Pdf417"), owner), options(Pdf417Options::parse(Parameters))
+TFrmPdf417::TFrmPdf417(QString &Parameters, const QString &value, QWidget *owner)
+    : Form(QStringLiteral("Formatação Gráfica do Código Pdf417"), owner), options(Pdf417Options::parse(Parameters)),
+      value(value)
 {
     number(QStringLiteral("vtlinhas"), QStringLiteral("&Linhas:"), options.grid.rows, 3, 89);
     number(QStringLiteral("vtcolunas"), QStringLiteral("Col&unas:"), options.grid.columns, 3, 29);
@@ -18,6 +19,7 @@ TFrmPdf417::TFrmPdf417(QString &Parameters, QWidget *owner)
     pixels = note({});
     inches = note({});
     endGroup();
+    room = note({});
     confirm(QStringLiteral("btnconfirma"), QStringLiteral("Con&firma"), [this, &Parameters]() -> Result<> {
         Parameters = options.text();
         return {};
@@ -32,6 +34,9 @@ void TFrmPdf417::refresh()
     const auto inch = [](int dots) { return FloatToStrPoint(dots / 96.0).left(5); };
     pixels->setText(QStringLiteral("%1 x %2 pixels").arg(size.width()).arg(size.height()));
     inches->setText(QStringLiteral("%1 x %2 polegadas").arg(inch(size.width()), inch(size.height())));
+    room->setText(options.hold(value) ? QString()
+                                      : QStringLiteral("O valor do campo não cabe no código:\n"
+                                                       "aumente as linhas ou as colunas."));
 }
 
 TFrmQrCode::TFrmQrCode(QString &Option, QWidget *owner)

@@ -159,6 +159,10 @@ private slots:
         };
         box.Lines = 3;
         QCOMPARE(rows(), QList<int>()); // too dense
+        state.DesignMode = true;        // what the printer has dots for is shown
+        state.MeasureDpi = 600;
+        QCOMPARE(rows().size(), 2);
+        state.DesignMode = false;
         box.Height = 25;
         QCOMPARE(rows(), QList<int>({9, 17}));
         box.Lines = 0;

@@ -65,4 +65,5 @@ struct Pdf417Options
 
     static Pdf417Options parse(QStringView text);
     QString text() const;
+    bool hold(const QString &data) const; // the grid has the room for it
 };

@@ -7,14 +7,15 @@
 class TFrmPdf417 : public Form
 {
 public:
-    explicit TFrmPdf417(QString &Parameters, QWidget *owner = nullptr);
+    TFrmPdf417(QString &Parameters, const QString &value, QWidget *owner = nullptr);
 
 protected:
     void refresh() override;
 
 private:
     Pdf417Options options;
-    QLabel *pixels = nullptr, *inches = nullptr;
+    const QString value; // that the symbol is to hold
+    QLabel *pixels = nullptr, *inches = nullptr, *room = nullptr;
 };
 
 // Whether a QR Code carries a check value behind its data.
