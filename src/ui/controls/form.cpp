@@ -61,8 +61,23 @@ void Form::setVisible(bool visible)
             inner->invalidate();
         for (QWidget *inner : findChildren<QWidget *>())
             inner->updateGeometry();
+        enterFirst();
     }
     QDialog::setVisible(visible);
+}
+
+// As by the tab key, which selects a number: what is typed first replaces it.
+void Form::enterFirst()
+{
+    if (focusWidget())
+        return;
+    for (QWidget *box = nextInFocusChain(); box != this; box = box->nextInFocusChain()) {
+        if (!(box->focusPolicy() & Qt::TabFocus) || !box->isEnabled() || !box->isVisibleTo(this))
+            continue;
+        if (!qobject_cast<QPushButton *>(box)) // among buttons the default one has the focus
+            box->setFocus(Qt::TabFocusReason);
+        return;
+    }
 }
 
 QSize Form::sizeHint() const

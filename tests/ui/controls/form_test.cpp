@@ -72,6 +72,7 @@ private slots:
     void noWayOutWhileARowIsPending();
     void storesOnceForEachChange();
     void windows();
+    void aNumberIsTypedOver();
 
 private:
     template <class T> static T *find(const QWidget &form, const char *name)
@@ -360,6 +361,17 @@ void FormTest::windows()
         Answer::Cancel);
     type("n");
     QCOMPARE(windows.ask(nullptr, {.text = "Continuar?", .answers = answers, .safe = Answer::Cancel}), Answer::No);
+}
+
+void FormTest::aNumberIsTypedOver()
+{
+    Spacing choice;
+    TFrmSample form(choice);
+    form.show();
+    QVERIFY(QTest::qWaitForWindowActive(&form));
+    QTest::keyClicks(QApplication::focusWidget(), "25");
+    form.findChild<QPushButton *>("btnconfirma")->click();
+    QCOMPARE(choice.width, 25);
 }
 
 QTEST_MAIN(FormTest)

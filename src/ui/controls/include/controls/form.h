@@ -182,6 +182,7 @@ private:
     static QGridLayout *openGrid(QWidget *inside);
     void addBelow(QWidget *container);
     void closePlace();
+    void enterFirst();
     QPushButton *bottomButton(const QString &name, const QString &caption, bool onTheLeft = false);
 
     void keep(QWidget *control, Dataset *rows, std::function<void()> giveBack, std::function<void()> show);
