@@ -12,7 +12,8 @@ struct CommandTable::Line
     QString group;
     Command command;
     QAction *action;
-    bool endsPart = false; // a separator follows
+    bool endsPart = false;    // a separator follows
+    QAction *popup = nullptr; // with a text of its own
 };
 
 CommandTable::CommandTable(QWidget *window) : QObject(window), window(window) {}
@@ -78,8 +79,12 @@ void CommandTable::fillMenuBar(QMenuBar *bar)
 void CommandTable::fillCanvasMenu(QMenu *menu)
 {
     for (const auto &line : lines) {
-        if (!line->command.popup.isEmpty())
+        if (!line->command.popupText.isEmpty()) {
+            line->popup = menu->addAction(line->action->icon(), line->command.popupText);
+            connect(line->popup, &QAction::triggered, line->action, &QAction::trigger);
+        } else if (!line->command.popup.isEmpty()) {
             menu->addAction(line->action);
+        }
         if (line->endsPart) // several in a row show as one
             menu->addSeparator();
     }
@@ -110,6 +115,8 @@ void CommandTable::update()
         const Command &command = line->command;
         const bool exists = command.run || !command.lines.empty();
         line->action->setEnabled(exists && (!command.enabled || command.enabled()));
+        if (line->popup)
+            line->popup->setEnabled(line->action->isEnabled());
         if (command.checked)
             line->action->setChecked(command.checked());
     }

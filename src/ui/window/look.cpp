@@ -8,6 +8,31 @@
 #include <QApplication>
 #include <QFileInfo>
 #include <QLibraryInfo>
+#include <QPainter>
+
+// A sheet with a heading, its lines and a barcode.
+static QIcon programIcon()
+{
+    QIcon icon;
+    for (const int size : {16, 24, 32, 48, 64, 128, 256}) {
+        QPixmap picture(size, size);
+        picture.fill(Qt::transparent);
+        QPainter painter(&picture);
+        painter.setRenderHint(QPainter::Antialiasing, size > 32);
+        painter.scale(size / 16.0, size / 16.0);
+        const QColor ink(0x12, 0x5E, 0x6E);
+        painter.fillRect(QRectF(2, 0, 12, 16), ink);
+        painter.fillRect(QRectF(3, 1, 10, 14), Qt::white);
+        painter.fillRect(QRectF(3, 1, 10, 3), QColor(0xF2, 0xA5, 0x2B));
+        for (const int line : {5, 7})
+            painter.fillRect(QRectF(4, line, line == 5 ? 8 : 5, 1), ink);
+        for (const auto &[left, width] : {std::pair(4, 1), std::pair(6, 2), std::pair(9, 1), std::pair(11, 1)})
+            painter.fillRect(QRectF(left, 10, width, 4), Qt::black);
+        painter.end();
+        icon.addPixmap(picture);
+    }
+    return icon;
+}
 
 #include <cstdio>
 
@@ -60,6 +85,8 @@ void prepareWindows(QApplication &application)
     const bool dark = application.palette().window().color().lightness() < 128;
     // Other themes lack the icons for drawing and aligning, and half a tool bar of each looks worse than one.
     QIcon::setThemeName(dark ? QStringLiteral("breeze-dark") : QStringLiteral("breeze"));
+
+    QApplication::setWindowIcon(programIcon());
 
     installMessages(std::make_unique<WindowMessages>());
     Form::showHelp = &showHelp;

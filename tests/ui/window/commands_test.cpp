@@ -41,6 +41,12 @@ void CommandsTest::oneTable()
                     .run = [&]() -> Result<> { return ++ran, Result<>(); }},
                    {},
                    {.name = "Item2_9", .text = "&Rotação", .popup = "im9"},
+                   {.name = "item2_16",
+                    .text = "Traca",
+                    .popup = "im16",
+                    .popupText = "Troca",
+                    .enabled = [&] { return selected; },
+                    .run = [&]() -> Result<> { return ran += 100, Result<>(); }},
                    {.name = "Item3_2",
                     .text = "&Grid",
                     .lines = {{.name = "Item3_2_1",
@@ -68,6 +74,10 @@ void CommandsTest::oneTable()
     QVERIFY(button->isEnabled() && table.action("Item2_2")->isEnabled());
     QVERIFY(canvasMenu.actions().contains(table.action("im2")));
     QCOMPARE(button->toolTip(), QStringLiteral("Recortar (Ctrl+X)"));
+    QAction *inCanvas = canvasMenu.actions().last();
+    QCOMPARE(inCanvas->text(), QStringLiteral("Troca"));
+    inCanvas->trigger();
+    QCOMPARE(std::exchange(ran, 0), 100);
 
     button->click();
     QCOMPARE(ran, 1);

@@ -19,6 +19,7 @@ struct Command
     QKeySequence key{};
     QString icon{};                  // standard name of the icon theme; without one, a button shows its text
     QString popup{};                 // its name in the canvas menu, for those that stand there: "im0"
+    QString popupText{};             // where that says something else than the text
     QString button{};                // the name of its tool button, for those that have one: "btnmovefrente"
     QString hint{};                  // of the button, where it says something else than the text
     std::function<bool()> enabled{}; // none: always
