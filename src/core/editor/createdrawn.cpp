@@ -34,22 +34,25 @@ bool LabelByClick()
     return preferences.autoSize == 'S' || preferences.formatBorder != 0;
 }
 
-QRect labelFrame(const PageEditor &editor, QPoint from, QPoint to)
-{
-    const int letter = plainTextSize(editor, objectPreferences(ObjectKind::Label), QStringLiteral("A")).height();
-    return drawnFrame(editor, from, to, {104, letter});
-}
-
-Result<int> CreateLabelObject(PageEditor &editor, QPoint from, QPoint to, const QString &text)
+ObjectRecord newLabel(const PageEditor &editor, QPoint from, QPoint to)
 {
     const ObjectRecord preferences = objectPreferences(ObjectKind::Label);
     ObjectRecord label = newObject(ObjectKind::Label, from);
     takeText(label, preferences);
+    const int letter = plainTextSize(editor, preferences, QStringLiteral("A")).height();
+    place(label, drawnFrame(editor, from, to, {104, letter}));
+    return label;
+}
+
+Result<int> CreateLabelObject(PageEditor &editor, QPoint from, QPoint to, const QString &text)
+{
+    ObjectRecord label = newLabel(editor, from, to);
     label.text = text;
-    if (LabelByClick())
-        setSize(label, measuredText(editor, preferences, text));
-    else
-        place(label, labelFrame(editor, from, to));
+    if (LabelByClick()) {
+        label.left = from.x();
+        label.top = from.y();
+        setSize(label, measuredText(editor, objectPreferences(ObjectKind::Label), text));
+    }
     return insertSelected(editor, label);
 }
 

@@ -186,21 +186,3 @@ int computedKind(int code)
 {
     return computedEntries[std::clamp(code, 1, int(std::size(computedEntries))) - 1].kind;
 }
-
-Result<int> createDropped(PageEditor &editor, FieldTool tool, int code, QPoint at)
-{
-    if (tool != FieldTool::Computed)
-        return createForField(editor, at, code);
-    switch (computedKind(code)) {
-    case ObjectKind::Expression:
-        return CreateExpressionObject(editor, at);
-    case ObjectKind::Iif:
-        return CreateIifObject(editor, at);
-    case ObjectKind::ViaText:
-        return CreateViaTextObject(editor, at, copyNames(editor.page().copies));
-    case ObjectKind::TextBank:
-        return CreateTextBankObject(editor, at);
-    default:
-        return CreateBarCodeBankObject(editor, at);
-    }
-}

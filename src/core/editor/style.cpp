@@ -142,6 +142,53 @@ Result<> setLineStyle(PageEditor &editor, const LineRecord &style)
         [&](ObjectRecord &object) { object.lines[0] = style; });
 }
 
+Result<> setLineDirection(PageEditor &editor, int direction)
+{
+    enum { Horizontal, Vertical };
+    const QSize page(editor.page().x.width, editor.page().x.height);
+    return changeThose(
+        editor,
+        [direction](const ObjectRecord &object) {
+            return object.type == ObjectKind::Line && object.lineDirection != direction;
+        },
+        [&](ObjectRecord &line) {
+            const bool wasStraight = line.lineDirection == Horizontal || line.lineDirection == Vertical;
+            const int length = std::max(line.width, line.height);
+            if (wasStraight) {
+                line.width = std::max(1, std::min(length, page.width() - line.left));
+                line.height = std::max(1, std::min(length, page.height() - line.top));
+            }
+            if (direction == Horizontal)
+                line.height = 1;
+            else if (direction == Vertical)
+                line.width = 1;
+            line.lineDirection = direction;
+        });
+}
+
+bool hasBubbles(const ObjectRecord &object)
+{
+    return object.type == ObjectKind::BarCode && object.barcodeType.startsWith(QLatin1String("Bolha"));
+}
+
+BubbleStyle bubbleStyleOf(const ObjectRecord &object)
+{
+    return {.outline = object.lines[0].style == 1,
+            .color = object.lines[0].color,
+            .size = object.brushColor == 1 || object.brushColor == 2 ? object.brushColor : 0,
+            .text = object.fontName};
+}
+
+Result<> setBubbleStyle(PageEditor &editor, const BubbleStyle &style)
+{
+    return changeThose(editor, hasBubbles, [&](ObjectRecord &object) {
+        object.lines[0].style = style.outline ? 1 : 0;
+        object.lines[0].color = style.color;
+        object.brushColor = style.size;
+        object.fontName = style.text.value_or(object.fontName);
+    });
+}
+
 ImageStyle imageStyleOf(const ObjectRecord &object)
 {
     return {.size = {object.width, object.height},

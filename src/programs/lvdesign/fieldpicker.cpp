@@ -31,7 +31,6 @@ TFrmDbObjects::TFrmDbObjects(PageEditor &editor, FieldTool tool, const QString &
 {
     setObjectName(QStringLiteral("FrmDbObjects"));
     setAttribute(Qt::WA_DeleteOnClose);
-    setAttribute(Qt::WA_ShowWithoutActivating);
     for (const Kind &kind : kinds)
         if (kind.tool == tool)
             setWindowTitle(QString::fromUtf8(kind.caption));
@@ -50,6 +49,7 @@ TFrmDbObjects::TFrmDbObjects(PageEditor &editor, FieldTool tool, const QString &
                                                     : QStringLiteral("A página não tem campos deste tipo."),
                                this));
     rows->addWidget(ListBoxEdit);
+    setFocusProxy(ListBoxEdit);
     resize(fontMetrics().averageCharWidth() * 58, fontMetrics().height() * 18);
 }
 
@@ -84,14 +84,6 @@ int TFrmDbObjects::computed() const
 {
     const QList<int> codes = chosen();
     return tool == FieldTool::Computed && !codes.isEmpty() ? computedKind(codes[0]) : 0;
-}
-
-Result<> TFrmDbObjects::drop(QPoint at)
-{
-    for (const int code : chosen())
-        if (const auto object = createDropped(editor, tool, code, at); !object)
-            return object.error();
-    return {};
 }
 
 } // namespace lvdesign

@@ -20,7 +20,6 @@ public:
     bool brings(const QDropEvent *event) const;
     QList<int> chosen() const; // from top to bottom
     int computed() const;      // the kind of the chosen text that is worked out; 0 for fields
-    Result<> drop(QPoint at);  // what is chosen
 
 protected:
     bool event(QEvent *event) override;

@@ -122,7 +122,7 @@ QList<FormSample> designerForms(const std::function<TFrmMain *()> &openDesigner)
             sample("TFrmPropLabel",
                    [](TFrmMain &main) {
                        const Handler none = [] { return Result<>(); };
-                       return new TFrmPropLabel(main.editor, {none, none, none, none});
+                       return new TFrmPropLabel(main.editor, {none, none, none, none, none, none});
                    }),
             sample("TFrmTandrelVersion", [](TFrmMain &) { return new TFrmTandrelVersion(nullptr); })};
 }

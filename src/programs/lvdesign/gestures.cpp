@@ -2,7 +2,6 @@
 #include "editor/create.h"
 #include "editor/moving.h"
 #include "editor/selection.h"
-#include "lvdesign/digitalabel.h"
 #include "lvdesign/mainwindow.h"
 #include "lvdesign/objectdialogs.h"
 
@@ -41,6 +40,11 @@ protected:
 
     TFrmMain &main;
 };
+
+Result<> done(const Result<int> &created)
+{
+    return created ? Result<>() : created.error();
+}
 
 void drawOutline(QPainter &painter, const QRect &outline)
 {
@@ -97,31 +101,26 @@ public:
     }
 
 protected:
-    Result<> finish(const Pointer &) override
-    {
-        const auto created = create(from, to);
-        return created ? Result<>() : created.error();
-    }
+    Result<> finish(const Pointer &) override { return done(create(from, to)); }
 
 private:
     const bool isLine;
     const Create create;
 };
 
-// The lens opens when the button is released, so that the next release closes it.
-class OpenLens : public PageGesture
+// What a tool does at a point of the page; nothing is drawn for it.
+class Click : public PageGesture
 {
 public:
-    using PageGesture::PageGesture;
+    using Act = std::function<Result<>(QPoint released)>;
+    Click(TFrmMain &main, Act act) : PageGesture(main), act(std::move(act)) {}
     void move(const Pointer &) override {}
 
 protected:
-    Result<> finish(const Pointer &pointer) override
-    {
-        QMetaObject::invokeMethod(
-            &main, [&main = main, at = pointer.at] { main.OpenMagnifier(at); }, Qt::QueuedConnection);
-        return {};
-    }
+    Result<> finish(const Pointer &pointer) override { return act(pointer.at); }
+
+private:
+    const Act act;
 };
 
 // A click that trembles moves nothing.
@@ -169,12 +168,13 @@ class Resize : public PageGesture
 {
 public:
     Resize(TFrmMain &main, const ObjectRecord &object, const QList<Handle> &held)
-        : PageGesture(main), outline(main.editor, object, held)
+        : PageGesture(main), outline(main.editor, object, held),
+          begin(object.left, object.top, object.width + 1, object.height + 1)
     {
     }
     void move(const Pointer &pointer) override
     {
-        if (!isInForm(main.editor, pointer.at))
+        if (!isInForm(main.editor, pointer.at) && !begin.contains(pointer.at)) // what was too large can become smaller
             return;
         outline.moveTo(pointer.at);
         showOutline(outline.rect());
@@ -187,7 +187,15 @@ protected:
 
 private:
     ResizedOutline outline;
+    const QRect begin;
 };
+
+// Only an object that is selected alone can be sized by its handles.
+QList<Handle> heldHandles(const PageEditor &editor, QPoint at)
+{
+    const ObjectRecord *only = editor.selection().size() == 1 ? editor.reference() : nullptr;
+    return only ? handlesAt(editor, *only, at) : QList<Handle>();
+}
 
 // With the selection tool: what lies under the mouse is selected, moved or sized.
 std::unique_ptr<Gesture> beginSelecting(TFrmMain &main, const Pointer &at)
@@ -208,9 +216,8 @@ std::unique_ptr<Gesture> beginSelecting(TFrmMain &main, const Pointer &at)
             editor.select({hit});
         return nullptr;
     }
-    if (const ObjectRecord *only = editor.selection().size() == 1 ? editor.reference() : nullptr; only && !at.doubled)
-        if (const QList<Handle> held = handlesAt(editor, *only, at.at); !held.isEmpty())
-            return std::make_unique<Resize>(main, *only, held);
+    if (const QList<Handle> held = heldHandles(editor, at.at); !held.isEmpty() && !at.doubled)
+        return std::make_unique<Resize>(main, *editor.reference(), held);
     if (!hit || at.keys & Qt::ControlModifier) {
         editor.clearSelection();
         return std::make_unique<Band>(main, at.at);
@@ -225,7 +232,12 @@ std::unique_ptr<Gesture> beginDrawing(TFrmMain &main, QPoint at)
     PageEditor &editor = main.editor;
     const QString tool = main.tool();
     if (tool == QLatin1String("btnzoom"))
-        return std::make_unique<OpenLens>(main);
+        return std::make_unique<Click>(main, [&main](QPoint released) -> Result<> {
+            // Behind this release, so that the next one closes the lens.
+            QMetaObject::invokeMethod(
+                &main, [&main, released] { main.OpenMagnifier(released); }, Qt::QueuedConnection);
+            return {};
+        });
     if (tool == QLatin1String("btnbox"))
         return std::make_unique<DrawObject>(main, at, false,
                                             [&](QPoint from, QPoint to) { return CreateBoxObject(editor, from, to); });
@@ -233,14 +245,11 @@ std::unique_ptr<Gesture> beginDrawing(TFrmMain &main, QPoint at)
         return std::make_unique<DrawObject>(main, at, true,
                                             [&](QPoint from, QPoint to) { return CreateLineObject(editor, from, to); });
     if (tool == QLatin1String("btnimage"))
-        return std::make_unique<DrawObject>(main, at, false,
-                                            [&](QPoint from, QPoint) { return insertImage(main, from); });
-    return std::make_unique<DrawObject>(main, at, false, [&](QPoint from, QPoint to) -> Result<int> {
-        const auto text = TFrmDigitaLabel::ask(*main.canvas(), from);
-        if (!text || text->isEmpty())
-            return Error::givenUp();
-        return CreateLabelObject(editor, from, to, *text);
-    });
+        return std::make_unique<Click>(main, [&main, at](QPoint) { return done(insertImage(main, at)); });
+    if (LabelByClick())
+        return std::make_unique<Click>(main, [&main, at](QPoint) { return done(insertLabel(main, at, at)); });
+    return std::make_unique<DrawObject>(main, at, false,
+                                        [&](QPoint from, QPoint to) { return insertLabel(main, from, to); });
 }
 
 } // namespace
@@ -251,13 +260,16 @@ std::unique_ptr<Gesture> TFrmMain::chooseGesture(const Pointer &at)
     if (project.Saving)
         return nullptr;
     editor.PasteCount = 0;
+    dragged = page->toWidget(QPointF(at.at)).toPoint() + page->pos();
+    scrolling = {};
     closeFloating();
-    if (!isInForm(editor, at.at)) {
+    const bool selects = tool() == QLatin1String(SelectionTool);
+    if (!isInForm(editor, at.at) && !(selects && !heldHandles(editor, at.at).isEmpty())) {
         editor.clearSelection();
         setTool(QLatin1String(SelectionTool));
         return nullptr;
     }
-    if (tool() == QLatin1String(SelectionTool))
+    if (selects)
         return beginSelecting(*this, at);
     if (at.button == Qt::LeftButton)
         return beginDrawing(*this, at.at);
@@ -269,16 +281,13 @@ std::unique_ptr<Gesture> TFrmMain::chooseGesture(const Pointer &at)
 void TFrmMain::showCursor(QPoint at)
 {
     Qt::CursorShape shape = Qt::ArrowCursor;
-    if (!isInForm(editor, at)) {
-        shape = tool() == QLatin1String(SelectionTool) ? Qt::ArrowCursor : Qt::ForbiddenCursor;
-    } else if (tool() != QLatin1String(SelectionTool)) {
-        shape = Qt::CrossCursor;
-    } else if (const ObjectRecord *only = editor.selection().size() == 1 ? editor.reference() : nullptr) {
+    if (tool() != QLatin1String(SelectionTool)) {
+        shape = isInForm(editor, at) ? Qt::CrossCursor : Qt::ForbiddenCursor;
+    } else if (const QList<Handle> held = heldHandles(editor, at); !held.isEmpty()) {
         static constexpr Qt::CursorShape shapes[] = {Qt::SizeFDiagCursor, Qt::SizeVerCursor,  Qt::SizeBDiagCursor,
                                                      Qt::SizeHorCursor,   Qt::SizeHorCursor,  Qt::SizeBDiagCursor,
                                                      Qt::SizeVerCursor,   Qt::SizeFDiagCursor};
-        if (const QList<Handle> held = handlesAt(editor, *only, at); !held.isEmpty())
-            shape = shapes[held.last()];
+        shape = shapes[held.last()];
     }
     if (page->cursor().shape() != shape)
         page->setCursor(shape);

@@ -79,6 +79,8 @@ Result<> showProperties(TFrmMain &main)
     TFrmPropLabel properties(main.editor,
                              {.font = [&main] { return changeFont(main); },
                               .text = [&main] { return changeText(main); },
+                              .direction = [&main] { return changeLineDirection(main); },
+                              .bubbles = [&main] { return changeBubbleStyle(main); },
                               .swapField = [&main] { return exchangeField(main); },
                               .fieldValue = changeValue},
                              &main);

@@ -55,6 +55,7 @@ TFrmMain::TFrmMain(Edition edition)
     connect(QGuiApplication::clipboard(), &QClipboard::dataChanged, commands, &CommandTable::update);
     connect(qApp, &QGuiApplication::applicationStateChanged, commands, &CommandTable::update);
     connect(&autoSave, &QTimer::timeout, this, &TFrmMain::saveAutomatically);
+    connect(&scrollPace, &QTimer::timeout, this, &TFrmMain::scrollOn);
     startAutoSave();
     showEditBar();
     setTool(QStringLiteral("btnunselect"));
@@ -232,6 +233,7 @@ void TFrmMain::openSpacing(const FieldSpacing &chosen, const QList<int> &fields,
     }
     spacing->move(place);
     spacing->show();
+    spacing->activateWindow();
 }
 
 QPoint TFrmMain::below(const QString &button) const
@@ -269,6 +271,8 @@ void TFrmMain::openPicker(FieldTool tool, const QString &button)
     picker = new TFrmDbObjects(editor, tool, button, this);
     picker->move(below(button));
     picker->show();
+    picker->activateWindow();
+    picker->setFocus();
 }
 
 bool TFrmMain::isPicking(const QString &button) const
@@ -287,27 +291,23 @@ bool TFrmMain::takeDrop(QDropEvent *event)
     ShowReadout(1, fits ? at.x() : -1, true, at.y());
     if (!fits || event->type() != QEvent::Drop)
         return true;
-    if (const int kind = picker->computed()) // its dialog opens when dragging is over
-        QMetaObject::invokeMethod(
-            this,
-            [this, kind, at] {
-                Form::attempt(this, [&]() -> Result<> {
-                    const auto created = insertComputed(*this, kind, at);
-                    return created ? Result<>() : created.error();
-                });
-            },
-            Qt::QueuedConnection);
-    else
-        Form::attempt(this, [&] { return drop(at); });
+    // Its dialogs open when dragging is over.
+    QMetaObject::invokeMethod(
+        this, [this, at] { Form::attempt(this, [&] { return drop(at); }); }, Qt::QueuedConnection);
     return true;
 }
 
 // Several fields are laid out by the user, who sees them already.
 Result<> TFrmMain::drop(QPoint at)
 {
-    const QList<int> fields = picker->chosen();
-    if (fields.size() < 2)
-        return picker->drop(at);
+    const QList<int> fields = picker ? picker->chosen() : QList<int>();
+    if (fields.isEmpty())
+        return {};
+    if (fields.size() == 1) {
+        const int kind = picker->computed();
+        const auto created = kind ? insertComputed(*this, kind, at) : insertBound(*this, fields[0], at);
+        return created ? Result<>() : created.error();
+    }
     editor.clearSelection();
     openSpacing(spacingForFields(editor, at), fields, picker->pos());
     return {};

@@ -77,7 +77,8 @@ public:
     void OpenMagnifier(QPoint at);
     void openProperties();        // of the selected objects
     void scrollTo(QPoint corner); // of the view, in dots of the screen
-    void keepVisible(QPoint at);  // a point of the page, while something is dragged
+    // Where something is dragged to: the page follows it towards an edge of the view, a step at a time.
+    void keepVisible(QPoint at);
     QScrollArea *view() const { return fundo; }
     PageCanvas *canvas() const { return page; }
 
@@ -93,6 +94,8 @@ private:
     void showPage();
     bool takeDrop(QDropEvent *event);
     void fillPageList();
+    void showFirstObject();
+    void scrollOn();
     void showTitle();
     void paintMarks(QPainter &painter) const;
     std::unique_ptr<Gesture> chooseGesture(const Pointer &at);
@@ -118,6 +121,8 @@ private:
     QList<QLabel *> panels;
     QLabel *nothingOpen;
     QTimer autoSave;
+    QTimer scrollPace;
+    QPoint dragged, scrolling; // the last place of the mouse in the view, and the edges it pulls the page from
     QPointer<TFrmDbObjects> picker;
     QPointer<QDialog> spacing;
     QPointer<TFrmzoom> lens;

@@ -11,6 +11,7 @@
 #include "dialogs/texteditors.h"
 #include "editor/contents.h"
 #include "engine/pagepainter.h"
+#include "lvdesign/digitalabel.h"
 #include "lvdesign/mainwindow.h"
 #include "platform/paths.h"
 #include "platform/text.h"
@@ -79,6 +80,28 @@ Result<> changeLineStyle(TFrmMain &main)
     return setLineStyle(main.editor, style);
 }
 
+Result<> changeLineDirection(TFrmMain &main)
+{
+    const ObjectRecord *object = main.editor.reference();
+    if (!object || object->type != ObjectKind::Line)
+        return Error::givenUp();
+    int direction = object->lineDirection;
+    if (auto asked = ask(TFrmDirectionLine(direction, &main)); !asked)
+        return asked;
+    return setLineDirection(main.editor, direction);
+}
+
+Result<> changeBubbleStyle(TFrmMain &main)
+{
+    const ObjectRecord *object = main.editor.reference();
+    if (!object || !hasBubbles(*object))
+        return Error::givenUp();
+    BubbleStyle style = bubbleStyleOf(*object);
+    if (auto asked = ask(TFrmContornoStyle(style, &main)); !asked)
+        return asked;
+    return setBubbleStyle(main.editor, style);
+}
+
 static Result<Picture> emptyPicture()
 {
     return Picture::fromFile(inProgramFolder(QStringLiteral("TABLES/none.bmp")));
@@ -137,6 +160,34 @@ Result<int> insertImage(TFrmMain &main, QPoint at)
     if (auto asked = ask(TFrmImagem(style, *none, false, main.settings, &main)); !asked)
         return asked.error();
     return CreateImageObject(main.editor, at, {.picture = style.picture, .size = style.size, .stretch = style.stretch});
+}
+
+Result<int> insertLabel(TFrmMain &main, QPoint from, QPoint to)
+{
+    PageEditor &editor = main.editor;
+    QString text;
+    if (LabelByClick())
+        text = TFrmDigitaLabel::ask(*main.canvas(), from).value_or(QString());
+    else if (auto asked = ask(TFrmDigitaLabelWrap(text, newLabel(editor, from, to), main.settings, &main)); !asked)
+        return asked.error();
+    return text.isEmpty() ? Result<int>(Error::givenUp()) : CreateLabelObject(editor, from, to, text);
+}
+
+Result<int> insertBound(TFrmMain &main, int code, QPoint at)
+{
+    PageEditor &editor = main.editor;
+    const FieldRecord *field = editor.field(code);
+    if (field && field->type == QLatin1String("CheckBox")) {
+        const auto caption = TFrmDigitaLabel::ask(*main.canvas(), at, field->summary);
+        return caption ? CreateCheckBoxObject(editor, at, code, *caption) : Result<int>(Error::givenUp());
+    }
+    if (field && field->type == QLatin1String("GroupBox")) {
+        GroupBoxChoice choice{.title = field->summary};
+        if (auto asked = ask(TFrmDigitaGroupBox(choice, &main)); !asked)
+            return asked.error();
+        return CreateGroupBoxObject(editor, at, code, choice);
+    }
+    return createForField(editor, at, code);
 }
 
 static QList<FieldSlot> fieldsOfPage(const PageEditor &editor)

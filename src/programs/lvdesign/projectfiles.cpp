@@ -77,8 +77,8 @@ void TFrmMain::opened()
     const ProjectRecord &record = editor.projectRecord();
     settings.MeasureUnit = record.scale;
     settings.GridVisible = record.grid == 'S';
-    scrollTo({});
     showPage();
+    showFirstObject();
     page->setFocus(); // the keys for objects work at once
 }
 

@@ -10,6 +10,8 @@
 #include <QScrollArea>
 #include <QScrollBar>
 
+#include <algorithm>
+
 namespace lvdesign {
 
 void TFrmMain::follow(PageChanges what, const QList<int> &objects)
@@ -98,10 +100,44 @@ void TFrmMain::scrollTo(QPoint corner)
     fundo->verticalScrollBar()->setValue(corner.y());
 }
 
+// The first object, when it lies further down than the view reaches: a slip at the foot of its sheet.
+void TFrmMain::showFirstObject()
+{
+    constexpr int Above = 24;
+    const auto first = std::ranges::min_element(editor.objects(), {}, &ObjectRecord::top);
+    const int top = first == editor.objects().end() ? 0 : page->toWidget(QPointF(0, first->top)).toPoint().y();
+    scrollTo({0, top > fundo->viewport()->height() - Above ? top - Above : 0});
+}
+
 void TFrmMain::keepVisible(QPoint at)
 {
-    const QPoint dot = page->toWidget(QPointF(at)).toPoint();
-    fundo->ensureVisible(dot.x(), dot.y(), 24, 24);
+    constexpr int Near = 24, Pace = 15; // ms
+    const QPoint dot = page->toWidget(QPointF(at)).toPoint() + page->pos();
+    const auto towards = [](int dot, int before, int length, int scrolling) {
+        const int edge = dot > length - Near ? 1 : dot < Near ? -1 : 0;
+        const int moved = dot - before;
+        return edge * moved > 0 || (moved == 0 && edge == scrolling) ? edge : 0;
+    };
+    const QSize view = fundo->viewport()->size();
+    scrolling = {towards(dot.x(), dragged.x(), view.width(), scrolling.x()),
+                 towards(dot.y(), dragged.y(), view.height(), scrolling.y())};
+    dragged = dot;
+    if (!scrolling.isNull() && !scrollPace.isActive())
+        scrollPace.start(Pace);
+}
+
+// A step of the grid, and the gesture goes on under the mouse that rests.
+void TFrmMain::scrollOn()
+{
+    const QPoint before = page->pos(), by = scrolling * gridStep(editor.projectRecord());
+    if (page->hasGesture() && !by.isNull())
+        scrollTo(QPoint(fundo->horizontalScrollBar()->value(), fundo->verticalScrollBar()->value()) + by);
+    if (page->pos() == before) { // the end of the page, or of the gesture
+        scrollPace.stop();
+        scrolling = {};
+        return;
+    }
+    page->follow({.at = page->toPage(QPointF(dragged - page->pos()))}, Qt::AllButtons);
 }
 
 } // namespace lvdesign

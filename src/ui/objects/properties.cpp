@@ -14,11 +14,11 @@ TFrmPropLabel::TFrmPropLabel(PageEditor &editor, const Editors &editors, QWidget
     }
     if (editor.selection().isEmpty())
         editor.select(codes.first(1));
-    auto *objects =
+    objectsBox =
         choice(QStringLiteral("vtobjeto"), QStringLiteral("&Objeto:"), names,
                {[this] { return this->editor.selection().size() == 1 ? int(codes.indexOf(shown().code)) : -1; },
                 [this](int chosen) { this->editor.select({codes[chosen]}); }});
-    objects->setPlaceholderText(QStringLiteral("%1 objetos selecionados").arg(editor.selection().size()));
+    objectsBox->setPlaceholderText(QStringLiteral("%1 objetos selecionados").arg(editor.selection().size()));
     nameBox =
         text(QStringLiteral("vtnome"), QStringLiteral("&Nome:"),
              {[this] { return shown().description; },
@@ -68,6 +68,8 @@ void TFrmPropLabel::look()
                         }},
                        {'S', 'N', 'P'}));
     fontButton = button(QStringLiteral("btnfont"), QStringLiteral("&Fonte..."), editors.font);
+    directionButton = button(QStringLiteral("btdirection"), QStringLiteral("&Direção da Linha..."), editors.direction);
+    bubblesButton = button(QStringLiteral("btbubbles"), QStringLiteral("Contorno das &Bolhas..."), editors.bubbles);
 }
 
 // What they say is shown; it is changed in the editor of its kind.
@@ -76,6 +78,11 @@ void TFrmPropLabel::contents()
     const auto line = [this](const char *name, const std::function<QString()> &read) {
         QLineEdit *box = text(QLatin1String(name), {}, {read, [](const QString &) {}});
         box->setReadOnly(true);
+        box->setFrame(false);
+        box->setFocusPolicy(Qt::NoFocus);
+        QPalette plain = box->palette();
+        plain.setColor(QPalette::Base, Qt::transparent);
+        box->setPalette(plain);
         box->setMinimumWidth(fontMetrics().averageCharWidth() * 36);
     };
     beginLine(QStringLiteral("Texto:"));
@@ -96,11 +103,15 @@ void TFrmPropLabel::refresh()
     const CommandState fits = commandStateOf(selected);
     const bool one = selected.size() == 1;
     nameBox->setEnabled(one);
+    if (one)
+        objectsBox->setItemText(int(codes.indexOf(shown().code)), shown().description);
     for (const auto &[edge, box] : edges)
         box->setEnabled(
             std::ranges::any_of(selected, [edge = edge](const ObjectRecord *o) { return canChange(*o, edge); }));
     rotationBox->setEnabled(fits.rotation);
     fontButton->setEnabled(fits.font && editors.font);
+    directionButton->setVisible(one && shown().type == ObjectKind::Line);
+    bubblesButton->setVisible(one && hasBubbles(shown()));
     textButton->setEnabled(one && fits.changeText && editors.text);
     swapButton->setEnabled(one && fits.fieldValue && editors.swapField);
     valueButton->setEnabled(one && fits.fieldValue && editors.fieldValue);

@@ -159,6 +159,11 @@ void ArrangeTest::styles()
     VERIFY_DONE(setLineStyle(editor, {255, 1, 7}));
     QCOMPARE(editor.object(3)->lines[0].height, 7);
     QVERIFY(editor.object(1)->lines[0].height != 7);
+    VERIFY_DONE(setLineDirection(editor, 1));
+    QCOMPARE(page.box(3), QRect(40, 40, 1, 40));
+    QCOMPARE(page.box(1), QRect(40, 40, 40, 20));
+    VERIFY_DONE(setLineDirection(editor, 3));
+    QCOMPARE(page.box(3), QRect(40, 40, 40, 40));
     BoxStyle box = boxStyleOf(*editor.object(2));
     box.lines[2].height = 8;
     box.cornerSize = 'M';

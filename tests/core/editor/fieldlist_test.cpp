@@ -1,3 +1,4 @@
+#include "editor/create.h"
 #include "editor/fieldlist.h"
 #include "editorfixture.h"
 
@@ -46,13 +47,13 @@ void FieldListTest::captions()
 void FieldListTest::droppedEntries()
 {
     OpenPage page("field A Time 9\n");
-    VERIFY_DONE(createDropped(page.editor, FieldTool::Edit, 1, {100, 100}));
+    VERIFY_DONE(createForField(page.editor, {100, 100}, 1));
+    QCOMPARE(page.editor.objects()[0].description, "Edit1");
+    QList<int> kinds;
     for (int entry = 1; entry <= 5; ++entry)
-        VERIFY_DONE(createDropped(page.editor, FieldTool::Computed, entry, {100, 100}));
-    QStringList names;
-    for (const ObjectRecord &object : page.editor.objects())
-        names += object.description;
-    QCOMPARE(names.join(u' '), "Edit1 Expression1 IIF1 ViaText1 TextBank1 BarCodeBank1");
+        kinds += computedKind(entry);
+    using namespace ObjectKind;
+    QCOMPARE(kinds, (QList<int>{Expression, Iif, ViaText, TextBank, BarCodeBank}));
 }
 
 void FieldListTest::settings()

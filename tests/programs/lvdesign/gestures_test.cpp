@@ -4,6 +4,8 @@
 #include "platform/messages.h"
 #include "platform/tablefile.h"
 #include "platform/tabletext.h"
+#include "store/columns.h"
+#include "store/referencetables.h"
 #include "window/look.h"
 
 #include <QAction>
@@ -11,6 +13,8 @@
 #include <QListWidget>
 #include <QPushButton>
 #include <QRandomGenerator>
+#include <QScrollArea>
+#include <QScrollBar>
 #include <QTemporaryDir>
 #include <QtTest>
 
@@ -32,7 +36,11 @@ private slots:
     void escapeGivesUp();
     void rightClicks();
     void savingWaits();
+    void whatIsTooLargeBecomesSmaller();
+    void draggingScrollsByAndBy();
     void labelIsTyped();
+    void labelOfSeveralLines();
+    void contentsAreAsked();
     void fieldsAreDropped();
     void undone();
     void chosenFromAList();
@@ -251,6 +259,73 @@ void GesturesTest::labelIsTyped()
     drag({90, 200}, {90, 200});
     QCOMPARE(window->editor.objects().size(), 1U);
     QCOMPARE(window->editor.objects()[0].text, QStringLiteral("Total"));
+}
+
+void GesturesTest::whatIsTooLargeBecomesSmaller()
+{
+    open("Box 60,60 720x50\n    BRUSHSTYLE = 0\n"); // the form ends at 764
+    window->editor.select({1});
+    drag({780, 85}, {772, 85});
+    QCOMPARE(rows(), QStringLiteral("1:60,60 712x50*"));
+    drag({772, 85}, {500, 85});
+    QCOMPARE(rows(), QStringLiteral("1:60,60 440x50*"));
+}
+
+void GesturesTest::draggingScrollsByAndBy()
+{
+    open("Box 60,60 100x50\n    BRUSHSTYLE = 0\n");
+    const QScrollBar *bar = window->view()->verticalScrollBar();
+    const int foot = window->view()->viewport()->height() - window->canvas()->y() - 10;
+    QTest::mousePress(window->canvas(), Qt::LeftButton, {}, at({100, 80}));
+    QTest::qWait(160);
+    QTest::mouseMove(window->canvas(), QPoint(100, foot - 100));
+    QTest::mouseMove(window->canvas(), QPoint(100, foot));
+    QVERIFY(bar->value() < bar->maximum() / 2);
+    QTRY_COMPARE(bar->value(), bar->maximum()); // the mouse rests
+    QTest::mouseRelease(window->canvas(), Qt::LeftButton, {}, QPoint(100, foot + bar->value()));
+    QCoreApplication::processEvents();
+    QVERIFY(window->editor.objects()[0].top > foot);
+}
+
+void GesturesTest::labelOfSeveralLines()
+{
+    const auto setAutoSize = [](const char *value) {
+        Dataset preferences(*referenceTable("PrefObjects"));
+        QVERIFY(preferences.locate("OBJECTTYPE", {+ObjectKind::Label}));
+        preferences.set(OBJECTS::AUTOSIZE, QString(value));
+        QVERIFY(preferences.post());
+    };
+    open("");
+    setAutoSize("N");
+    window->commands->action("btnlabel")->trigger();
+    QTimer::singleShot(400, [] {
+        QWidget *editor = QApplication::activeModalWidget();
+        editor->findChild<QPlainTextEdit *>("Memo1")->setPlainText("Nota\nfiscal");
+        editor->findChild<QPushButton *>("btnconfirma")->click();
+    });
+    drag({90, 200}, {290, 260});
+    setAutoSize("S");
+    QCOMPARE(rows(), QStringLiteral("1:90,200 200x60*"));
+    QCOMPARE(QString(window->editor.objects()[0].text).remove(u'\r'), QStringLiteral("Nota\nfiscal"));
+}
+
+// Dropped fields whose objects say more than their value.
+void GesturesTest::contentsAreAsked()
+{
+    open("field ATIVO CheckBox 1\nfield SEXO GroupBox 1\n");
+    const auto drop = [this](const char *tool, const char *box, const char *typed) {
+        window->commands->action(tool)->trigger();
+        window->findChild<QListWidget *>("ListBoxEdit")->setCurrentRow(0);
+        QTimer::singleShot(100, [box, typed] {
+            QWidget *dialog = QApplication::activeModalWidget();
+            dialog->findChild<QLineEdit *>(box)->setText(typed);
+            QTest::keyClick(dialog->findChild<QLineEdit *>(box), Qt::Key_Return);
+        });
+        QVERIFY(window->drop({60, 60}));
+        QCOMPARE(window->editor.reference()->text, QString(typed));
+    };
+    drop("btncheckbox", "Edit1", "Cliente ativo");
+    drop("btngroupbox", "edtitulo", "Sexo");
 }
 
 void GesturesTest::fieldsAreDropped()

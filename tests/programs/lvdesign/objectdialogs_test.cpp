@@ -199,6 +199,7 @@ private slots:
         window->settings.MeasureUnit = MeasureUnit::Pixels;
         inDialogOf("Item2_10", [&](QWidget &properties) { // of the first object when none is selected
             properties.findChild<QLineEdit *>("vtnome")->setText("Titulo");
+            QCOMPARE(properties.findChild<QComboBox *>("vtobjeto")->itemText(0), "Titulo");
             auto *left = properties.findChild<QDoubleSpinBox *>("vtleft");
             left->setValue(50);
             left->setValue(60);

@@ -14,7 +14,7 @@ ObjectRecord objectPreferences(int kind);
 
 // Drawn with the mouse, from the point where it was pressed to the one where it was released.
 bool LabelByClick(); // labels have one line: they are placed by a click, not drawn
-QRect labelFrame(const PageEditor &editor, QPoint from, QPoint to); // of a label that is drawn
+ObjectRecord newLabel(const PageEditor &editor, QPoint from, QPoint to); // as it is drawn, for typing its text
 Result<int> CreateLabelObject(PageEditor &editor, QPoint from, QPoint to, const QString &text);
 Result<int> CreateBoxObject(PageEditor &editor, QPoint from, QPoint to);
 Result<int> CreateLineObject(PageEditor &editor, QPoint from, QPoint to);

@@ -2,8 +2,6 @@
 
 #include "editor/pageeditor.h"
 
-#include <QPoint>
-
 // The lists from which fields and computed texts are dragged to the page, one for each tool.
 enum class FieldTool { Edit, CheckBox, GroupBox, Memo, Graphic, Image, BarCode, Computed };
 
@@ -17,9 +15,6 @@ struct FieldEntry
 std::vector<FieldEntry> fieldEntries(const PageEditor &editor, FieldTool tool, bool formsEdition = false);
 
 int computedKind(int code); // the kind of object that a computed text becomes
-
-// What an entry dropped at a point becomes, with the contents that its dialog would begin with.
-Result<int> createDropped(PageEditor &editor, FieldTool tool, int code, QPoint at);
 
 // " (Nosso Número)": what follows a field's name in a list. The type is told where names are all there is.
 QString FieldCaption(const QString &fieldName, const QString &type, bool formsEdition);

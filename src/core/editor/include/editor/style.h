@@ -46,6 +46,20 @@ BoxStyle boxStyleOf(const ObjectRecord &object);
 Result<> setBoxStyle(PageEditor &editor, const BoxStyle &style); // of boxes and group boxes
 
 Result<> setLineStyle(PageEditor &editor, const LineRecord &style); // of lines
+// Of lines: 0 horizontal, 1 vertical, 2 falling, 3 rising. They keep their length as far as the page has room for it.
+Result<> setLineDirection(PageEditor &editor, int direction);
+
+// Codes whose bubbles a machine reads. Their columns mean something else than those of other barcodes.
+struct BubbleStyle
+{
+    bool outline = false;
+    int color = 0;
+    int size = 0; // 0 large, 1 medium, 2 small
+    std::optional<QString> text{};
+};
+bool hasBubbles(const ObjectRecord &object);
+BubbleStyle bubbleStyleOf(const ObjectRecord &object);
+Result<> setBubbleStyle(PageEditor &editor, const BubbleStyle &style);
 
 struct ImageStyle
 {

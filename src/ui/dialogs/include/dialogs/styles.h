@@ -51,14 +51,7 @@ private:
     QComboBox *formats;
 };
 
-// The bubbles of check boxes and codes. Those of the preferences have no text inside.
-struct BubbleStyle
-{
-    bool outline = false;
-    int color = 0;
-    int size = 0; // 0 large, 1 medium, 2 small
-    std::optional<QString> text{};
-};
+// Those of the preferences have no text inside.
 class TFrmContornoStyle : public Form
 {
 public:

@@ -11,7 +11,7 @@ public:
     // Windows that the designer opens for the selected objects. Without a function a button stays disabled.
     struct Editors
     {
-        Handler font{}, text{}, swapField{}, fieldValue{};
+        Handler font{}, text{}, direction{}, bubbles{}, swapField{}, fieldValue{};
     };
     TFrmPropLabel(PageEditor &editor, const Editors &editors, QWidget *owner = nullptr);
 
@@ -31,8 +31,9 @@ private:
     QList<int> codes; // of the objects that can be chosen
     Result<> stored;  // what became of the last change
 
+    QComboBox *objectsBox;
     QLineEdit *nameBox;
     QList<std::pair<BoxEdge, LengthBox *>> edges;
     QComboBox *rotationBox;
-    QPushButton *fontButton, *textButton, *swapButton, *valueButton;
+    QPushButton *fontButton, *directionButton, *bubblesButton, *textButton, *swapButton, *valueButton;
 };
