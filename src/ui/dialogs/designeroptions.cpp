@@ -46,6 +46,7 @@ TFrmPastaDefault::TFrmPastaDefault(QString &folder, QWidget *owner)
         folder = wanted;
         return {};
     });
+    helpTopic(QStringLiteral("vejasalvar"));
     cancel(QStringLiteral("btncancela"), QStringLiteral("&Cancela"));
 }
 
@@ -60,6 +61,7 @@ TFrmAutoSave::TFrmAutoSave(DesignerSettings &settings, QWidget *owner)
     yesNo(QStringLiteral("RadioGroup2"), QStringLiteral("Pedir Confirmação"), settings.AutoSaveConfirm);
     confirm(QStringLiteral("btnconfirma"), QStringLiteral("Con&Firma"),
             [&settings] { return settings.saveAutoSave(); });
+    helpTopic(QStringLiteral("vejasalvar"));
     cancel(QStringLiteral("btncancela"), QStringLiteral("&Cancela"));
 }
 

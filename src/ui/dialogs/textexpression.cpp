@@ -247,6 +247,8 @@ TFrmdigitaiif::TFrmdigitaiif(QString &condition, const QList<FieldSlot> &fields,
         return {};
     });
     cancel(QStringLiteral("btncancela"), QStringLiteral("&Cancela"));
+    helpTopic(QStringLiteral("vejaconteudodoiif"));
+    help(QStringLiteral("btnajuda"), QStringLiteral("&Ajuda"));
 }
 
 void TFrmdigitaiif::part(const QString &caption, const QString &name, const QString &builder, QString &value,
