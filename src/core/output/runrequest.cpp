@@ -441,9 +441,10 @@ QString commandLineHelp()
         QStringLiteral("arquivo de comandos, apagado depois de lido; -CS usa o projeto.cnf da pasta do projeto"));
     return text +
            QStringLiteral(
-               "\nBandejas: 1 superior, 2 inferior, 3 do meio, 4 manual, 7 automática; a 4 de impressoras com muitas\n"
-               "é 24, a 5 é 25. Se o número não existe, o lvrun.log mostra os que a impressora tem. O shell troca\n"
-               "o que começa com $, por isso use apóstrofos: '-$B12' é a bandeja 2.\n"
+               "\nBandejas: 1 superior, 2 inferior, 3 do meio, 4 manual, 7 automática. Se a impressora não tem o "
+               "número,\n"
+               "o lvrun.log mostra os que ela tem. O shell troca o que começa com $, por isso use apóstrofos:\n"
+               "'-$B12' é a bandeja 2.\n"
                "\nUma exportação que falha grava em -T uma página com o motivo, no lugar do PDF anterior.\n"
                "\n-T também envia, por FTP ou a quem está nos campos NOME e EMAIL de cada documento:\n"
                "  \"-TFTP://usuário:senha@servidor:21/pasta/arquivo\"\n"
