@@ -39,6 +39,10 @@ private:
     static inline std::atomic_bool taken = false;
 };
 
+// The toolkit takes the first thread that it meets for the main one, and remarks on an application of any other. Who
+// loads this library may make one later.
+[[maybe_unused]] const QThread *const mainThread = QThread::currentThread();
+
 // Remarks about a missing display don't belong into the caller's output.
 void onlyFatal(QtMsgType kind, const QMessageLogContext &, const QString &text)
 {

@@ -38,6 +38,8 @@ LVSCRIPT_API unsigned char fedit(const unsigned char *DescFile, const unsigned c
  * external parameter. User, Password and Database, when not empty, stand for those of the script.
  * Result has room for 256 bytes. Its text begins with "<ok>", or it is "<error", a digit, ">", the position in the
  * script between "<" and ">", and the message, each after a line break.
+ * Only after "<ok>" is OutputFile whole. After an error it holds what was written until then, or it is still the file
+ * of an earlier call, when the script never began.
  */
 LVSCRIPT_API void fscript(const unsigned char *DescFile, const unsigned char *ScriptFile,
                           const unsigned char *InputFile, const unsigned char *OutputFile, unsigned char ShowProgress,
