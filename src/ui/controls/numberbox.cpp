@@ -1,7 +1,5 @@
 #include "numberbox.h"
 
-#include <QFocusEvent>
-
 bool NumberBox::parse(const QString &text, int &number) const
 {
     bool whole = false;
@@ -22,18 +20,4 @@ void NumberBox::fixup(QString &text) const
 {
     if (int number = 0; parse(text, number))
         text = textFromValue(qBound(minimum(), number, maximum())) + suffix();
-}
-
-void NumberBox::showEvent(QShowEvent *event)
-{
-    isFresh = true;
-    QSpinBox::showEvent(event);
-}
-
-// The first box of a window gets the focus without a key. What is typed there replaces the number as in the others.
-void NumberBox::focusInEvent(QFocusEvent *event)
-{
-    QSpinBox::focusInEvent(event);
-    if (std::exchange(isFresh, false) && event->reason() != Qt::MouseFocusReason)
-        selectAll();
 }

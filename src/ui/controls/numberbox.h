@@ -9,12 +9,9 @@ public:
     using QSpinBox::QSpinBox;
 
 protected:
-    void showEvent(QShowEvent *event) override;
-    void focusInEvent(QFocusEvent *event) override;
     QValidator::State validate(QString &text, int &) const override;
     void fixup(QString &text) const override;
 
 private:
-    bool isFresh = false; // since it was shown it had no focus
     bool parse(const QString &text, int &number) const;
 };
