@@ -120,12 +120,12 @@ int main(int argc, char **argv)
     window.project.Modified = false;
 
     open(window, two);
-    window.canvas()->begin(std::make_unique<Outline>());
+    window.canvas()->begin(std::make_unique<Outline>(), Qt::LeftButton);
     int place = 0;
     figureAtMost("a step of dragging over 2,000 objects",
                  shortestRun(20,
                              [&] {
-                                 window.canvas()->follow({.at = {place += 5, 100}});
+                                 window.canvas()->follow({.at = {place += 5, 100}}, Qt::LeftButton);
                                  (void)window.canvas()->grab(window.canvas()->visibleRegion().boundingRect());
                              }) *
                      1000,

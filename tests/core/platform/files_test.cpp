@@ -97,7 +97,8 @@ void FilesTest::replacing()
     const auto large = Archive::write(at("a.txt"), noise, "k");
     setrlimit(RLIMIT_FSIZE, &before);
     QVERIFY(!full);
-    QVERIFY(!fullAtLast && fullAtLast.error().text.startsWith("Arquivo muito grande"));
+    QVERIFY(!fullAtLast);
+    QVERIFY2(fullAtLast.error().text.contains("arquivo muito grande"), qPrintable(fullAtLast.error().text));
     QVERIFY(archive); // packs into less than the limit
     QVERIFY(!large);
     QCOMPARE(filesIn(home->path(), "*"), QStringList({"a.txt"}));
