@@ -27,6 +27,7 @@ TFrmDigitaLabelWrap::TFrmDigitaLabelWrap(QString &text, const ObjectRecord &obje
     Memo1 = memo(QStringLiteral("Memo1"), {}, text);
     Memo1->setFrameStyle(QFrame::NoFrame);
     Memo1->setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
+    Memo1->setVerticalScrollBarPolicy(Qt::ScrollBarAlwaysOn); // lines are as long with few of them as with many
     ScrollBox1->setWidget(Memo1);
     ScrollBox1->setWidgetResizable(true);
     ScrollBox1->setFocusPolicy(Qt::NoFocus);
@@ -48,7 +49,8 @@ void TFrmDigitaLabelWrap::refresh()
         push->setEnabled(zoom != dpi);
 
     QFont font(object.fontName);
-    font.setPixelSize(qMax(1, qRound(object.fontSize * dpi / 72.0)));
+    const double exactly = qMax(1, object.fontSize) * dpi / 72.0;
+    font.setPixelSize(qMax(1, qRound(exactly)));
     font.setBold(object.fontBold == 'S');
     font.setItalic(object.fontItalic == 'S');
     font.setUnderline(object.fontUnderline == 'S');
@@ -59,7 +61,9 @@ void TFrmDigitaLabelWrap::refresh()
 
     const bool wraps = object.wordWrap == 'S' || object.wordWrap == 'X';
     const int across = object.rotation == 90 || object.rotation == 270 ? object.height : object.width;
-    const int width = wraps ? CorrectFontMetrics(object.fontSize, across, dpi, object.border) : 4096 * dpi / 96;
+    // The screen has letters of whole pixels alone: the lines grow or shrink with them, and break where the page does.
+    const int margins = object.border == 'S' || object.border == 'X' ? Memo1->fontMetrics().horizontalAdvance(u'M') : 0;
+    const int width = qRound((wraps ? across : 4096) * dpi / 96.0 * font.pixelSize() / exactly) - margins;
     Memo1->setLineWrapMode(wraps ? QPlainTextEdit::WidgetWidth : QPlainTextEdit::NoWrap);
     Memo1->setFixedWidth(width + int(2 * Memo1->document()->documentMargin()) +
                          Memo1->verticalScrollBar()->sizeHint().width());

@@ -80,7 +80,10 @@ void CommandTable::fillCanvasMenu(QMenu *menu)
 {
     for (const auto &line : lines) {
         if (!line->command.popupText.isEmpty()) {
-            line->popup = menu->addAction(line->action->icon(), line->command.popupText);
+            // A key of its own would be ambiguous; it is only named.
+            const QString key = line->command.key.toString(QKeySequence::NativeText);
+            line->popup = menu->addAction(line->action->icon(),
+                                          line->command.popupText + (key.isEmpty() ? QString() : u'\t' + key));
             connect(line->popup, &QAction::triggered, line->action, &QAction::trigger);
         } else if (!line->command.popup.isEmpty()) {
             menu->addAction(line->action);

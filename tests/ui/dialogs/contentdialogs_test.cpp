@@ -4,12 +4,15 @@
 #include "finding.h"
 #include "platform/messages.h"
 #include "programfolder.h"
+#include "render/renderers.h"
 
 #include <QLabel>
 #include <QListWidget>
 #include <QRadioButton>
 #include <QTabWidget>
 #include <QTest>
+#include <QTextBlock>
+#include <QTextLayout>
 #include <QTimer>
 #include <QToolButton>
 
@@ -165,6 +168,38 @@ private slots:
         DesignerSettings again;
         again.load();
         QCOMPARE(again.LabelEditorDpi, 192);
+    }
+
+    void labelEditorBreaksAsThePageDoes()
+    {
+        QString text = "O pagamento deste documento depois do vencimento tem multa de dois por cento, e juros de mora "
+                       "por dia de atraso, que o banco soma no caixa.";
+        ObjectRecord label;
+        label.wordWrap = 'S';
+        label.fontName = "Arial";
+        label.fontSize = 10;
+        label.width = 230;
+        DesignerSettings settings;
+        const ObjectFont font{.FontName = label.fontName, .FontSize = label.fontSize};
+        const auto fits = [&](const QString &line) {
+            return MeasureText(RenderState(), font, line).width() <= label.width;
+        };
+        for (const int zoom : {96, 192, 288}) {
+            settings.LabelEditorDpi = zoom;
+            TFrmDigitaLabelWrap dialog(text, label, settings);
+            dialog.show();
+            const QTextBlock block = find<QPlainTextEdit>(dialog, "Memo1")->document()->begin();
+            const QTextLayout &lines = *block.layout();
+            QVERIFY(lines.lineCount() > 3);
+            for (int i = 0; i < lines.lineCount(); ++i) {
+                const QTextLine line = lines.lineAt(i);
+                const int end = line.textStart() + line.textLength();
+                const QString shown = text.mid(line.textStart(), line.textLength()).trimmed();
+                QVERIFY2(fits(shown), qPrintable(shown));
+                if (i + 1 < lines.lineCount())
+                    QVERIFY2(!fits(shown + ' ' + text.mid(end).section(' ', 0, 0)), qPrintable(shown));
+            }
+        }
     }
 
 private:
