@@ -1,5 +1,5 @@
 // Writes a picture of every window of the programs, with its sample data, into a folder: screens FOLDER [NAME ...]
-// A name may be followed by a size: lvdesign=940x660
+// A name may be followed by a size: lvdesign=940x630
 #include "allforms.h"
 #include "window/look.h"
 

@@ -7,7 +7,7 @@ cd "$(dirname "$0")/.."
 export QT_QPA_PLATFORM=offscreen
 if [ "${1:-}" = readme ]; then
   tools/build.sh release screens tables lvrun samples
-  build/release/bin/screens docs lvdesign=940x660
+  build/release/bin/screens docs lvdesign=940x630
   build/release/bin/lvrun PRINT -Pbuild/release/samples/invoice.lvr -Dsamples/invoice/data.txt "-WLumivarta PDF" \
     -Fbuild/invoice.pdf -YS
   pdftoppm -png -r 64 -singlefile build/invoice.pdf docs/invoice

@@ -140,9 +140,9 @@ void TFrmPrinter::pageFields()
           {QStringLiteral("Todos os Objetos"), QStringLiteral("Somente Objetos Variáveis"),
            QStringLiteral("PCL5 Overlay")},
           settings.objects);
-    QLabel *overlay = note(QStringLiteral("PCL5 Overlay, em impressoras PCL: a parte fixa das páginas é enviada uma "
-                                          "só vez, e depois só os dados."));
-    overlay->setWordWrap(true);
+    note(
+        QStringLiteral("PCL5 Overlay, em impressoras PCL: a parte fixa\ndas páginas é enviada uma só vez, e depois só\n"
+                       "os dados."));
     endTab();
 }
 
