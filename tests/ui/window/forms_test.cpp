@@ -40,8 +40,9 @@ bool isInnerPart(const QWidget *widget)
 
 bool isControl(const QWidget *widget)
 {
+    const auto *line = qobject_cast<const QLineEdit *>(widget); // without a frame it is a text
     return qobject_cast<const QAbstractButton *>(widget) || qobject_cast<const QComboBox *>(widget) ||
-           qobject_cast<const QAbstractSpinBox *>(widget) || qobject_cast<const QLineEdit *>(widget) ||
+           qobject_cast<const QAbstractSpinBox *>(widget) || (line && line->hasFrame()) ||
            qobject_cast<const QPlainTextEdit *>(widget) || qobject_cast<const QAbstractItemView *>(widget);
 }
 
