@@ -84,7 +84,7 @@ class PdfKnown
 {
 public:
     std::shared_ptr<PdfRun> run(int objects, const PdfFormat &format) const; // of those that are on every page
-    std::shared_ptr<PdfRun> add(std::shared_ptr<PdfRun> run); // the one that was there first
+    std::shared_ptr<PdfRun> add(std::shared_ptr<PdfRun> run);                // the one that was there first
 
     struct Met
     {
