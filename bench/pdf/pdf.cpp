@@ -64,7 +64,7 @@ int draw(int pages, int threads, const QString &path)
     PdfSource source;
     source.sheet = [=](int page, PdfPage &) { return page < pages; };
     source.draw = [&](int page, Canvas &canvas) -> Result<> {
-        if (canvas.beginRun(1)) {
+        if (canvas.beginRun({1})) {
             canvas.setPen({Black, 6});
             for (int i = 0; i < 20; ++i)
                 canvas.rectangle({180, 400 + 300 * i, 4600, 190});
