@@ -3,6 +3,7 @@
 #include "platform/text.h"
 #include "store/projecttext.h"
 
+#include <QDirIterator>
 #include <QProcess>
 #include <QRegularExpression>
 #include <QTemporaryDir>
@@ -20,6 +21,9 @@ private slots:
     void unsent_data();
     void unsent();
     void killed();
+    void sameCommandAgain();
+    void serverTroubles_data();
+    void serverTroubles();
     void attachments_data();
     void attachments();
     void byFtp();
@@ -127,7 +131,7 @@ void DeliveriesTest::unsent_data()
                                              << "-I5 -J10";
     QTest::newRow("or not") << "recusado@x.com" << true << 4 << "No such mailbox"
                             << "-I5 -J6";
-    QTest::newRow("the server goes away") << "sumido@x.com" << false << 2 << "Erro de transfer"
+    QTest::newRow("the server goes away") << "sumido@x.com" << false << 2 << "interrompeu a conex"
                                           << "-I5 -J10";
     QTest::newRow("no address") << "" << false << 4 << "sem endere"
                                 << "-I5 -J6";
@@ -160,30 +164,102 @@ void DeliveriesTest::unsent()
     QCOMPARE(all, QStringList({"ana", "bia", "caio", "dora", "eva"}));
 }
 
-// The run that is started once more sends nothing before somebody has seen where the first one ended.
+// Wrong addresses, refused ones, and a run that is killed again and again: the same command reaches everybody once.
 void DeliveriesTest::killed()
 {
+    QVERIFY(replaceFile(at("emailsilence.txt"), QByteArray()));
     QList<Customer> customers;
-    for (int i = 1; i <= 60; ++i)
-        customers += {QString("Cliente %1").arg(i), QString("c%1@x.com").arg(i)};
+    for (int i = 1; i <= 40; ++i)
+        customers += {QString("Cliente %1").arg(i), QString(i % 20 == 7    ? "c%1@x,com"
+                                                            : i % 20 == 13 ? "recusado%1@x.com"
+                                                                           : "c%1@x.com")
+                                                        .arg(i)};
     writeData(customers);
-    QProcess run;
-    run.setWorkingDirectory(home.path());
-    run.start(BUILD_FOLDER "/bin/lvrun", {"EXPORT", "-Paviso.lvr", "-Ddados.txt", "-YS", "-X3", toCustomers()});
-    QTRY_VERIFY_WITH_TIMEOUT(recipients().size() > 3, 60000);
-    run.kill();
-    QVERIFY(run.waitForFinished());
-    QTest::qWait(1000); // for the mail that was on its way
-    const qsizetype before = recipients().size();
-    QCOMPARE(lvrun({"-X3", toCustomers()}), 1);
-    QCOMPARE(recipients().size(), before);
-    const auto rest = QRegularExpression("Paginas nao enviadas: (-I\\d+) (-J120)").match(log);
-    QVERIFY2(rest.hasMatch(), qPrintable(log));
-    QVERIFY2(lvrun({"-X3", toCustomers(), rest.captured(1), rest.captured(2)}) == 0, qPrintable(log));
+    const QStringList command{"-X3", toCustomers()};
+    QString logs;
+    for (int kill = 0; kill < 5; ++kill) {
+        QProcess run;
+        run.setWorkingDirectory(home.path());
+        const qsizetype before = recipients().size();
+        run.start(BUILD_FOLDER "/bin/lvrun", QStringList{"EXPORT", "-Paviso.lvr", "-Ddados.txt", "-YS"} + command);
+        QTRY_VERIFY_WITH_TIMEOUT(recipients().size() > before + kill, 60000);
+        if (kill == 0) {
+            QCOMPARE(lvrun(command), 1);
+            QVERIFY2(log.contains("em andamento"), qPrintable(log));
+        }
+        run.kill();
+        QVERIFY(run.waitForFinished());
+        logs += fromAnsi(*readFile(at("lvrun.log")));
+    }
+    QCOMPARE(lvrun(command), 1);
+    QCOMPARE(log.count("Paginas nao enviadas"), 4);
     QStringList all = recipients();
-    const qsizetype sent = all.size();
-    QCOMPARE(all.removeDuplicates(), sent - 60);
-    QVERIFY(sent <= 61);
+    QVERIFY(all.removeDuplicates() <= (logs + log).count("pode chegar duas vezes"));
+    QCOMPARE(all.size(), 36);
+
+    // Whoever corrects the addresses has the others left alone.
+    servers.forgetMails();
+    for (Customer &customer : customers)
+        customer.email.replace(',', '.').replace("recusado", "c");
+    writeData(customers);
+    QVERIFY2(lvrun(command) == 0, qPrintable(log));
+    QCOMPARE(recipients(), QStringList({"c7", "c13", "c27", "c33"}));
+    QCOMPARE(filesIn(at("TEMP/ENVIOS"), "*"), QStringList());
+    for (QDirIterator left(at("TEMP"), QDir::Files, QDirIterator::Subdirectories); left.hasNext();)
+        QVERIFY2(readFile(left.next())->size() < 10, qPrintable(left.filePath())); // no document, no password
+}
+
+void DeliveriesTest::sameCommandAgain()
+{
+    const auto arrive = [this](const QStringList &more, int status, const QStringList &expected) {
+        servers.forgetMails();
+        QVERIFY2(lvrun(QStringList{"-X3", toCustomers()} + more) == status, qPrintable(log));
+        QCOMPARE(recipients(), expected);
+    };
+    writeData({{"Ana", "ana@x.com"}, {"Bia", "recusado@x.com"}, {"Caio", "caio@x.com"}, {"Dora", "recusada"}});
+    arrive({}, 1, {"ana"});
+    arrive({}, 1, {"caio"}); // the refused one comes last
+    arrive({}, 1, {});
+    arrive({"-I1"}, 1, {"ana"});
+    writeData({{"Ana", "ana@x.com"}, {"Bia", "recusado@x.com"}, {"Caio", "caio@x.com"}, {"Davi", "recusada"}});
+    arrive({}, 1, {"ana"}); // another lot
+    arrive({"-I3", "-J8"}, 1, {});
+    arrive({"-I5", "-J6"}, 0, {"caio"});
+    arrive({}, 1, {}); // and this one has learned of it
+    init();
+    for (int time = 0; time < 2; ++time)
+        arrive({}, 0, {"ana", "bia", "caio"});
+}
+
+// What each document would meet again ends the run even when it goes on silently: a refused login would lock the
+// account.
+void DeliveriesTest::serverTroubles_data()
+{
+    QTest::addColumn<QString>("password");
+    QTest::addColumn<bool>("isThere");
+    QTest::addColumn<QString>("reason");
+    QTest::addColumn<int>("tries");
+    QTest::newRow("login") << "errada" << true << "Usu" << 1;
+    QTest::newRow("no server") << "s3|nha" << false << "O servidor n" << 3;
+}
+
+void DeliveriesTest::serverTroubles()
+{
+    QFETCH(QString, password);
+    QFETCH(bool, isThere);
+    QFETCH(QString, reason);
+    QFETCH(int, tries);
+    QVERIFY(replaceFile(at("emailsilence.txt"), QByteArray()));
+    writeData({{"A", "a@x.com"}, {"B", "b@x.com"}, {"C", "c@x.com"}, {"D", "d@x.com"}, {"E", "e@x.com"}});
+    QString target = toCustomers().replace("s3|nha", password);
+    if (!isThere)
+        target.replace(QString::number(servers.smtp), "1");
+    QCOMPARE(lvrun({"-X3", target}), 1);
+    QCOMPARE(log.count(reason), tries);
+    QVERIFY2(log.contains("-I1 -J10"), qPrintable(log));
+    // The right way to the server makes it no other delivery.
+    QVERIFY2(lvrun({"-X3", toCustomers()}) == 0, qPrintable(log));
+    QCOMPARE(recipients(), QStringList({"a", "b", "c", "d", "e"}));
 }
 
 void DeliveriesTest::attachments_data()

@@ -150,6 +150,7 @@ void DocumentRun::tellLoss(const QString &text)
 DocumentRun::Conversion DocumentRun::RunConversion(QString &reason)
 {
     RunParameters &run = host.run;
+    conversionInput.clear();
     const auto inWorkFolder = [this](const char *name) {
         return storedPath(session.workFolder(), QString::fromLatin1(name));
     };
@@ -173,6 +174,7 @@ DocumentRun::Conversion DocumentRun::RunConversion(QString &reason)
     TDataModule1 conversion(host);
     conversion.WrapText = textWrapper(session);
     const QString result = conversion.RunScript(request);
+    conversionInput = conversion.InputDigest;
     if (result.startsWith(QLatin1String("<ok>"))) {
         host.job.DataFileName = request.OutputFile;
         for (const QString &loss : std::as_const(conversion.Losses))

@@ -27,15 +27,21 @@ QString textOfFile(const QByteArray &bytes)
 }
 
 // Starts a companion with a command file and reads its answer from there.
-Result<> ask(Host &host, const QString &program, const QString &command, const QString &noAnswer)
+Result<> ask(Host &host, const QString &program, const QString &command, const QString &noAnswer,
+             const TempFolder *folder = nullptr)
 {
+    std::optional<TempFolder> own;
+    if (!folder)
+        folder = &own.emplace();
     const QString path = findProgram(program);
     if (path.isEmpty())
         return Error{QStringLiteral("ERRO - O programa %1 não foi localizado").arg(program.chopped(4))};
-    const QString file = MakeTempFileName(QStringLiteral(".cnf"));
-    const auto removed = qScopeGuard([&file] { QFile::remove(file); }); // it holds the password
-    if (auto written = replaceFile(file, toAnsi(command), Readable::ByOwner); !written)
-        return written;
+    const QString file = folder->commandFile();
+    QFile asked(file); // which need not outlive the machine, as files that are replaced do
+    if (const QByteArray text = toAnsi(command);
+        !asked.open(QIODevice::WriteOnly) || asked.write(text) != text.size() || !asked.flush())
+        return cannotWrite(file, asked);
+    asked.close();
     std::optional<QDeadlineTimer> lastChance;
     const auto stopped = [&] {
         if (!lastChance && host.cancelRequested())
@@ -150,27 +156,27 @@ QString fieldReference(const QString &text)
     return open < 0 || close < 0 ? QString() : upper(text.sliced(open + 1, close - open - 1));
 }
 
-Result<> SendMailByHelper(Host &host, const MailCommand &mail)
+Result<> SendMailByHelper(Host &host, const MailCommand &mail, const TempFolder *folder)
 {
     if (mail.account.server.isEmpty() || mail.message.senderAddress.isEmpty() ||
         mail.message.recipientAddress.isEmpty())
         return Error{QStringLiteral("ERRO - Parâmetros para envio de Email incorretos.")};
     return ask(host, mail.account.logsIn() ? QStringLiteral("lv_email1.exe") : QStringLiteral("lv_email.exe"),
-               mailCommandText(mail), QStringLiteral("ERRO - Erro de Envio do Email"));
+               mailCommandText(mail), QStringLiteral("ERRO - Erro de Envio do Email"), folder);
 }
 
-Result<> SendFileByFtp(Host &host, FtpCommand command)
+Result<> SendFileByFtp(Host &host, FtpCommand command, const TempFolder *folder)
 {
     command.transfer.binary = true;
-    return UploadDataFileByFtp(host, command);
+    return UploadDataFileByFtp(host, command, folder);
 }
 
-Result<> UploadDataFileByFtp(Host &host, FtpCommand command)
+Result<> UploadDataFileByFtp(Host &host, FtpCommand command, const TempFolder *folder)
 {
     command.transfer.upload = true;
     command.transfer.host = lower(command.transfer.host);
     command.transfer.remotePath = lower(command.transfer.remotePath);
-    return ask(host, QStringLiteral("lv_ftp.exe"), ftpCommandText(command), QStringLiteral("ERRO"));
+    return ask(host, QStringLiteral("lv_ftp.exe"), ftpCommandText(command), QStringLiteral("ERRO"), folder);
 }
 
 // Whatever the program answers, a file that stands there now has come.
@@ -202,35 +208,4 @@ void goOnSilently(bool silently)
         QFile::remove(silenceMarker());
     else if (!goesOnSilently())
         (void)replaceFile(silenceMarker(), QByteArray());
-}
-
-static const QString SentPages = QStringLiteral("enviadas.txt");
-
-void DeliveryFolder::noteSent(const QByteArray &job, int page) const
-{
-    QFile pages(file(SentPages)); // the documents go on without it
-    if (pages.open(QIODevice::Append))
-        pages.write(job + ' ' + QByteArray::number(page) + '\n');
-}
-
-int DeliveryFolder::takeInterrupted(const QByteArray &job)
-{
-    const QDir temp(GetTempWorkFolder());
-    int last = 0;
-    for (const QString &name : temp.entryList({QStringLiteral("LV_*_*")}, QDir::Dirs)) {
-        if (isRunning(name.section(u'_', 1, 1).toLongLong(nullptr, 16)))
-            continue;
-        const auto pages = readFile(temp.filePath(name) + u'/' + SentPages);
-        if (!pages || !pages->startsWith(job + ' '))
-            continue;
-        const QByteArray whole = pages->first(pages->lastIndexOf('\n') + 1).trimmed();
-        last = qMax(last, whole.sliced(whole.lastIndexOf(' ') + 1).toInt());
-        QDir(temp.filePath(name)).removeRecursively();
-    }
-    return last;
-}
-
-DeliveryFolder::DeliveryFolder()
-    : folder(GetTempWorkFolder() + QStringLiteral("/LV_%1_XXXXXX").arg(QCoreApplication::applicationPid(), 0, 16))
-{
 }

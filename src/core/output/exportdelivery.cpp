@@ -10,6 +10,10 @@
 #include <QDir>
 #include <QFileInfo>
 #include <QScopeGuard>
+#include <QSet>
+
+#include <algorithm>
+#include <span>
 
 namespace {
 
@@ -53,14 +57,15 @@ bool Export::findTarget()
     return !std::holds_alternative<std::monostate>(target);
 }
 
-Result<QStringList> Export::valuesOf(const QString &field, const std::vector<int> &pages) const
+Result<QStringList> Export::valuesOf(const QString &field, const std::vector<int> &pages)
 {
     QStringList values;
     if (field.isEmpty())
         return values;
-    PagePainter painter = document.painter();
+    if (!reader)
+        reader.emplace(document.painter());
     for (const int page : pages) {
-        const auto data = painter.ParsePage(page);
+        const auto data = reader->ParsePage(page);
         if (!data)
             return data.error();
         const PageLayout &layout = (*data)->layout();
@@ -77,7 +82,7 @@ Result<QStringList> Export::valuesOf(const QString &field, const std::vector<int
     return values;
 }
 
-Result<QStringList> Export::writeFor(PageRange part, const DeliveryFolder &folder)
+Result<QStringList> Export::writeFor(PageRange part, const TempFolder &folder)
 {
     const QString extension = exportExtension(run.ExportType), name = folder.file(attachmentName + u'.' + extension);
     QStringList files{name};
@@ -103,28 +108,13 @@ Result<QStringList> Export::writeFor(PageRange part, const DeliveryFolder &folde
     return files;
 }
 
-Result<> Export::deliverNamed(const NamedDocuments &named, const std::vector<int> &pages, const QString &file) const
+Result<> Export::putIntoFolder(const QString &file, const QString &folder, const QString &name) const
 {
-    const auto values = valuesOf(fieldReference(named.field), pages);
-    if (!values)
-        return values.error();
-    QString name = values->isEmpty() ? QString() : nameOf(values->last().section(u'.', 0, 0));
-    if (name.isEmpty())
-        return Error{QStringLiteral("Nome do arquivo para exportação não foi informado.")};
-    name = nameOf(named.prefix.trimmed() + name) + QLatin1String(".PDF");
-    if (named.server) {
-        FtpCommand command = *named.server;
-        const QString &folder = named.server->transfer.remotePath;
-        command.transfer.remotePath = folder.isEmpty() ? name : folder + u'/' + name;
-        command.transfer.localFile = file;
-        return SendFileByFtp(host, command);
-    }
-    if (named.folder.isEmpty())
+    if (folder.isEmpty())
         return Error{QStringLiteral("Pasta para Armazenamento dos Arquivos não foi informada.")};
-    if (!QFileInfo(named.folder).isDir())
-        return Error{
-            QStringLiteral("Pasta para Armazenamento dos Arquivos \"%1\" não foi localizada.").arg(named.folder)};
-    const QString path = named.folder + u'/' + name;
+    if (!QFileInfo(folder).isDir())
+        return Error{QStringLiteral("Pasta para Armazenamento dos Arquivos \"%1\" não foi localizada.").arg(folder)};
+    const QString path = folder + u'/' + name;
     if (auto free = mayReplace(host, session.workFolder(), path); !free)
         return free;
     if (!moveOver(file, path))
@@ -132,33 +122,90 @@ Result<> Export::deliverNamed(const NamedDocuments &named, const std::vector<int
     return {};
 }
 
-Export::Outcome Export::deliverDocument(PageRange part, const DeliveryFolder &folder)
+void Export::addressMail(Parcel &parcel, const MailCommand &mail)
 {
-    const std::vector<int> pages = pagesOf(part);
-    // What the document lacks is no fault of the others.
+    parcel.recipient = mail.message.recipientAddress.trimmed();
+    if (const QString field = fieldReference(parcel.recipient); !field.isEmpty()) {
+        parcel.recipient.clear();
+        const auto addresses = valuesOf(field, pagesOf(parcel.pages));
+        if (!addresses)
+            parcel.problem = addresses.error().text;
+        else if (addresses->size() > 1)
+            parcel.problem = QStringLiteral("Documento com vários endereços");
+        else if (addresses->isEmpty())
+            parcel.problem = QStringLiteral("Documento sem endereço de email");
+        else
+            parcel.recipient = addresses->first();
+    }
+    if (parcel.problem.isEmpty() && !isMailAddress(parcel.recipient))
+        parcel.problem = QStringLiteral("O endereço de email \"%1\" não é válido").arg(parcel.recipient);
+}
+
+// Two customers of one name have a file each.
+void Export::nameFile(Parcel &parcel, const NamedDocuments &named, QSet<QString> &taken)
+{
+    const auto values = valuesOf(fieldReference(named.field), pagesOf(parcel.pages));
+    if (!values) {
+        parcel.problem = values.error().text;
+        return;
+    }
+    QString name = values->isEmpty() ? QString() : nameOf(values->last().section(u'.', 0, 0));
+    if (name.isEmpty()) {
+        parcel.problem = QStringLiteral("Nome do arquivo para exportação não foi informado.");
+        return;
+    }
+    name = nameOf(named.prefix.trimmed() + name);
+    parcel.recipient = name;
+    parcel.hasNumber = taken.contains(upper(name));
+    for (int number = 2; taken.contains(upper(parcel.recipient)); ++number)
+        parcel.recipient = name + u'_' + QString::number(number);
+    taken.insert(upper(parcel.recipient));
+    parcel.recipient += QLatin1String(".PDF");
+}
+
+std::vector<Export::Parcel> Export::parcels()
+{
+    const auto *mail = std::get_if<MailCommand>(&target);
+    const auto *named = std::get_if<NamedDocuments>(&target);
+    QSet<QString> taken;
+    // A name is the same whatever pages are chosen, so that no part of a lot replaces files of another one.
+    if (named && range.first > 1)
+        for (const PageRange &part : documentsByKey(document.index(), {1, range.first - 1})) {
+            Parcel before{part};
+            nameFile(before, *named, taken);
+        }
+    std::vector<Parcel> all;
+    for (const PageRange &part : isBatch ? documentsByKey(document.index(), range) : std::vector{range}) {
+        if (pagesOf(part).empty())
+            continue;
+        Parcel &parcel = all.emplace_back(part);
+        if (mail)
+            addressMail(parcel, *mail);
+        else if (named)
+            nameFile(parcel, *named, taken);
+    }
+    return all;
+}
+
+Export::Outcome Export::deliverDocument(const Parcel &parcel, const TempFolder &folder)
+{
+    if (!parcel.problem.isEmpty()) // a file without a name stops the others, as it always did
+        return {std::holds_alternative<NamedDocuments>(target) ? Outcome::Refused : Outcome::Skipped, parcel.problem};
     MailCommand mail;
     if (const auto *asked = std::get_if<MailCommand>(&target)) {
         mail = *asked;
+        mail.message.recipientAddress = parcel.recipient;
         if (const QString field = fieldReference(asked->message.recipientName); !field.isEmpty()) {
-            const auto names = valuesOf(field, pages);
+            const auto names = valuesOf(field, pagesOf(parcel.pages));
             if (!names)
                 return {Outcome::Skipped, names.error().text};
             mail.message.recipientName = names->isEmpty() ? QString() : names->last();
         }
-        if (const QString field = fieldReference(asked->message.recipientAddress); !field.isEmpty()) {
-            const auto addresses = valuesOf(field, pages);
-            if (!addresses)
-                return {Outcome::Skipped, addresses.error().text};
-            if (addresses->size() != 1)
-                return {Outcome::Skipped, addresses->isEmpty() ? QStringLiteral("Documento sem endereço de email")
-                                                               : QStringLiteral("Documento com vários endereços")};
-            mail.message.recipientAddress = addresses->first();
-        }
     }
     if (run.ExportType == PdfExport)
-        if (const auto options = pdfOptions(part.first); !options)
+        if (const auto options = pdfOptions(parcel.pages.first); !options)
             return {Outcome::Skipped, options.error().text};
-    const auto files = writeFor(part, folder);
+    const auto files = writeFor(parcel.pages, folder);
     if (!files)
         return {Outcome::Refused, files.error().text};
     const auto removed = qScopeGuard([&files] {
@@ -167,10 +214,22 @@ Export::Outcome Export::deliverDocument(PageRange part, const DeliveryFolder &fo
     });
     if (files->isEmpty())
         return {Outcome::Skipped, QStringLiteral("Documento incompleto, não enviado")};
+    const auto *named = std::get_if<NamedDocuments>(&target);
+    if (named && !named->server) {
+        const auto put = putIntoFolder(files->first(), named->folder, parcel.recipient);
+        return put ? Outcome{} : Outcome{Outcome::Refused, put.error().text};
+    }
 
+    if (note.isOpen())
+        if (auto noted = note.write(parcel.pages, parcel.recipient, DeliveryNote::UnderWay, folder.name()); !noted)
+            return {Outcome::Refused, noted.error().text};
     Result<> sent;
-    if (const auto *named = std::get_if<NamedDocuments>(&target)) {
-        sent = deliverNamed(*named, pages, files->first());
+    if (named) {
+        FtpCommand command = *named->server;
+        const QString &remote = named->server->transfer.remotePath;
+        command.transfer.remotePath = remote.isEmpty() ? parcel.recipient : remote + u'/' + parcel.recipient;
+        command.transfer.localFile = files->first();
+        sent = SendFileByFtp(host, command, &folder);
     } else if (const auto *server = std::get_if<FtpCommand>(&target)) {
         FtpCommand command = *server;
         const QString path = command.transfer.remotePath;
@@ -184,7 +243,7 @@ Export::Outcome Export::deliverDocument(PageRange part, const DeliveryFolder &fo
                                                   .arg(file.suffix());
             }
             command.transfer.localFile = file.filePath();
-            sent = SendFileByFtp(host, command);
+            sent = SendFileByFtp(host, command, &folder);
         }
     } else {
         mail.message.attachments = *files;
@@ -193,37 +252,230 @@ Export::Outcome Export::deliverDocument(PageRange part, const DeliveryFolder &fo
         if (isHtmlMessage(mail.message.text) && picture.exists() &&
             (!picture.isSymLink() || isTrusted(picture.filePath())))
             mail.message.attachments.prepend(picture.filePath());
-        sent = SendMailByHelper(host, mail);
+        sent = SendMailByHelper(host, mail, &folder);
     }
-    return sent ? Outcome{} : Outcome{Outcome::Refused, sent.error().text};
+    if (sent)
+        return {};
+    const QString &reason = sent.error().text;
+    if (folder.isUnanswered())
+        return {Outcome::Unknown, reason};
+    const bool wasAsked = QFileInfo::exists(folder.commandFile());
+    return {wasAsked && troubleOf(reason) == Trouble::Message ? Outcome::Refused : Outcome::Unreached, reason};
 }
 
-QByteArray Export::job() const
+// What decides whether two runs are the same delivery: what they read, and what they make of it for whom. The way to
+// the server doesn't, since a wrong password may be what the first one stopped at.
+QString Export::deliveryName()
 {
-    const QFileInfo data(run.DataFile);
-    const QStringList parts{run.ProjectFile,
-                            data.absoluteFilePath(),
-                            QString::number(data.size()),
-                            data.lastModified().toString(Qt::ISODateWithMs),
-                            run.ExportLocation,
-                            QString::number(run.ExportType),
-                            QStringLiteral("%1 %2 %3 %4").arg(range.first).arg(range.last).arg(even).arg(odd)};
-    return QCryptographicHash::hash(parts.join(u'\n').toUtf8(), QCryptographicHash::Sha1).toHex();
+    const QFileInfo project(run.ProjectFile);
+    QStringList parts{project.canonicalPath() + u'/' + project.completeBaseName(),
+                      QString::number(run.ExportType),
+                      QStringLiteral("%1 %2").arg(even).arg(odd),
+                      upper(attachmentName),
+                      fieldReference(run.ExportPdfPassword),
+                      QString::fromLatin1(document.inputDigest().toHex())};
+    QStringList addresses;
+    if (const auto *mail = std::get_if<MailCommand>(&target)) {
+        const MailMessage &message = mail->message;
+        parts += {QStringLiteral("MAILTO"),
+                  lower(message.senderAddress),
+                  upper(message.recipientName),
+                  lower(message.recipientAddress),
+                  message.subject,
+                  message.text.trimmed()};
+        if (const QString field = fieldReference(message.recipientAddress); !field.isEmpty())
+            for (int page = 0; page < document.pageCount(); ++page)
+                if (const auto values = valuesOf(field, {page}))
+                    addresses += *values;
+    } else if (const auto *named = std::get_if<NamedDocuments>(&target)) {
+        const FtpTransfer &server = named->server->transfer;
+        parts +=
+            {QStringLiteral("FTP"), lower(server.host), QString::number(server.port), server.user, server.remotePath,
+             upper(named->field),   named->prefix};
+    }
+    // The rows of a query are in the digest of the conversion.
+    const QString kind = document.GetDataSourceType();
+    if (const auto source = document.source();
+        source && (kind == QLatin1String("NO") || kind == QLatin1String("TEXTO")))
+        parts += QString::fromLatin1(digestWithout(addresses, *source).toHex());
+    return QString::fromLatin1(
+        QCryptographicHash::hash(parts.join(QChar(0)).toUtf8(), QCryptographicHash::Sha256).toHex().first(32));
 }
 
-// By these numbers the rest can be sent later, and nobody gets his document twice.
-void Export::logUnsent(const std::vector<PageRange> &unsent) const
+// A delivery that ended early goes on, unless somebody wants it from the beginning.
+Result<> Export::goOnByNote(std::vector<Parcel> &documents)
 {
-    for (const PageRange &part : unsent)
+    const JobSettings &job = host.job;
+    const auto number = [](int page) { return page < 0 ? QString() : QString::number(page); };
+    const QString pages = job.JobPages == 0   ? QStringLiteral("todas")
+                          : job.JobPages == 1 ? number(job.DocCurrentPage)
+                                              : number(job.JobFirstPage) + u'-' + number(job.JobLastPage);
+    if (auto opened = note.open(host, deliveryName(), pages, range, int(documents.size())); !opened)
+        return opened;
+    int sent = 0, failed = 0;
+    QString doubtful;
+    for (Parcel &parcel : documents) {
+        parcel.fate = note.fateOf(parcel.pages, parcel.recipient);
+        sent += parcel.fate == DeliveryNote::Sent;
+        failed += parcel.fate == DeliveryNote::Failed;
+        if (parcel.fate == DeliveryNote::UnderWay)
+            doubtful =
+                QStringLiteral("Página %1 pode chegar duas vezes a %2").arg(parcel.pages.first).arg(parcel.recipient);
+    }
+    const int left = int(documents.size()) - sent;
+    if (sent == 0 && doubtful.isEmpty())
+        return {};
+    if (!run.isInteractive()) {
+        if (pages == QLatin1String("todas"))
+            WriteErrorLog(run.ProjectFile, QStringLiteral("Para enviar todos outra vez: -I1"));
+        if (!doubtful.isEmpty())
+            WriteErrorLog(run.ProjectFile, doubtful);
+        WriteErrorLog(run.ProjectFile,
+                      left == 0
+                          ? QStringLiteral("Todos os documentos já tinham sido enviados")
+                          : QStringLiteral("Envio anterior continua: faltam %1, %2 recusados").arg(left).arg(failed));
+        return {};
+    }
+    QString text =
+        left == 0 ? QStringLiteral("Estes documentos já foram enviados.\n\nEnviar todos outra vez?")
+                  : QStringLiteral("Um envio destes documentos não terminou. Documentos enviados: %1 de %2.\n%3\n\n"
+                                   "Enviar só os que faltam? Com Não, todos recebem outra vez.")
+                        .arg(sent)
+                        .arg(documents.size())
+                        .arg(notSentText(unsentOf(documents)));
+    if (!doubtful.isEmpty())
+        text += QStringLiteral("\n\n%1, se já tinha chegado.").arg(doubtful);
+    QList<Answer> answers{Answer::Yes, Answer::No};
+    if (left > 0)
+        answers += Answer::Cancel;
+    const Answer answer = host.ask({.text = text, .answers = answers, .safe = Answer::Cancel});
+    if (answer == Answer::Cancel || (left == 0 && answer == Answer::No))
+        return Error::givenUp();
+    if (answer == Answer::Yes && left > 0)
+        return {};
+    for (Parcel &parcel : documents)
+        parcel.fate = DeliveryNote::Untried;
+    return note.startAgain();
+}
+
+// Sends what is left: what was never tried, then once more what was refused. Answers why it had to stop.
+QString Export::sendLeft(std::vector<Parcel> &documents, const TempFolder &folder)
+{
+    constexpr int MostUnreached = 3; // in a row
+    const bool goesOn = goesOnSilently();
+    std::vector<Parcel *> left;
+    for (Parcel &parcel : documents)
+        if (parcel.fate != DeliveryNote::Sent)
+            left.push_back(&parcel);
+    // Of those that were refused the last one comes last, or it would keep the others from ever being tried.
+    std::ranges::stable_sort(left, {}, [this](const Parcel *parcel) {
+        return parcel->fate == DeliveryNote::Failed ? note.lastTry(parcel->pages) : 0;
+    });
+    int unreached = 0;
+    for (Parcel *parcel : left) {
+        if (!showProgress(attachmentName, parcel->pages.first))
+            return {};
+        const Outcome outcome = deliverDocument(*parcel, folder);
+        const bool isSent = outcome.fate == Outcome::Sent, isUnknown = outcome.fate == Outcome::Unknown;
+        cancelled = cancelled || host.cancelRequested();
+        parcel->fate = isSent                                            ? DeliveryNote::Sent
+                       : isUnknown                                       ? DeliveryNote::UnderWay
+                       : cancelled || outcome.fate == Outcome::Unreached ? DeliveryNote::Untried
+                                                                         : DeliveryNote::Failed;
+        if (note.isOpen() && !isUnknown)
+            if (auto noted = note.write(parcel->pages, parcel->recipient, parcel->fate); !noted)
+                return noted.error().text;
+        QFile::remove(folder.commandFile()); // nothing there is told of the next document
+        if (cancelled)
+            return {};
+        if (isSent && parcel->hasNumber)
+            WriteErrorLog(
+                run.ProjectFile,
+                QStringLiteral("Nome repetido na página %1: %2").arg(parcel->pages.first).arg(parcel->recipient));
+        unreached = isUnknown || outcome.fate == Outcome::Unreached ? unreached + 1 : 0;
+        if (isSent)
+            continue;
+        const QString reason = QStringLiteral("%1 (Pagina %2)").arg(outcome.reason).arg(parcel->pages.first);
+        // What concerns the whole server would only be refused once more for each of the others.
+        const bool concernsAll = troubleOf(outcome.reason) == Trouble::Login || unreached == MostUnreached;
+        const bool isHopeless = document.index().data->hasChanged(); // no other document can be right
+        if (!isBatch || isHopeless || (outcome.fate != Outcome::Skipped && (!goesOn || concernsAll)))
+            return reason;
+        quietly([&] { return fail(reason); });
+    }
+    return {};
+}
+
+std::vector<PageRange> Export::unsentOf(const std::vector<Parcel> &documents)
+{
+    std::vector<PageRange> unsent;
+    for (const Parcel &parcel : documents) {
+        if (parcel.fate == DeliveryNote::Sent)
+            continue;
+        if (!unsent.empty() && unsent.back().last + 1 == parcel.pages.first)
+            unsent.back().last = parcel.pages.last;
+        else
+            unsent.push_back(parcel.pages);
+    }
+    return unsent;
+}
+
+QString Export::doneWord() const
+{
+    const auto *named = std::get_if<NamedDocuments>(&target);
+    return named && !named->server ? QStringLiteral("gravad") : QStringLiteral("enviad");
+}
+
+// "Páginas 5, 9 a 12 e 51 a 80 não foram enviadas."
+QString Export::notSentText(const std::vector<PageRange> &unsent) const
+{
+    constexpr size_t MostShown = 8;
+    QStringList parts;
+    for (const PageRange &part : std::span(unsent).first(qMin(unsent.size(), MostShown)))
+        parts += part.first == part.last ? QString::number(part.first)
+                                         : QStringLiteral("%1 a %2").arg(part.first).arg(part.last);
+    if (unsent.size() > MostShown)
+        parts += QStringLiteral("outras");
+    const QString last = parts.takeLast(),
+                  all = parts.isEmpty() ? last : parts.join(u", ") + QStringLiteral(" e ") + last;
+    const bool isOne = unsent.size() == 1 && unsent[0].first == unsent[0].last;
+    return isOne ? QStringLiteral("A página %1 não foi %2a.").arg(all, doneWord())
+                 : QStringLiteral("Páginas %1 não foram %2as.").arg(all, doneWord());
+}
+
+// By the numbers in the log the rest can be sent from anywhere; people at the screen are told in words.
+RunResult Export::tellOutcome(const std::vector<Parcel> &documents, const QString &refusal)
+{
+    const std::vector<PageRange> unsent = unsentOf(documents);
+    if (unsent.empty())
+        return drawn;
+    for (const PageRange &part : unsent) // first, since the last entry is shown to whoever started the run
         WriteErrorLog(run.ProjectFile,
                       QStringLiteral("Paginas nao enviadas: -I%1 -J%2").arg(part.first).arg(part.last));
+    const auto sent = std::ranges::count(documents, DeliveryNote::Sent, &Parcel::fate);
+    QString text = notSentText(unsent);
+    if (isBatch)
+        text.prepend(QStringLiteral("Documentos %1os: %2 de %3.\n").arg(doneWord()).arg(sent).arg(documents.size()));
+    if (note.isOpen() && sent > 0)
+        text += QStringLiteral("\n\nO próximo envio pergunta se deve continuar com elas.");
+    if (!refusal.isEmpty())
+        return fail(QStringLiteral("Operação de exportação foi interrompida com erro. \n\r\n\r") + refusal +
+                        QStringLiteral("\n\n") + text,
+                    refusal);
+    if (!cancelled)
+        text += QStringLiteral("\n\nO motivo está no arquivo \"%1\".")
+                    .arg(QDir::toNativeSeparators(inProgramFolder(QStringLiteral("lvrun.log"))));
+    if (run.isInteractive())
+        host.report(MessageKind::Information, text);
+    return RunResult::Incomplete;
 }
 
 RunResult Export::deliver()
 {
     isBatch = isByDocument(target);
-    const std::vector<PageRange> documents = isBatch ? documentsByKey(document.index(), range) : std::vector{range};
-    const DeliveryFolder folder;
+    const auto *mail = std::get_if<MailCommand>(&target);
+    const auto *named = std::get_if<NamedDocuments>(&target);
+    const TempFolder folder;
     if (!folder.isValid())
         return fail(QStringLiteral("A pasta de trabalho não pode ser gravada"),
                     QStringLiteral("A pasta de trabalho nao pode ser gravada"));
@@ -237,62 +489,15 @@ RunResult Export::deliver()
     if (run.ExportType == PdfExport && fieldReference(run.ExportPdfPassword).isEmpty())
         if (const auto options = pdfOptions(range.first); !options)
             return failedToWrite(options.error().text);
+    if (mail && !isMailAddress(mail->message.senderAddress.trimmed()))
+        return fail(QStringLiteral("O endereço do remetente, \"%1\", não é válido").arg(mail->message.senderAddress));
 
-    const QByteArray sending = isBatch ? job() : QByteArray();
-    if (const int sent = isBatch ? DeliveryFolder::takeInterrupted(sending) : 0) {
-        const QString rest = QStringLiteral("-I%1 -J%2").arg(sent + 1).arg(range.last);
-        return fail(
-            QStringLiteral("O envio anterior foi interrompido: os documentos até a página %1 já foram enviados, "
-                           "e o seguinte pode ter chegado. Continue com %2, ou repita a execução para enviar "
-                           "tudo outra vez.")
-                .arg(sent)
-                .arg(rest),
-            QStringLiteral("Envio anterior interrompido. Paginas nao enviadas: ") + rest);
-    }
-
-    const bool goesOn = goesOnSilently();
-    std::vector<PageRange> unsent;
-    const auto note = [&unsent](PageRange part) {
-        if (!unsent.empty() && unsent.back().last + 1 == part.first)
-            unsent.back().last = part.last;
-        else
-            unsent.push_back(part);
-    };
-    QString refusal;
-    for (const PageRange &part : documents) {
-        if (pagesOf(part).empty())
-            continue;
-        if (cancelled || !refusal.isEmpty() || !showProgress(attachmentName, part.first)) {
-            note(part);
-            continue;
-        }
-        const Outcome outcome = deliverDocument(part, folder);
-        if (outcome.fate == Outcome::Sent) {
-            if (isBatch)
-                folder.noteSent(sending, part.last);
-            continue;
-        }
-        note(part);
-        cancelled = cancelled || host.cancelRequested();
-        if (cancelled)
-            continue;
-        const QString reason = QStringLiteral("%1 (Pagina %2)").arg(outcome.reason).arg(part.first);
-        const bool isHopeless = document.index().data->hasChanged(); // no other document can be right
-        if (isHopeless || (outcome.fate == Outcome::Refused && !goesOn))
-            refusal = reason;
-        else
-            quietly([&] { return fail(reason); });
-    }
+    std::vector<Parcel> documents = parcels();
+    // Into a folder nobody gets anything twice.
+    if (mail || (named && named->server))
+        if (auto ready = goOnByNote(documents); !ready)
+            return ready.error().silent ? RunResult::Incomplete : fail(ready.error().text);
+    const QString refusal = sendLeft(documents, folder);
     host.hideProgress();
-    logUnsent(unsent); // first, since the last entry is shown to whoever started the run
-    if (!refusal.isEmpty())
-        fail(QStringLiteral("Operação de exportação foi interrompida com erro. \n\r\n\r") + refusal, refusal);
-    if (unsent.empty())
-        return drawn;
-    if (refusal.isEmpty() && isBatch && run.isInteractive())
-        host.report(MessageKind::Information,
-                    QStringLiteral("Operação de exportação Finalizada. Verifique o arquivo \"%1\" para identificar a "
-                                   "ocorrencia de erros.")
-                        .arg(QDir::toNativeSeparators(inProgramFolder(QStringLiteral("lvrun.log")))));
-    return RunResult::Incomplete;
+    return tellOutcome(documents, refusal);
 }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "deliverynote.h"
 #include "output/exportrun.h"
 #include "output/jobstatistics.h"
 #include "platform/archive.h"
@@ -59,20 +60,37 @@ private:
     QString progressCaption(const QString &file) const;
     bool showProgress(const QString &file, int page);
 
-    // What became of a document that was to be sent.
+    // A document on its way: to a mail address, or into a file of this name.
+    struct Parcel
+    {
+        PageRange pages;
+        QString recipient{};
+        QString problem{};      // why it can't be sent
+        bool hasNumber = false; // behind a name that another one has already
+        DeliveryNote::Fate fate = DeliveryNote::Untried;
+    };
+    // What became of it. Skipped: what it lacks is no fault of the others.
     struct Outcome
     {
-        enum Fate { Sent, Skipped, Refused } fate = Sent;
+        enum Fate { Sent, Skipped, Refused, Unreached, Unknown } fate = Sent;
         QString reason{};
     };
     bool findTarget(); // what the run's location asks for, when no dialog did
+    std::vector<Parcel> parcels();
+    void addressMail(Parcel &parcel, const MailCommand &mail);
+    void nameFile(Parcel &parcel, const NamedDocuments &named, QSet<QString> &taken);
     RunResult deliver();
-    Outcome deliverDocument(PageRange part, const DeliveryFolder &folder);
+    RunResult tellOutcome(const std::vector<Parcel> &documents, const QString &refusal);
+    QString sendLeft(std::vector<Parcel> &documents, const TempFolder &folder);
+    static std::vector<PageRange> unsentOf(const std::vector<Parcel> &documents);
+    QString doneWord() const;
+    QString notSentText(const std::vector<PageRange> &unsent) const;
+    Outcome deliverDocument(const Parcel &parcel, const TempFolder &folder);
     // What a field holds on these pages, each value once and the last one at the end.
-    Result<QStringList> valuesOf(const QString &field, const std::vector<int> &pages) const;
+    Result<QStringList> valuesOf(const QString &field, const std::vector<int> &pages);
     // Empty when a page of it is missing.
-    Result<QStringList> writeFor(PageRange part, const DeliveryFolder &folder);
-    Result<> deliverNamed(const NamedDocuments &named, const std::vector<int> &pages, const QString &file) const;
+    Result<QStringList> writeFor(PageRange part, const TempFolder &folder);
+    Result<> putIntoFolder(const QString &file, const QString &folder, const QString &name) const;
     // With many documents on their way a message box for each trouble would hold them all.
     template <class Work> auto quietly(const Work &work)
     {
@@ -80,8 +98,8 @@ private:
         const auto restored = qScopeGuard([&] { run.ShowMessages = before; });
         return work();
     }
-    QByteArray job() const; // the same for a run that is started once more
-    void logUnsent(const std::vector<PageRange> &unsent) const;
+    QString deliveryName(); // the same for a run that is started once more
+    Result<> goOnByNote(std::vector<Parcel> &documents);
 
     DocumentRun &document;
     ProjectSession &session;
@@ -90,6 +108,8 @@ private:
     ExportTarget target;
     QString attachmentName;
     PageOutput output;
+    std::optional<PagePainter> reader;
+    DeliveryNote note;
     std::vector<SheetView> sheets;
     std::vector<ArchiveEntry> entries; // of the project, for document archives
     PageRange range;

@@ -81,7 +81,9 @@ const Parameter parameters[] = {
     {"-T", "exportlocation",
      u"arquivo exportado; seu nome sempre termina em .pdf, .txt ou .qdx, o das imagens em _1.bmp ou _1.gif",
      &RunRequest::ExportLocation, Reading::Location},
-    {"-R", "resolution", u"senha do PDF, ou [CAMPO] que a contém; das imagens, 96, 144, 192 ou 288 dpi",
+    {"-R", "resolution",
+     u"senha do PDF, ou [CAMPO] que a contém (um só PDF fica com a do primeiro documento); das imagens, 96, 144, "
+     u"192 ou 288 dpi",
      &RunRequest::ExportResolution, Reading::Resolution},
     {"-L", "palette", u"1 exporta imagens em preto e branco", &RunRequest::ExportPalette, Reading::Choice, 1},
     {"-Y", "silence", u"S não mostra janelas; as mensagens vão para lvrun.log", &RunRequest::ShowMessages,
@@ -452,6 +454,11 @@ QString commandLineHelp()
                "Depois da senha: S usa a senha, T usa senha e TLS, N nenhuma.\n"
                "Para enviar um arquivo como mensagem, escreva $$carta.htm no lugar de Texto.\n"
                "O lvrun.log diz quais páginas não foram enviadas, com o -I e o -J para enviar só essas.\n"
+               "Depois de uma parada ou de uma recusa, o mesmo comando envia só o que falta, durante um mês;\n"
+               "com -I1 todos recebem outra vez. Quando tudo chegou, o mesmo comando começa de novo.\n"
+               "Um endereço errado é pulado. O que o servidor recusa para o envio, a não ser que exista o arquivo\n"
+               "emailsilence.txt na pasta dos programas (\"Execução Silenciosa\"); -YS não faz isso.\n"
+               "Senhas ficam melhor em um arquivo de comandos (-C): a linha de comando pode ser vista por outros.\n"
                "\nAo terminar responde 0 se tudo saiu, 1 se nada saiu ou faltam páginas, e 2 se todas as páginas\n"
                "saíram, mas alguma expressão não pôde ser calculada e mostra <\?\?\?>. O motivo está em lvrun.log.\n");
 }

@@ -462,7 +462,7 @@ void Runtime::logRequest() const
                  {u"P4", nullptr, yes(exportsQuietly)},
                  {u"P5", u"DIRETÓRIO TEMPORÁRIO", session->workFolder()},
                  {u"P6", u"FORMULÁRIO", run.ProjectFile},
-                 {u"P7", u"ARQUIVO EXPORTAÇÃO", run.ExportLocation},
+                 {u"P7", u"ARQUIVO EXPORTAÇÃO", maskSecrets(run.ExportLocation)},
                  {u"P8", u"BANCO DE DADOS", run.SqlDatabase},
                  {u"P9", u"USER", run.SqlUser},
                  {u"P10", u"PASSWORD", password},

@@ -331,6 +331,20 @@ Result<> appendLocked(const QString &path, const QByteArray &content, bool creat
     return {};
 }
 
+Result<> appendToDisk(const QString &path, const QByteArray &content)
+{
+    QFile file(path);
+    if (!file.open(QIODevice::WriteOnly | QIODevice::Append | QIODevice::ExistingOnly))
+        return cannotWrite(path, file.errorString());
+    if (file.write(content) != content.size() || !file.flush())
+        return cannotWrite(path, file);
+#ifndef Q_OS_WIN
+    if (::fdatasync(file.handle()) != 0 && errno != EINVAL)
+        return cannotWrite(path, qt_error_string(errno));
+#endif
+    return {};
+}
+
 Result<> emptyFolder(const QString &folder)
 {
     // Removed as a whole and made anew: a link that takes its place meanwhile isn't followed.

@@ -135,6 +135,14 @@ bool LockFile::isHeld(const QString &path, Place place)
     return attempt == Attempt::Busy;
 }
 
+void LockFile::shareWithStartedPrograms()
+{
+#ifndef Q_OS_WIN
+    if (lock)
+        ::fcntl(lock->handle, F_SETFD, 0);
+#endif
+}
+
 void LockFile::release()
 {
     lock.reset();

@@ -57,15 +57,26 @@ QString LastErrorMessage()
 
 QString maskSecrets(const QString &text)
 {
-    static const QRegularExpression address(QStringLiteral("(//|(?:FTP|MAILTO):)([^/\\s@:]*):(?!//)([^\\s@]*)@"),
-                                            QRegularExpression::CaseInsensitiveOption);
-    static const QRegularExpression key(QStringLiteral("((?:password|senha|pwd)\\s*=\\s*)[^;\\s]+"),
-                                        QRegularExpression::CaseInsensitiveOption);
-    static const QRegularExpression mailAccount(QStringLiteral("(MAILTO:[^:]*:[^:|]*\\|)[^:|]*"),
-                                                QRegularExpression::CaseInsensitiveOption);
+    // A password may hold blanks, and one for mails "|": what follows tells where it ends.
+    static const std::pair<QRegularExpression, QString> secrets[] = {
+        {QRegularExpression(QStringLiteral("(MAILTO:[^:]*:[^:|]*\\|)[^:]*?((?:\\|[^:|]*)?(?::|$))"),
+                            QRegularExpression::CaseInsensitiveOption),
+         QStringLiteral("\\1***\\2")},
+        {QRegularExpression(QStringLiteral("(//|(?:FTP|MAILTO):)([^/\\s@:]*):(?!//)([^\\s@]*)@"),
+                            QRegularExpression::CaseInsensitiveOption),
+         QStringLiteral("\\1\\2:***@")},
+        {QRegularExpression(QStringLiteral("(FTP://[^:/@]*:)[^@\\r\\n]*@"), QRegularExpression::CaseInsensitiveOption),
+         QStringLiteral("\\1***@")},
+        // A parameter of its own ends with its line, or where the next one begins.
+        {QRegularExpression(QStringLiteral("((?:^|^-A|,)\\s*(?:password|senha|pwd)\\s*=)[^,;\\r\\n]+"),
+                            QRegularExpression::CaseInsensitiveOption | QRegularExpression::MultilineOption),
+         QStringLiteral("\\1***")},
+        {QRegularExpression(
+             QStringLiteral("((?:password|senha|pwd)\\s*=\\s*)(?!\\*\\*\\*)(?:'[^']*'|\"[^\"]*\"|[^;\\s]+)"),
+             QRegularExpression::CaseInsensitiveOption),
+         QStringLiteral("\\1***")}};
     QString masked = text;
-    masked.replace(mailAccount, QStringLiteral("\\1***"));
-    masked.replace(address, QStringLiteral("\\1\\2:***@"));
-    masked.replace(key, QStringLiteral("\\1***"));
+    for (const auto &[secret, mask] : secrets)
+        masked.replace(secret, mask);
     return masked;
 }

@@ -2,6 +2,7 @@
 
 #include "platform/files.h"
 #include "platform/processes.h"
+#include "platform/tempfolder.h"
 #include "platform/text.h"
 #include "platform/trust.h"
 
@@ -239,16 +240,19 @@ void removeOldTempFiles()
     const QString folder = GetTempWorkFolder();
     if (folder == programFolder()) // with files of other kinds
         return;
-    const QDateTime yesterday = QDateTime::currentDateTime().addDays(-1);
-    for (const QFileInfo &file : QDir(folder).entryInfoList({QStringLiteral("LV_*_*")},
-                                                            QDir::Files | QDir::Dirs | QDir::Hidden | QDir::NoSymLinks))
-        if (file.lastModified() < yesterday &&
-            !isRunning(file.fileName().section(u'_', 1, 1).toLongLong(nullptr, 16))) {
-            if (file.isDir())
-                QDir(file.filePath()).removeRecursively();
-            else
-                QFile::remove(file.filePath());
+    const QDateTime now = QDateTime::currentDateTime();
+    for (const QFileInfo &file : QDir(folder).entryInfoList(
+             {QStringLiteral("LV_*_*")}, QDir::Files | QDir::Dirs | QDir::Hidden | QDir::NoSymLinks)) {
+        if (file.isDir()) {
+            TempFolder::removeLeft(file.filePath());
+            continue;
         }
+        // A command file may hold a password, and is read at once by whom it is for.
+        const bool isOld = file.suffix() == QLatin1String("cnf") ? file.lastModified() < now.addSecs(-60)
+                                                                 : file.lastModified() < now.addDays(-1);
+        if (isOld && !isRunning(file.fileName().section(u'_', 1, 1).toLongLong(nullptr, 16)))
+            QFile::remove(file.filePath());
+    }
 }
 
 QString ShortFileName(const QString &longName)

@@ -5,6 +5,9 @@
 
 #include <QFile>
 
+#include <algorithm>
+#include <vector>
+
 QString extraCertificates()
 {
     const QString file = Settings::text(QStringLiteral("Transfer/Certificates"));
@@ -74,37 +77,40 @@ int CurlSession::goOn(void *session, curl_off_t, curl_off_t, curl_off_t total, c
     return stopped && stopped() ? 1 : 0;
 }
 
-static QString reasonOf(CURLcode code)
+struct Reason
 {
-    switch (code) {
-    case CURLE_COULDNT_RESOLVE_HOST:
-        return QStringLiteral("Servidor não localizado");
-    case CURLE_COULDNT_CONNECT:
-        return QStringLiteral("O servidor não aceita a conexão");
-    case CURLE_OPERATION_TIMEDOUT:
-        return QStringLiteral("O servidor não respondeu a tempo");
-    case CURLE_LOGIN_DENIED:
-        return QStringLiteral("Usuário ou senha não aceitos pelo servidor");
-    case CURLE_REMOTE_ACCESS_DENIED:
-        return QStringLiteral("Acesso negado pelo servidor");
-    case CURLE_REMOTE_FILE_NOT_FOUND:
-        return QStringLiteral("Arquivo não localizado no servidor");
-    case CURLE_PEER_FAILED_VERIFICATION:
-    case CURLE_SSL_CACERT_BADFILE:
-        return QStringLiteral("O certificado do servidor não é válido");
-    case CURLE_USE_SSL_FAILED:
-    case CURLE_SSL_CONNECT_ERROR:
-        return QStringLiteral("O servidor não oferece conexão segura (TLS)");
-    case CURLE_READ_ERROR:
-    case CURLE_FILE_COULDNT_READ_FILE:
-        return QStringLiteral("O arquivo a enviar não pode ser lido");
-    case CURLE_WRITE_ERROR:
-        return QStringLiteral("O arquivo recebido não pode ser gravado");
-    case CURLE_ABORTED_BY_CALLBACK:
-        return QStringLiteral("Transferência Interrompida");
-    default:
-        return {};
-    }
+    std::vector<CURLcode> codes;
+    QString text;
+    Trouble trouble = Trouble::Message;
+};
+
+static const std::vector<Reason> &reasons()
+{
+    static const std::vector<Reason> all{
+        {{CURLE_LOGIN_DENIED}, QStringLiteral("Usuário ou senha não aceitos pelo servidor"), Trouble::Login},
+        {{CURLE_COULDNT_RESOLVE_HOST}, QStringLiteral("Servidor não localizado"), Trouble::Server},
+        {{CURLE_COULDNT_CONNECT}, QStringLiteral("O servidor não aceita a conexão"), Trouble::Server},
+        {{CURLE_OPERATION_TIMEDOUT}, QStringLiteral("O servidor não respondeu a tempo"), Trouble::Server},
+        {{CURLE_PEER_FAILED_VERIFICATION, CURLE_SSL_CACERT_BADFILE},
+         QStringLiteral("O certificado do servidor não é válido"),
+         Trouble::Server},
+        {{CURLE_USE_SSL_FAILED, CURLE_SSL_CONNECT_ERROR},
+         QStringLiteral("O servidor não oferece conexão segura (TLS)"),
+         Trouble::Server},
+        {{CURLE_REMOTE_ACCESS_DENIED}, QStringLiteral("Acesso negado pelo servidor")},
+        {{CURLE_REMOTE_FILE_NOT_FOUND}, QStringLiteral("Arquivo não localizado no servidor")},
+        {{CURLE_READ_ERROR, CURLE_FILE_COULDNT_READ_FILE}, QStringLiteral("O arquivo a enviar não pode ser lido")},
+        {{CURLE_WRITE_ERROR}, QStringLiteral("O arquivo recebido não pode ser gravado")},
+        {{CURLE_ABORTED_BY_CALLBACK}, QStringLiteral("Transferência Interrompida")}};
+    return all;
+}
+
+Trouble troubleOf(const QString &answer)
+{
+    for (const Reason &reason : reasons())
+        if (answer.startsWith(reason.text))
+            return reason.trouble;
+    return Trouble::Message;
 }
 
 Result<> CurlSession::perform()
@@ -112,13 +118,19 @@ Result<> CurlSession::perform()
     const CURLcode code = curl_easy_perform(handle.get());
     if (code == CURLE_OK)
         return {};
-    QString text = reasonOf(code);
-    if (const bool serverAnswered = code == CURLE_LOGIN_DENIED || code == CURLE_REMOTE_ACCESS_DENIED ||
-                                    code == CURLE_REMOTE_FILE_NOT_FOUND || text.isEmpty();
-        serverAnswered && !refusal.isEmpty())
-        text = (text.isEmpty() ? QStringLiteral("Recusado pelo servidor") : text) + QStringLiteral(": ") +
-               QString::fromUtf8(refusal);
-    else if (text.isEmpty())
-        text = QStringLiteral("Erro de transferência: ") + QString::fromUtf8(curl_easy_strerror(code));
-    return Error{text};
+    const auto isOneOf = [code](const std::vector<CURLcode> &codes) {
+        return std::ranges::find(codes, code) != codes.end();
+    };
+    const auto known = std::ranges::find_if(reasons(), [&](const Reason &reason) { return isOneOf(reason.codes); });
+    const bool isKnown = known != reasons().end();
+    const bool serverAnswered =
+        !isKnown || isOneOf({CURLE_LOGIN_DENIED, CURLE_REMOTE_ACCESS_DENIED, CURLE_REMOTE_FILE_NOT_FOUND});
+    if (serverAnswered && !refusal.isEmpty())
+        return Error{(isKnown ? known->text : QStringLiteral("Recusado pelo servidor")) + QStringLiteral(": ") +
+                     QString::fromUtf8(refusal)};
+    if (isKnown)
+        return Error{known->text};
+    if (isOneOf({CURLE_SEND_ERROR, CURLE_RECV_ERROR, CURLE_GOT_NOTHING, CURLE_PARTIAL_FILE}))
+        return Error{QStringLiteral("O servidor interrompeu a conexão")};
+    return Error{QStringLiteral("Erro de transferência: ") + QString::fromUtf8(curl_easy_strerror(code))};
 }

@@ -62,21 +62,30 @@ QByteArray mailbox(const QString &name, const QString &address)
     return shown + ' ' + brackets;
 }
 
-bool isAddress(const QString &text)
+// Lines of 64 characters.
+QByteArray base64Lines(const QByteArray &content)
 {
-    static const QRegularExpression form(
-        QStringLiteral("^[^\\s<>@,;:\\\\\"\\x00-\\x1f]+@[^\\s<>@,;:\\\\\"\\x00-\\x1f]+$"));
-    return form.match(text).hasMatch();
+    constexpr qsizetype Length = 64;
+    const QByteArray coded = content.toBase64();
+    QByteArray lines;
+    lines.reserve(coded.size() + 2 * (coded.size() / Length + 1));
+    for (qsizetype place = 0; place < coded.size(); place += Length)
+        lines += coded.mid(place, Length) + "\r\n";
+    return lines;
 }
 
 Result<> addFile(curl_mimepart *part, const QString &path, bool shownInText)
 {
-    const QFileInfo file(path);
-    if (!file.isFile() || !file.isReadable() ||
-        curl_mime_filedata(part, QFile::encodeName(path).constData()) != CURLE_OK)
+    const auto content = readFile(path);
+    if (!content)
         return Error{QStringLiteral("O arquivo %1 não pode ser lido").arg(path)};
-    const QString name = oneLine(file.fileName()).remove(u'"');
+    // The transfer library would code it, and send it, in pieces of some 300 bytes.
+    const QByteArray coded = base64Lines(*content);
+    if (curl_mime_data(part, coded.constData(), size_t(coded.size())) != CURLE_OK)
+        return Error{QStringLiteral("O arquivo %1 é grande demais").arg(path)};
+    const QString name = oneLine(QFileInfo(path).fileName()).remove(u'"');
     Lines headers(nullptr, &curl_slist_free_all);
+    add(headers, "Content-Transfer-Encoding: base64");
     if (shownInText) {
         add(headers, "Content-ID: <" + name.toUtf8() + '>');
         add(headers, "Content-Disposition: inline");
@@ -85,15 +94,21 @@ Result<> addFile(curl_mimepart *part, const QString &path, bool shownInText)
                          "\"; filename*=UTF-8''" + name.toUtf8().toPercentEncoding());
     }
     curl_mime_headers(part, headers.release(), 1);
-    curl_mime_encoder(part, "base64");
-    static const QHash<QString, const char *> kinds{{"pdf", "application/pdf"}, {"gif", "image/gif"},
-                                                    {"bmp", "image/bmp"},       {"htm", "text/html"},
-                                                    {"html", "text/html"},      {"txt", "text/plain"}};
-    curl_mime_type(part, kinds.value(file.suffix().toLower(), "application/octet-stream"));
+    static const QHash<QString, const char *> kinds{
+        {"pdf", "application/pdf"}, {"gif", "image/gif"},  {"bmp", "image/bmp"},
+        {"htm", "text/html"},       {"html", "text/html"}, {"txt", "text/plain; charset=windows-1252"}};
+    curl_mime_type(part, kinds.value(QFileInfo(path).suffix().toLower(), "application/octet-stream"));
     return {};
 }
 
 } // namespace
+
+bool isMailAddress(const QString &text)
+{
+    static const QRegularExpression form(
+        QStringLiteral("^[^\\s<>@,;:\\\\\"\\x00-\\x1f]+@[^\\s<>@,;:\\\\\"\\x00-\\x1f]+$"));
+    return form.match(text).hasMatch();
+}
 
 bool isHtmlMessage(const QString &text)
 {
@@ -124,7 +139,7 @@ static Result<> setServer(CurlSession &session, const MailAccount &account)
 static Result<> setEnvelope(CurlSession &session, Lines &recipients, const QString &sender, const QString &recipient)
 {
     for (const QString &address : {sender, recipient})
-        if (!isAddress(address))
+        if (!isMailAddress(address))
             return Error{QStringLiteral("O endereço de email \"%1\" não é válido").arg(oneLine(address))};
     session.set(CURLOPT_MAIL_FROM, '<' + sender + '>');
     add(recipients, '<' + recipient.toUtf8() + '>');
@@ -203,11 +218,8 @@ Result<> sendFileMessage(const MailAccount &account, const FileMessage &message,
     const auto content = readFile(message.file);
     if (!content)
         return content.error();
-    const QByteArray coded = content->toBase64(),
+    const QByteArray body = base64Lines(*content),
                      name = oneLine(QFileInfo(message.file).fileName()).remove(u'"').toUtf8();
-    QByteArray body;
-    for (qsizetype place = 0; place < coded.size(); place += 64)
-        body += coded.mid(place, 64) + "\r\n";
     const QByteArray size = QByteArray::number(body.size());
     QByteArray text = "To: " + mailbox({}, message.recipient) + "\r\nFrom: " + mailbox({}, message.sender) +
                       "\r\nSubject: " + headerText(message.subject) +

@@ -14,6 +14,7 @@
 
 #include <algorithm>
 #include <cstdio>
+#include <cstring>
 
 namespace {
 
@@ -34,6 +35,17 @@ bool mayShowWindows(int count, char **arguments)
 #endif
     return hasDisplay && std::none_of(arguments + 1, arguments + count,
                                       [](const char *argument) { return qstrnicmp(argument, "-YS", 3) == 0; });
+}
+
+// Everybody on the machine can read the command lines of running programs.
+void hideSecrets(int count, char **arguments)
+{
+    for (int i = 1; i < count; ++i) {
+        const QByteArray given = arguments[i],
+                         shown = loggedArguments({QString::fromLocal8Bit(given)}).chopped(1).toLocal8Bit();
+        if (shown != given)
+            std::memcpy(arguments[i], shown.leftJustified(given.size(), ' ', true).constData(), size_t(given.size()));
+    }
 }
 
 RunResult runSilently(const QStringList &words)
@@ -100,6 +112,7 @@ int main(int count, char **arguments)
     setProgramName(QStringLiteral("lvrun.exe"));
     stopOnSignals();
     const QStringList words = QCoreApplication::arguments().mid(1);
+    hideSecrets(count, arguments);
     if (!withWindows && words.isEmpty()) {
         std::printf("%s", qPrintable(commandLineHelp()));
         return int(RunResult::Incomplete);

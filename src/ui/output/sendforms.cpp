@@ -102,8 +102,10 @@ TFrmConfigEmail::TFrmConfigEmail(QWidget *owner)
         captionOf(box)->setFont(underlined);
         return box;
     };
-    required(text(QStringLiteral("vsmtp_server"), QStringLiteral("&Servidor SMTP:"), account.server, 80))
-        ->setMinimumWidth(40 * fontMetrics().averageCharWidth());
+    QLineEdit *server =
+        required(text(QStringLiteral("vsmtp_server"), QStringLiteral("&Servidor SMTP:"), account.server, 80));
+    server->setMinimumWidth(40 * fontMetrics().averageCharWidth());
+    unit(server, QStringLiteral("ou servidor:porta"));
     text(QStringLiteral("vsmtp_user"), QStringLiteral("&Usuário:"), account.user, 80);
     password(QStringLiteral("vsmtp_password"), QStringLiteral("S&enha:"), account.password, 80);
     beginColumns();

@@ -5,6 +5,7 @@
 #include "platform/paths.h"
 #include "platform/processes.h"
 #include "platform/settings.h"
+#include "platform/tempfolder.h"
 #include "platform/text.h"
 #include "platform/trust.h"
 
@@ -27,6 +28,7 @@ private slots:
     void init();
     void storedNames();
     void temporaryNames();
+    void leftByKilledPrograms();
     void replacing();
     void pipes_data();
     void pipes();
@@ -77,6 +79,32 @@ void FilesTest::temporaryNames()
     QCOMPARE(QFileInfo(first).path(), at("TEMP/WDIRTEMP"));
     QCOMPARE(ShortFileName("\\\\host\\share\\a.txt"), QStringLiteral("\\\\host\\share\\a.txt"));
     QCOMPARE(ShortFileName(at("missing/a.txt")), QString());
+}
+
+// Only an answer that came too late for its program is of use to the next one.
+void FilesTest::leftByKilledPrograms()
+{
+    const auto leave = [this](const QString &folder, const QByteArray &command) {
+        QDir().mkpath(folder);
+        for (const auto &[name, content] :
+             {std::pair("em_uso", QByteArray()), {"a.pdf", "%PDF"}, {"comando.cnf", command}})
+            QVERIFY(replaceFile(folder + u'/' + name, content));
+    };
+    const QString temp = GetTempWorkFolder() + u'/';
+    leave(temp + "LV_1_a", "smtp\r\nana|senha|S\r\n");
+    leave(temp + "LV_1_b", "OK\r\n");
+    leave(temp + "LV_1_c", "smtp\r\nana|senha|S\r\n");
+    const TempFolder own;
+    {
+        const auto companion = LockFile::take(temp + "LV_1_c/em_uso"); // is at work still
+        removeOldTempFiles();
+    }
+    QCOMPARE(QDir(temp).entryList({"LV_1_*"}), QStringList({"LV_1_b", "LV_1_c"}));
+    QVERIFY(own.isValid() && QFileInfo(own.file("em_uso")).exists());
+    QCOMPARE(filesIn(temp + "LV_1_b", "*"), QStringList({"comando.cnf", "em_uso"}));
+    QCOMPARE(TempFolder::lastAnswer("LV_1_b", [] { return false; }), "OK");
+    QCOMPARE(TempFolder::lastAnswer("LV_1_c", [] { return false; }), QString());
+    QCOMPARE(TempFolder::lastAnswer("../WDIRTEMP/LV_1_b", [] { return false; }), QString());
 }
 
 // A file larger than the process may write stands for a full disk.
@@ -256,6 +284,10 @@ void FilesTest::secrets()
     QCOMPARE(maskSecrets("FTP:joao:segredo@host/dados"), QStringLiteral("FTP:joao:***@host/dados"));
     QCOMPARE(maskSecrets("ftp://joao:segredo@host"), QStringLiteral("ftp://joao:***@host"));
     QCOMPARE(maskSecrets("UID=sa;PWD=abc;X=1"), QStringLiteral("UID=sa;PWD=***;X=1"));
+    QCOMPARE(maskSecrets("-TFTP://ana:minha s/e:nha@host:21/a"), QStringLiteral("-TFTP://ana:***@host:21/a"));
+    QCOMPARE(maskSecrets("MAILTO:smtp:ana|s3|n ha|S:25:Loja"), QStringLiteral("MAILTO:smtp:ana|***|S:25:Loja"));
+    QCOMPARE(maskSecrets("-ASENHA=minha senha,MES=3"), QStringLiteral("-ASENHA=***,MES=3"));
+    QCOMPARE(maskSecrets("host=h password='a b' dbname=x"), QStringLiteral("host=h password=*** dbname=x"));
     QCOMPARE(maskSecrets("Erro na linha 3: campo"), QStringLiteral("Erro na linha 3: campo"));
 }
 

@@ -137,7 +137,7 @@ void TransferTest::refusals_data()
     QTest::newRow("server that goes away") << "sumido@exemplo.com.br"
                                            << "s3|nha"
                                            << ""
-                                           << "Erro de transferência";
+                                           << "O servidor interrompeu a conexão";
     QTest::newRow("no address") << "cliente"
                                 << "s3|nha"
                                 << ""

@@ -111,9 +111,23 @@ void SendingTest::mailForEachDocument()
     QCOMPARE(mails.filter("To: "), QStringList({"To: ANA <ana@x.com>", "To: CAIO <caio@x.com>"}));
     QCOMPARE(mails.filter("text/plain").value(0), "text/plain None None 'fale com loja@x.com'");
     QVERIFY(mails.join('\n').contains("application/pdf NOTAS.pdf"));
-    QVERIFY2(script->said.last().startsWith("Operação de exportação Finalizada"), qPrintable(script->said.join('\n')));
+    QVERIFY2(script->said.last().startsWith("Documentos enviados: 2 de 3.\nA página 2 não foi enviada."),
+             qPrintable(script->said.last()));
     const QString log = fromAnsi(*readFile(at("lvrun.log")));
     QVERIFY2(log.contains("Paginas nao enviadas: -I2 -J2"), qPrintable(log));
+
+    // The next time only those that are left are offered.
+    const auto again = [this](Answer answer) {
+        servers.forgetMails();
+        script->answers = {Answer::Yes, answer};
+        inDialog([](QWidget *dialog) { click(dialog, "btnconfirma"); });
+        press("Item1_9");
+        return servers.arrived().filter("To: ").size();
+    };
+    QCOMPARE(again(Answer::Cancel), 0);
+    QVERIFY2(script->said.last().contains("Documentos enviados: 2 de 3."), qPrintable(script->said.last()));
+    QCOMPARE(again(Answer::Yes), 0);
+    QCOMPARE(again(Answer::No), 2);
 }
 
 void SendingTest::fileForEachDocument()
@@ -147,6 +161,16 @@ void SendingTest::fileForEachDocument()
     };
     send(false);
     QCOMPARE(filesIn(at("saida"), "*"), QStringList({"M_NF 12.PDF", "M_NF 3.PDF", "M_NF 4.PDF"}));
+    // Names that are the same as far as the first dot, in any case.
+    const QByteArray data = *readFile(at("dados.txt"));
+    QVERIFY(replaceFile(at("dados.txt"), QByteArray(data).replace("NF 3", "nf 1/2.y").replace("NF 4", "NF 12.z")));
+    QVERIFY(emptyFolder(at("saida")));
+    init();
+    send(false);
+    QCOMPARE(filesIn(at("saida"), "*"), QStringList({"M_NF 12.PDF", "M_NF 12_3.PDF", "M_nf 12_2.PDF"}));
+    QVERIFY(fromAnsi(*readFile(at("lvrun.log"))).contains("M_NF 12_3.PDF"));
+    QVERIFY(replaceFile(at("dados.txt"), data));
+    init();
     send(true);
     QCOMPARE(filesIn(at("ftp/pasta com espaço"), "*"), QStringList({"m_nf 12.pdf", "m_nf 3.pdf", "m_nf 4.pdf"}));
 }

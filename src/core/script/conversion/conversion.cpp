@@ -14,6 +14,7 @@ struct Outcome
     QString result;
     quint32 randomSeed = 0;
     QStringList losses{};
+    QByteArray input{};
 };
 
 template <class Run>
@@ -23,7 +24,7 @@ Outcome convert(Caller &caller, const ConversionRequest &request, quint32 random
         Run run(caller, request, randomSeed);
         run.WrapText = wrapText;
         const QString result = run.run();
-        return {result, run.RandomSeed, run.Losses};
+        return {result, run.RandomSeed, run.Losses, run.inputDigest.result()};
     } catch (const std::exception &error) { // no memory for the script or its variables
         return {failedResult(4, 0, QString::fromLocal8Bit(error.what())), randomSeed};
     }
@@ -65,5 +66,6 @@ QString TDataModule1::RunScript(const ConversionRequest &request)
         return failedResult(4, 0, GivenUpText);
     RandomSeed = outcome->randomSeed;
     Losses = outcome->losses;
+    InputDigest = outcome->input;
     return outcome->result;
 }

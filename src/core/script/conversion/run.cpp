@@ -201,6 +201,7 @@ Result<> ConversionRun::applyParameters(const QString &kind, const ParameterRequ
             return Error{QLatin1String(GivenUpText)};
         ExtParams = *answer;
     }
+    inputDigest.addData(ExtParams.join(u'\n').toUtf8());
     for (const QString &line : std::as_const(ExtParams)) {
         const ExternalParameter parameter = ExternalParameter::fromLine(line);
         if (parameter.name.isEmpty())

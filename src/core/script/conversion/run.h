@@ -6,6 +6,8 @@
 #include "script/builtins.h"
 #include "script/conversion.h"
 
+#include <QCryptographicHash>
+
 // The state that the functions of a script share while a conversion runs, and the steps that text and SQL runs have
 // in common.
 class ConversionRun : public BuiltInHost
@@ -58,6 +60,7 @@ public:
 
     // The run goes on, but its documents lack something. The details are for the conversion's own log.
     void tellLoss(const QString &text, const QString &details = {});
+    QCryptographicHash inputDigest{QCryptographicHash::Sha1}; // the parameters, and the rows that the script reads
 
 protected:
     virtual Result<> prepare() = 0;                   // all that comes before the script runs

@@ -39,6 +39,13 @@ void SqlRun::bindColumns(Reader &reader, const SqlRows &rows)
     }
 }
 
+// Whoever corrects an address asks for the same documents.
+static QByteArray withoutAddress(const QVariant &value)
+{
+    const QByteArray text = value.toString().toUtf8();
+    return text.contains('@') && !text.contains(' ') && text.size() < 255 ? QByteArray("@") : text;
+}
+
 int SqlRun::readRow(int number)
 {
     Reader &reader = readers[size_t(number)];
@@ -68,6 +75,8 @@ int SqlRun::readRow(int number)
         }
         return -1;
     }
+    for (const QVariant &value : rows->values())
+        inputDigest.addData(withoutAddress(value) + '\n');
     reader.counter += 1;
     countLine->SetValue(readers[0].counter);
     for (const Target &target : reader.targets) {

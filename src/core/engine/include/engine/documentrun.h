@@ -30,6 +30,8 @@ public:
     // run was not printed as it is now.
     const std::shared_ptr<const SourceFile> &source() const { return given; }
     const QString &givenFile() const { return givenName; } // its name
+    // Stands for what else the conversion has read: its parameters and the rows of its queries.
+    const QByteArray &inputDigest() const { return conversionInput; }
 
     PagePainter painter() { return painter(pages); }
     PagePainter painter(const PageIndex &index) { return PagePainter(*project, index, pictures); }
@@ -51,6 +53,7 @@ private:
     PageIndex pages;
     std::shared_ptr<const SourceFile> given;
     QString givenName;
+    QByteArray conversionInput;
     PictureFiles pictures;
     QString sourceType;
     bool hasLosses = false;

@@ -1,10 +1,9 @@
 #pragma once
 
 #include "host/host.h"
+#include "platform/tempfolder.h"
 #include "transfer/ftp.h"
 #include "transfer/mail.h"
-
-#include <QTemporaryDir>
 
 #include <optional>
 
@@ -26,10 +25,12 @@ QString messageFile(const QString &name);
 QString fieldReference(const QString &text);
 
 // Both succeed when the server has taken the files. The error holds the answer of the program. A run that is stopped
-// waits a little for what is on its way, since nobody could tell then whether it arrived.
-Result<> SendMailByHelper(Host &host, const MailCommand &mail);
-Result<> SendFileByFtp(Host &host, FtpCommand command);
-Result<> UploadDataFileByFtp(Host &host, FtpCommand command); // the same for a file that may travel as a text
+// waits a little for what is on its way, since nobody could tell then whether it arrived. In a folder of the caller's
+// the answer stays until the caller has noted it.
+Result<> SendMailByHelper(Host &host, const MailCommand &mail, const TempFolder *folder = nullptr);
+Result<> SendFileByFtp(Host &host, FtpCommand command, const TempFolder *folder = nullptr);
+// The same for a file that may travel as a text.
+Result<> UploadDataFileByFtp(Host &host, FtpCommand command, const TempFolder *folder = nullptr);
 Result<> FetchFileByFtp(Host &host, FtpCommand command);
 // "FTP:ftp://user:password@host:port/path;type=I" as the source of a data file; without a type it is a text.
 std::optional<FtpCommand> NormalizeFtpSource(const QString &address);
@@ -38,20 +39,3 @@ std::optional<FtpCommand> NormalizeFtpSource(const QString &address);
 // the others go on.
 bool goesOnSilently();
 void goOnSilently(bool silently);
-
-// The files of one run on their way. No other run sees them, and they go with it.
-class DeliveryFolder
-{
-public:
-    DeliveryFolder();
-    bool isValid() const { return folder.isValid(); }
-    QString file(const QString &name) const { return folder.filePath(name); }
-
-    // What a killed run leaves behind: the last page that a server has taken. Whoever begins the same job next is told
-    // once; 0 when there was no such run.
-    void noteSent(const QByteArray &job, int page) const;
-    static int takeInterrupted(const QByteArray &job);
-
-private:
-    QTemporaryDir folder;
-};

@@ -43,5 +43,8 @@ bool sameFile(const QString &a, const QString &b);
 // or a file that can't be written, is an error and never an endless wait.
 Result<> appendLocked(const QString &path, const QByteArray &content, bool create, int patienceMs = 2000);
 
+// Adds to a file that exists. Behind this call it is on the disk, also when the machine goes down in the next moment.
+Result<> appendToDisk(const QString &path, const QByteArray &content);
+
 // Removes the files of a folder, not the folder. Folders below it go too.
 Result<> emptyFolder(const QString &folder);

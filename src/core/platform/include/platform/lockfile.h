@@ -23,6 +23,8 @@ public:
     static bool isHeld(const QString &path, Place place = OwnFolder); // by anybody
     bool held() const { return bool(lock); }
     void release();
+    // Programs that are started from now on hold it too, until the last of them has ended. Windows can't do that.
+    void shareWithStartedPrograms();
 
 private:
     struct Lock;

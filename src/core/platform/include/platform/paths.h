@@ -52,7 +52,8 @@ bool isPlainFileName(QStringView name);
 QString GetTempWorkFolder();
 // A name that no other call, thread or running program answers. The extension includes its dot.
 QString MakeTempFileName(const QString &extension);
-// What killed programs left of those, after a day: another program may still show or send one.
+// What killed programs left of those, after a day: another program may still show or send one. Their folders go at
+// once.
 void removeOldTempFiles();
 // The name as it is: there are no short names here. Empty when its folder is missing, "\\" names unchanged.
 QString ShortFileName(const QString &longName);

@@ -36,6 +36,10 @@ public:
     // Breaks a text into lines that fit a width in 1/96 inch, for MultLineWW.
     TextWrapper WrapText;
 
+    // Stands for the parameters of the last run and the rows that it has read, without mail addresses: whoever runs a
+    // script again gets the same as long as nobody has changed them, whatever time or number the script writes.
+    QByteArray InputDigest;
+
     quint32 RandomSeed = 0; // a program's scripts draw the same numbers after each start
 
     // Settings of the script editors.

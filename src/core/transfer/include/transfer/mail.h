@@ -29,6 +29,7 @@ struct MailMessage
 };
 
 bool isHtmlMessage(const QString &text);
+bool isMailAddress(const QString &text); // by its form; whether anybody has it, only its server knows
 
 // Succeeds when the server has taken the message for its recipient. The error holds the server's own words.
 Result<> sendMail(const MailAccount &account, const MailMessage &message, const TransferLimits &limits = {});

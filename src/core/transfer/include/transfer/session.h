@@ -15,3 +15,7 @@ struct TransferLimits
 
 // Certificates of a server of one's own, beside those that the system trusts: a PEM file named in the settings.
 QString extraCertificates();
+
+// Whom the answer of a transfer concerns: this message or file alone, or everything that goes to the same server.
+enum class Trouble { Message, Login, Server };
+Trouble troubleOf(const QString &answer);
