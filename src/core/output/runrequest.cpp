@@ -443,9 +443,8 @@ QString commandLineHelp()
         QStringLiteral("arquivo de comandos, apagado depois de lido; -CS usa o projeto.cnf da pasta do projeto"));
     return text +
            QStringLiteral(
-               "\nBandejas: 1 superior, 2 inferior, 3 do meio, 4 manual, 7 automática. Se a impressora não tem o "
-               "número,\n"
-               "o lvrun.log mostra os que ela tem. O shell troca o que começa com $, por isso use apóstrofos:\n"
+               "\nBandejas: 1 superior, 2 inferior, 3 do meio, 4 manual, 7 automática. O lvrun.log mostra as que a\n"
+               "impressora tem, quando falta a pedida. O shell troca o que começa com $, por isso use apóstrofos:\n"
                "'-$B12' é a bandeja 2.\n"
                "\nUma exportação que falha grava em -T uma página com o motivo, no lugar do PDF anterior.\n"
                "\n-T também envia, por FTP ou a quem está nos campos NOME e EMAIL de cada documento:\n"
@@ -456,8 +455,8 @@ QString commandLineHelp()
                "O lvrun.log diz quais páginas não foram enviadas, com o -I e o -J para enviar só essas.\n"
                "Depois de uma parada ou de uma recusa, o mesmo comando envia só o que falta, durante um mês;\n"
                "com -I1 todos recebem outra vez. Quando tudo chegou, o mesmo comando começa de novo.\n"
-               "Um endereço errado é pulado. O que o servidor recusa para o envio, a não ser que exista o arquivo\n"
-               "emailsilence.txt na pasta dos programas (\"Execução Silenciosa\"); -YS não faz isso.\n"
+               "Um endereço errado é pulado. Se o servidor recusa um documento, o envio para, a não ser que exista\n"
+               "o arquivo emailsilence.txt na pasta dos programas (\"Execução Silenciosa\"); -YS não faz isso.\n"
                "Senhas ficam melhor em um arquivo de comandos (-C): a linha de comando pode ser vista por outros.\n"
                "\nAo terminar responde 0 se tudo saiu, 1 se nada saiu ou faltam páginas, e 2 se todas as páginas\n"
                "saíram, mas alguma expressão não pôde ser calculada e mostra <\?\?\?>. O motivo está em lvrun.log.\n");
