@@ -230,6 +230,9 @@ private slots:
         // A zero anywhere gives the usual grid; modules grow with the resolution.
         QCOMPARE(Drawing(object("Pdf417", "1", 90, "2400050909")).size, QSize(72, 239));
         QCOMPARE(Drawing(object("Pdf417", "1", 0, "2412010103"), 300).size, QSize(717, 216));
+        const QString value(60, 'x');
+        QVERIFY(Pdf417Options::parse(u"2412010103").hold(value));
+        QVERIFY(!Pdf417Options::parse(u"0304010103").hold(value));
     }
 
     // The pattern of a QR Code is chosen here, among eight: as the library that encodes it would choose.
