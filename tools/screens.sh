@@ -4,7 +4,7 @@
 # "screens.sh readme" makes the two pictures of README.md.
 set -euo pipefail
 cd "$(dirname "$0")/.."
-export QT_QPA_PLATFORM=offscreen
+export QT_QPA_PLATFORM="offscreen:configfile=$PWD/tests/support/screen.json"
 if [ "${1:-}" = readme ]; then
   tools/build.sh release screens tables lvrun samples
   build/release/bin/screens docs lvdesign=940x630

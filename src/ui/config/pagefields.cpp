@@ -231,6 +231,8 @@ void TFrmPage::valuePanel()
     QLineEdit *sample =
         text(QStringLiteral("RESULTMASK"), QStringLiteral("Exemplo de Impressão:"), {fields, FIELDS::RESULTMASK});
     onlyShow(sample);
+    for (QLineEdit *shown : {pattern, sample}) // a date with its time
+        shown->setMinimumWidth(26 * fontMetrics().averageCharWidth());
     maskParts = {pattern, captionOf(pattern), mask, sample, captionOf(sample)};
     multiple = radio(QStringLiteral("AUX2"), QStringLiteral("Permitir Multiplas Seleções?"),
                      {QStringLiteral("Sim"), QStringLiteral("Não")}, {fields, FIELDS::AUX2}, 2);

@@ -166,12 +166,13 @@ void TFrmPage::refresh()
 
 void TFrmPage::DrawPagePreview(Canvas &canvas) const
 {
-    constexpr int Side = 192;
+    const int density = canvas.dpiX() / 96, Side = 192 * density;
     const PageRecord now = pageFrom(page.row());
     const int width = int(scaleHalfEven(Side, 1, now.labelColumns));
     const int height = int(scaleHalfEven(Side, 1, now.labelLines));
-    const auto pen = [&canvas](int color, int style) {
-        canvas.setPen({.color = color, .style = style >= 0 && style <= 6 ? PenStyle(style) : PenStyle::Solid});
+    const auto pen = [&canvas, density](int color, int style) {
+        const PenStyle known = style >= 0 && style <= 6 ? PenStyle(style) : PenStyle::Solid;
+        canvas.setPen({.color = color, .width = density, .style = known});
     };
     if (now.printLines == 'S') {
         pen(now.lineColor, now.lineStyle);

@@ -38,6 +38,7 @@ ColorSection::ColorSection(QWidget *owner) : QWidget(owner), grid(new TImpColorG
         choice->setToolTip(QString::fromUtf8(palettes[i].hint));
         choice->setObjectName(QStringLiteral("paleta%1").arg(i));
         choices->addWidget(choice);
+        setTabOrder(choice, grid); // stands below them
         connect(choice, &QToolButton::clicked, this, [this, i] {
             grid->SetMonocromatico(i);
             pick(grid->GetForegroundColor());

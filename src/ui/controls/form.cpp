@@ -8,6 +8,7 @@
 #include <QComboBox>
 #include <QGridLayout>
 #include <QKeyEvent>
+#include <QLabel>
 #include <QPlainTextEdit>
 #include <QPushButton>
 #include <QScopedValueRollback>
@@ -61,6 +62,10 @@ void Form::setVisible(bool visible)
             inner->invalidate();
         for (QWidget *inner : findChildren<QWidget *>())
             inner->updateGeometry();
+        if (!std::exchange(isArranged, true)) {
+            alignBoxes();
+            fitScreen();
+        }
         enterFirst();
     }
     QDialog::setVisible(visible);
@@ -210,6 +215,9 @@ bool Form::eventFilter(QObject *object, QEvent *event)
         if (leavesField(focus) && !pressed)
             finishTyping(true);
     }
+    if (event->type() == QEvent::EnabledChange && control)
+        if (QLabel *caption = captionOf(control))
+            caption->setEnabled(control->isEnabledTo(control->parentWidget()));
     // The wheel scrolls; it must not change values in passing.
     const bool turns = qobject_cast<QComboBox *>(object) || qobject_cast<QAbstractSpinBox *>(object);
     if (event->type() == QEvent::Wheel && turns && !control->hasFocus()) {

@@ -8,6 +8,7 @@
 #include "platform/imagecanvas.h"
 
 #include <QLabel>
+#include <QtMath>
 
 LengthBox *Form::length(const QString &name, const QString &caption, const Value<int> &pixels, int least, int most)
 {
@@ -124,11 +125,14 @@ QWidget *Form::preview(const QString &name, QSize size, const std::function<void
     shown->setBackgroundRole(QPalette::Base);
     shown->setAutoFillBackground(true);
     onRefresh(shown, [=] {
-        QImage image(size, QImage::Format_RGB32);
+        const int density = qCeil(shown->devicePixelRatioF());
+        QImage image(size * density, QImage::Format_RGB32);
         image.fill(Qt::white);
-        ImageCanvas canvas(image, 96);
+        ImageCanvas canvas(image, 96 * density);
         draw(canvas);
-        shown->setPixmap(QPixmap::fromImage(image));
+        QPixmap picture = QPixmap::fromImage(image);
+        picture.setDevicePixelRatio(density);
+        shown->setPixmap(picture);
     });
     shown->setMinimumSize(size + QSize(2 * shown->frameWidth(), 2 * shown->frameWidth()));
     return field(name, {}, shown);

@@ -69,9 +69,22 @@ QLineEdit *Form::optional(const QString &name, const QString &caption, const Val
     return edit;
 }
 
+// As wide as what it takes, up to some 40 letters. Where there is less room it gives way.
+class TextBox : public QLineEdit
+{
+public:
+    using QLineEdit::QLineEdit;
+    QSize sizeHint() const override
+    {
+        constexpr int Usual = 17, Widest = 40; // letters
+        const int more = qBound(0, maxLength() - Usual, Widest - Usual);
+        return QLineEdit::sizeHint() + QSize(more * fontMetrics().horizontalAdvance(u'x'), 0);
+    }
+};
+
 QLineEdit *Form::text(const QString &name, const QString &caption, const Value<QString> &value, int longest)
 {
-    auto *edit = new QLineEdit(this);
+    auto *edit = new TextBox(this);
     edit->setMaxLength(longest);
     edit->setValidator(new TextRule(edit));
     bind<QString>(edit, value, [edit](const QString &now) {

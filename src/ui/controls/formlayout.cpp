@@ -6,8 +6,13 @@
 #include <QGroupBox>
 #include <QLabel>
 #include <QPushButton>
+#include <QScreen>
+#include <QScrollArea>
+#include <QScrollBar>
 #include <QStackedWidget>
 #include <QTabWidget>
+
+#include <map>
 
 // Whether a control in it takes any height that is there. The layout itself would count the room below the fields too.
 static bool wantsHeight(const QLayout *layout)
@@ -30,9 +35,44 @@ QGridLayout *Form::openGrid(QWidget *inside)
     return grid;
 }
 
+// The first caption of a line stands among those above and below, so that all boxes begin at one place.
+static void captionBefore(QGridLayout *grid, QLayout *line, QLabel *caption)
+{
+    int row = 0, column = 0, rows = 0, columns = 0;
+    grid->getItemPosition(grid->indexOf(line), &row, &column, &rows, &columns);
+    grid->removeItem(line);
+    grid->addWidget(caption, row, 0);
+    grid->addLayout(line, row, 1, 1, 2);
+}
+
+void Form::reachLast(QWidget *control)
+{
+    QWidget *last = previousInFocusChain();
+    if (last == control || control->isAncestorOf(last))
+        return;
+    const auto isReached = [](const QWidget *part) {
+        return part->focusPolicy() & Qt::TabFocus && !part->focusProxy();
+    };
+    QWidgetList others, parts;
+    for (QWidget *part = nextInFocusChain(); part != this; part = part->nextInFocusChain())
+        if (isReached(part))
+            (part == control || control->isAncestorOf(part) ? parts : others) += part;
+    if (others.isEmpty() || parts.isEmpty()) // one without an owner comes last when it is placed
+        return;
+    // The order is a ring: what stands first follows the last one already, and has to leave its place before.
+    setTabOrder(others.first(), parts.first());
+    last = others.last();
+    for (QWidget *part : parts) {
+        setTabOrder(last, part);
+        last = part;
+    }
+}
+
 QWidget *Form::field(const QString &name, const QString &caption, QWidget *control)
 {
     control->setObjectName(name);
+    control->installEventFilter(this);
+    reachLast(control);
     Place &place = places.back();
     QLabel *label = nullptr;
     if (!caption.isEmpty()) {
@@ -41,8 +81,15 @@ QWidget *Form::field(const QString &name, const QString &caption, QWidget *contr
         label->setMinimumWidth(label->sizeHint().width() + 4);
         label->setBuddy(control);
     }
+    QLabel *const ofLine = std::exchange(place.caption, nullptr);
+    if (ofLine && !label)
+        ofLine->setBuddy(control);
+    if (QLabel *said = label ? label : ofLine)
+        said->setEnabled(control->isEnabledTo(control->parentWidget()));
     if (place.line) {
-        if (label)
+        if (label && place.line->count() == 0 && !ofLine)
+            captionBefore(places[places.size() - 2].grid, place.line, label);
+        else if (label)
             place.line->addWidget(label);
         place.line->addWidget(control);
         return control;
@@ -66,9 +113,24 @@ QLabel *Form::captionOf(const QWidget *control) const
     return found == labels.end() ? nullptr : *found;
 }
 
+// Lines that are broken keep the height they need; layouts squeeze them.
+class Note : public QLabel
+{
+public:
+    using QLabel::QLabel;
+
+protected:
+    void resizeEvent(QResizeEvent *event) override
+    {
+        QLabel::resizeEvent(event);
+        if (const int needed = heightForWidth(width()); wordWrap() && needed > height())
+            setMinimumHeight(needed);
+    }
+};
+
 QLabel *Form::note(const QString &text)
 {
-    auto *label = new QLabel(text, this);
+    auto *label = new Note(text, this);
     addBelow(label);
     return label;
 }
@@ -102,7 +164,7 @@ void Form::addBelow(QWidget *container)
 void Form::closePlace()
 {
     QGridLayout *grid = places.back().grid;
-    if (grid && !wantsHeight(grid))
+    if (grid && !places.back().buttons && !wantsHeight(grid)) // buttons have it above them
         grid->setRowStretch(grid->rowCount(), 1);
     places.pop_back();
 }
@@ -151,10 +213,11 @@ void Form::beginLine(const QString &caption)
     auto *line = new QHBoxLayout;
     QGridLayout *grid = places.back().grid;
     const int row = grid->rowCount();
-    if (!caption.isEmpty())
-        grid->addWidget(new QLabel(caption, this), row, 0);
+    auto *label = caption.isEmpty() ? nullptr : new QLabel(caption, this);
+    if (label)
+        grid->addWidget(label, row, 0);
     grid->addLayout(line, row, caption.isEmpty() ? 0 : 1, 1, caption.isEmpty() ? 3 : 2);
-    places.push_back({.line = line});
+    places.push_back({.line = line, .caption = label});
 }
 
 void Form::endLine()
@@ -209,7 +272,10 @@ void Form::beginPanel(const QString &name)
     auto *panel = new QWidget(this);
     panel->setObjectName(name);
     places.back().panels->addWidget(panel);
+    QGridLayout *around = places.back().grid;
     places.push_back({.grid = openGrid(panel)});
+    if (around)
+        panelGrids.emplace_back(places.back().grid, around);
     places.back().grid->setContentsMargins({});
 }
 
@@ -234,6 +300,7 @@ QPushButton *Form::bottomButton(const QString &name, const QString &caption, boo
     if (!place.buttons) {
         if (!wantsHeight(place.grid))
             place.grid->setRowStretch(place.grid->rowCount(), 1);
+        place.grid->setRowMinimumHeight(place.grid->rowCount(), fontMetrics().height() / 3);
         place.buttons = new QHBoxLayout;
         place.buttons->addStretch(1);
         place.grid->addLayout(place.buttons, place.grid->rowCount(), 0, 1, 3);
@@ -241,9 +308,95 @@ QPushButton *Form::bottomButton(const QString &name, const QString &caption, boo
     auto *push = new QPushButton(caption, this);
     push->setObjectName(name);
     push->setAutoDefault(false);
-    if (onTheLeft)
+    if (onTheLeft) {
+        if (place.actions == 0)
+            place.buttons->insertSpacing(0, fontMetrics().height());
         place.buttons->insertWidget(place.actions++, push);
-    else
+    } else {
         place.buttons->addWidget(push);
+    }
     return push;
+}
+
+// Buttons that stand one below the other have one width.
+static void evenButtons(const QGridLayout *grid)
+{
+    std::map<int, QWidget *> stacked;
+    for (int i = 0; i < grid->count(); ++i) {
+        int row = 0, column = 0, rows = 0, columns = 0;
+        grid->getItemPosition(i, &row, &column, &rows, &columns);
+        if (auto *push = qobject_cast<QPushButton *>(grid->itemAt(i)->widget()); push && column == 0)
+            stacked[row] = push;
+    }
+    for (auto first = stacked.begin(); first != stacked.end();) {
+        int width = 0;
+        auto next = first;
+        for (int row = first->first; next != stacked.end() && next->first == row; ++next, ++row)
+            width = std::max({width, next->second->sizeHint().width(), next->second->minimumWidth()});
+        for (; first != next; ++first)
+            first->second->setMinimumWidth(width);
+    }
+}
+
+static int captionWidth(const QGridLayout *grid)
+{
+    int width = grid->columnMinimumWidth(0);
+    for (int i = 0; i < grid->count(); ++i) {
+        int row = 0, column = 0, rows = 0, columns = 0;
+        grid->getItemPosition(i, &row, &column, &rows, &columns);
+        if (const auto *label = qobject_cast<QLabel *>(grid->itemAt(i)->widget()); label && column == 0 && columns == 1)
+            width = std::max({width, label->sizeHint().width(), label->minimumWidth()});
+    }
+    return width;
+}
+
+void Form::alignBoxes()
+{
+    for (const QGridLayout *grid : findChildren<QGridLayout *>())
+        evenButtons(grid);
+    for (auto each = panelGrids.rbegin(); each != panelGrids.rend(); ++each) // the inner ones first
+        each->second->setColumnMinimumWidth(0, std::max(captionWidth(each->first), captionWidth(each->second)));
+    for (const auto &[panel, around] : panelGrids)
+        panel->setColumnMinimumWidth(0, around->columnMinimumWidth(0));
+}
+
+// What is larger than the screen scrolls; the buttons that end the form stay in sight.
+void Form::fitScreen()
+{
+    const QSize frame(0, style()->pixelMetric(QStyle::PM_TitleBarHeight));
+    const QSize room = screen()->availableGeometry().size() - frame, least = layout()->totalMinimumSize();
+    if (least.width() <= room.width() && least.height() <= room.height())
+        return;
+    const Place &root = places.front();
+    auto *inside = new QWidget(this); // from the start, which keeps the order of the tab key
+    QGridLayout *fields = openGrid(inside);
+    fields->setContentsMargins({});
+    for (int row = 0; row < root.grid->rowCount(); ++row) {
+        fields->setRowStretch(row, root.grid->rowStretch(row));
+        root.grid->setRowStretch(row, 0);
+    }
+    for (int i = root.grid->count() - 1; i >= 0; --i) {
+        int row = 0, column = 0, rows = 0, columns = 0;
+        root.grid->getItemPosition(i, &row, &column, &rows, &columns);
+        if (root.buttons && root.grid->itemAt(i) == root.buttons)
+            continue;
+        QLayoutItem *item = root.grid->takeAt(i);
+        if (QLayout *inner = item->layout()) {
+            fields->addLayout(inner, row, column, rows, columns, inner->alignment());
+            continue;
+        }
+        if (QWidget *widget = item->widget())
+            fields->addWidget(widget, row, column, rows, columns, item->alignment());
+        delete item;
+    }
+    auto *area = new QScrollArea(this);
+    area->setObjectName(QStringLiteral("campos_rolam"));
+    area->setFrameShape(QFrame::NoFrame);
+    area->setFocusPolicy(Qt::NoFocus);
+    area->setWidgetResizable(true);
+    area->setWidget(inside);
+    root.grid->addWidget(area, 0, 0, 1, 3);
+    root.grid->setRowStretch(0, 1);
+    const int bar = area->verticalScrollBar()->sizeHint().width();
+    resize((least + QSize(bar, bar)).boundedTo(room));
 }

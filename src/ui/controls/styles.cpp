@@ -2,7 +2,9 @@
 
 #include "platform/imagecanvas.h"
 
+#include <QGuiApplication>
 #include <QPainter>
+#include <QPalette>
 #include <QPixmap>
 
 #include <array>
@@ -22,6 +24,12 @@ QStringList fillStyleNames()
     return {QStringLiteral("Solido"),     QStringLiteral("Transparente"), QStringLiteral("BDiagonal"),
             QStringLiteral("FDiagonal"),  QStringLiteral("Xadrez"),       QStringLiteral("Xadrez Diagonal"),
             QStringLiteral("Horizontal"), QStringLiteral("Vertical")};
+}
+
+QColor mixedColor(const QColor &one, const QColor &other, double share)
+{
+    const auto part = [share](int a, int b) { return qRound(a * share + b * (1 - share)); };
+    return {part(one.red(), other.red()), part(one.green(), other.green()), part(one.blue(), other.blue())};
 }
 
 // Drawn by the code that draws the page, so that the picture shows what will be printed.
@@ -143,8 +151,10 @@ QIcon fieldTypeIcon(const QString &type)
         if (type != QLatin1String(name))
             continue;
         QIcon icon;
-        const std::pair<QIcon::Mode, QColor> inks[] = {{QIcon::Normal, QColor(40, 70, 120)},
-                                                       {QIcon::Selected, Qt::white}};
+        const QPalette colors = QGuiApplication::palette();
+        const std::pair<QIcon::Mode, QColor> inks[] = {
+            {QIcon::Normal, mixedColor(colors.color(QPalette::Text), colors.color(QPalette::Highlight), 0.6)},
+            {QIcon::Selected, colors.color(QPalette::HighlightedText)}};
         for (const auto &[mode, ink] : inks) {
             QPixmap picture(36, 32);
             picture.fill(Qt::transparent);

@@ -1,8 +1,9 @@
 #include "dialogs/styles.h"
 
-#include "platform/imagecanvas.h"
 #include "render/renderers.h"
 
+#include <QGuiApplication>
+#include <QPainter>
 #include <QPixmap>
 
 namespace {
@@ -11,24 +12,23 @@ namespace {
 QIcon cornerIcon(bool round, bool right, bool bottom)
 {
     constexpr int Size = 32;
-    QImage image(Size, Size, QImage::Format_RGB32);
-    image.fill(Qt::white);
-    ImageCanvas canvas(image, 96);
-    canvas.setPen({.width = 3});
-    const QRect box(right ? -Size : 6, bottom ? -Size : 6, 2 * Size - 6, 2 * Size - 6);
-    if (round)
-        canvas.roundedRectangle(box, 30, 30);
-    else
-        canvas.rectangle(box);
-    return QPixmap::fromImage(image);
+    QPixmap picture(Size, Size);
+    picture.fill(Qt::transparent);
+    QPainter painter(&picture);
+    painter.setRenderHint(QPainter::Antialiasing);
+    painter.setPen(QPen(QGuiApplication::palette().color(QPalette::ButtonText), 3));
+    const int radius = round ? 15 : 0;
+    painter.drawRoundedRect(right ? -Size : 6, bottom ? -Size : 6, 2 * Size - 6, 2 * Size - 6, radius, radius);
+    painter.end();
+    return picture;
 }
 
-TobBox sampleBox(const BoxStyle &style)
+TobBox sampleBox(const BoxStyle &style, int density)
 {
     TobBox box;
-    box.Left = box.Top = 10;
-    box.Width = 200;
-    box.Height = 146;
+    box.Left = box.Top = 10 * density;
+    box.Width = 200 * density;
+    box.Height = 146 * density;
     box.CornerSize = style.cornerSize;
     box.RoundLU = style.roundLU;
     box.RoundRU = style.roundRU;
@@ -79,7 +79,8 @@ TFrmBoxStyle::TFrmBoxStyle(BoxStyle &BoxStart, QWidget *owner)
     nextColumn();
     preview(QStringLiteral("v_box"), {221, 166}, [this](Canvas &canvas) {
         RenderState state;
-        DrawBox(state, sampleBox(box), canvas);
+        state.RenderDpiX = state.RenderDpiY = canvas.dpiX();
+        DrawBox(state, sampleBox(box, canvas.dpiX() / 96), canvas);
     });
     beginColumns();
     beginGroup(QStringLiteral("Linhas"));

@@ -198,7 +198,7 @@ void TFrmConfigGraph::axisTab(const QString &key, ChartAxis &axis)
         Form::text(QStringLiteral("XDATETIMEFORMAT"), {}, axis.dateFormat)->setReadOnly(true);
         button(QStringLiteral("btndata"), QStringLiteral("..."), [this, &axis]() -> Result<> {
             return TFrmDateEditMask(axis.dateFormat, this).exec() == QDialog::Accepted ? Result<>() : Error::givenUp();
-        });
+        })->setToolTip(QStringLiteral("Escolher o formato"));
         endLine();
         number(QStringLiteral("XLABELTAM"), QStringLiteral("Tamanho do Label "), axis.labelSize, 0, 1000);
         yesNo(QStringLiteral("XLABELSTRECH"), QStringLiteral("Strech"), axis.labelStretch);

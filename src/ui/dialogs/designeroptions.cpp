@@ -37,7 +37,7 @@ TFrmPastaDefault::TFrmPastaDefault(QString &folder, QWidget *owner)
         if (!chosen.trimmed().isEmpty())
             folder = QDir::toNativeSeparators(chosen);
         return {};
-    });
+    })->setToolTip(QStringLiteral("Escolher a pasta"));
     endLine();
     confirm(QStringLiteral("btnconfirma"), QStringLiteral("Con&Firma"), [&folder]() -> Result<> {
         const QString wanted = folder.isEmpty() ? projectsFolder() : folder;

@@ -17,10 +17,13 @@ TFrmCorLine::TFrmCorLine(LineRecord &line, QWidget *owner)
                }});
     thickness = number(QStringLiteral("LINEHEIGHT"), QStringLiteral("E&spessura:"), line.height, 1, 16);
     preview(QStringLiteral("v_linha"), {96, 38}, [&line](Canvas &canvas) {
-        const Pen pen = linePen(RenderState(), line.color, line.style, line.height);
+        const int density = canvas.dpiX() / 96;
+        RenderState state;
+        state.RenderDpiX = state.RenderDpiY = canvas.dpiX();
+        const Pen pen = linePen(state, line.color, line.style, line.height);
         canvas.setPen(pen);
-        const int top = (38 - pen.width) / 2 + pen.width / 2;
-        canvas.line({4, top}, {92, top});
+        const int top = (38 * density - pen.width) / 2 + pen.width / 2;
+        canvas.line({4 * density, top}, {92 * density, top});
     });
     endColumns();
     confirm(QStringLiteral("btnconfirma"), QStringLiteral("Con&firma"));
@@ -45,8 +48,10 @@ TFrmDirectionLine::TFrmDirectionLine(int &direction, QWidget *owner) : Form(QStr
     preview(QStringLiteral("v_linha"), {96, 96}, [&direction](Canvas &canvas) {
         static constexpr std::pair<QPoint, QPoint> lines[] = {
             {{4, 48}, {92, 48}}, {{48, 4}, {48, 92}}, {{4, 4}, {92, 92}}, {{4, 92}, {92, 4}}};
+        const int density = canvas.dpiX() / 96;
+        canvas.setPen({.width = density});
         if (direction >= 0 && direction < 4)
-            canvas.line(lines[direction].first, lines[direction].second);
+            canvas.line(lines[direction].first * density, lines[direction].second * density);
     });
     endColumns();
     confirm(QStringLiteral("btnconfirma"), QStringLiteral("Con&firma"));

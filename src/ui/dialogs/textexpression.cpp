@@ -267,7 +267,7 @@ void TFrmdigitaiif::part(const QString &caption, const QString &name, const QStr
             return Error::givenUp();
         value = edited;
         return {};
-    });
+    })->setToolTip(QStringLiteral("Montar a expressão"));
     endLine();
 }
 

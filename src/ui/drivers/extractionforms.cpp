@@ -169,7 +169,9 @@ void TFrmGeraKordex::files()
         text(QStringLiteral("vdirkordex"), {}, {[this] { return shown(plan.folder); }, [](const QString &) {}});
     place->setReadOnly(true);
     place->setMinimumWidth(50 * fontMetrics().averageCharWidth());
-    button(QStringLiteral("btnkordex"), QStringLiteral("..."), [this] { return chooseFolder(); });
+    button(QStringLiteral("btnkordex"), QStringLiteral("..."), [this] {
+        return chooseFolder();
+    })->setToolTip(QStringLiteral("Escolher a pasta"));
     endLine();
     const auto listed = [](const auto &entries) {
         QStringList texts;
@@ -304,7 +306,9 @@ TFrmGeraImagePcl::TFrmGeraImagePcl(ProjectSession &open, const ObjectRecord &pic
         text(QStringLiteral("vdirkordex"), {}, {[this] { return shown(file); }, [](const QString &) {}});
     shownFile->setReadOnly(true);
     shownFile->setMinimumWidth(50 * fontMetrics().averageCharWidth());
-    button(QStringLiteral("btnkordex"), QStringLiteral("..."), [this] { return chooseFile(); });
+    button(QStringLiteral("btnkordex"), QStringLiteral("..."), [this] {
+        return chooseFile();
+    })->setToolTip(QStringLiteral("Escolher o arquivo"));
     endLine();
     beginGroup(QStringLiteral("Instruções de Carga"));
     check(QStringLiteral("vcarga"), QStringLiteral("Incluir Instruções de carga "), options.load);

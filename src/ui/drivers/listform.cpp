@@ -27,6 +27,10 @@ QListWidget *ListForm::lines(const QString &name, const QString &heading, const 
 void ListForm::aligned(QListWidget *list)
 {
     list->setFont(QFontDatabase::systemFont(QFontDatabase::FixedFont));
+    if (QLabel *heading = captionOf(list)) { // its words stand above their columns
+        heading->setFont(list->font());
+        heading->setIndent(4);
+    }
 }
 
 void showUnavailable(QPushButton *advancedSettings)

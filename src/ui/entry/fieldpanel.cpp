@@ -55,7 +55,7 @@ FieldPanel::FieldPanel(QWidget *owner)
     box->addWidget(table, 1);
     for (QLabel *text : {name, hint, instructions})
         box->addWidget(text);
-    setMinimumWidth(36 * fontMetrics().averageCharWidth());
+    setMinimumWidth(26 * fontMetrics().averageCharWidth()); // a small screen has room for a whole A4 page beside it
     connect(table, &QTableWidget::cellClicked, this, [this](int row, int) { emit chosen(row); });
 }
 

@@ -32,7 +32,7 @@ TFrmExportacao::TFrmExportacao(Host &programHost, const ProjectContent &content,
     limitToPdfPassword(VTSENHAPDF);
     btnsenhapdf = fieldButton(QStringLiteral("btnsenhapdf"), QStringLiteral("Campo para Senha Arquivo PDF"), password,
                               TFrmEmailFields::OnEveryPage);
-    beside(VTSENHAPDF, btnsenhapdf, 14);
+    beside(VTSENHAPDF, btnsenhapdf, 14)->setToolTip(QStringLiteral("Escolher o campo com a senha"));
     endLine();
     nextColumn();
     vresolution =
@@ -49,7 +49,7 @@ TFrmExportacao::TFrmExportacao(Host &programHost, const ProjectContent &content,
     vtfield->setPlaceholderText(QStringLiteral("número da página"));
     btfield = fieldButton(QStringLiteral("btfield"), QStringLiteral("Campo para nomear Arquivos"), naming,
                           TFrmEmailFields::Qualified);
-    beside(vtfield, btfield, 20);
+    beside(vtfield, btfield, 20)->setToolTip(QStringLiteral("Escolher o campo que dá nome aos arquivos"));
     endLine();
     // Both names mean the same drawing here.
     radio(QStringLiteral("vpdf"), QStringLiteral("Metodo de geração do PDF"),

@@ -217,9 +217,11 @@ TFrminicializarlotes::TFrminicializarlotes(int &paglote, int MaxPages, bool Rein
 {
     if (Reinitialise) {
         note(QStringLiteral("Atenção!"));
-        note(QStringLiteral("A programação de lotes já se encontra inicilalizada, caso seja confirmada a sua "
-                            "reiniciliazação todo o histórico de impressão será descartado."))
-            ->setWordWrap(true);
+        QLabel *warning =
+            note(QStringLiteral("A programação de lotes já se encontra inicilalizada, caso seja confirmada a sua "
+                                "reiniciliazação todo o histórico de impressão será descartado."));
+        warning->setWordWrap(true);
+        warning->setMinimumWidth(56 * fontMetrics().averageCharWidth());
     }
     const auto pages = [](int count) {
         return QStringLiteral("%1 %2)").arg(count).arg(count == 1 ? QStringLiteral("página")

@@ -82,7 +82,8 @@ QLineEdit *TFrmEnviarEmail::fieldBox(const QString &name, const QString &chooser
                       TFrmEmailFields(title, project, field, TFrmEmailFields::OnEveryPage, this).exec();
                       return {};
                   }),
-           34);
+           34)
+        ->setToolTip(QStringLiteral("Escolher o campo: ") + title);
     return box;
 }
 
@@ -118,7 +119,8 @@ void TFrmEnviarEmail::mailFields()
     beginLine(QStringLiteral("Arquivo HTML:"));
     QLineEdit *vthml = text(QStringLiteral("vthml"), {}, mail.htmlFile);
     vthml->setReadOnly(true);
-    beside(vthml, button(QStringLiteral("btnhtml"), QStringLiteral("..."), [this] { return chooseHtml(); }), 34);
+    beside(vthml, button(QStringLiteral("btnhtml"), QStringLiteral("..."), [this] { return chooseHtml(); }), 34)
+        ->setToolTip(QStringLiteral("Escolher o arquivo HTML"));
     endLine();
     endPanel();
     note(QStringLiteral("Nome do Arquivo a ser anexado ao E-mail (sem extensão):"));
@@ -154,7 +156,7 @@ void TFrmEnviarEmail::fileFields()
             files.folder = chosen;
         return {};
     });
-    beside(VTPASTA, chooser, 34);
+    beside(VTPASTA, chooser, 34)->setToolTip(QStringLiteral("Escolher a pasta"));
     endLine();
     endPanel();
     beginPanel(QStringLiteral("ftpPanel"));

@@ -145,7 +145,8 @@ TFrmEmailset::TFrmEmailset(int exportType, MailCommand &target, const ProjectCon
                           TFrmEmailFields(title, project, value, TFrmEmailFields::OnEveryPage, this).exec();
                           return Result<>();
                       }),
-               36);
+               36)
+            ->setToolTip(QStringLiteral("Escolher o campo: ") + title);
         endLine();
     };
     beginColumns();
@@ -259,7 +260,7 @@ TFrmConfigNomeArquivo::TFrmConfigNomeArquivo(const QString &PageName, QString &f
             this->folder = chosen;
         return {};
     });
-    beside(Edit1, Button1, 40);
+    beside(Edit1, Button1, 40)->setToolTip(QStringLiteral("Escolher a pasta"));
     endLine();
     radio(QStringLiteral("RadioGroup1"), QStringLiteral("Prefíxo para nome dos Arquivos"),
           {QStringLiteral("&Não utilizar Prefíxo"), QStringLiteral("&Utilizar o nome da Página"),

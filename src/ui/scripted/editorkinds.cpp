@@ -96,7 +96,7 @@ void Tfrmeditscript::mask(const char *key, const char *name, const QString &capt
         if (ask(mask))
             reader(key).set(mask);
         return {};
-    });
+    })->setToolTip("Escolher a máscara");
     endLine();
 }
 
@@ -154,7 +154,7 @@ void Tfrmeditscriptsql::variablesPanel()
     const auto list = [this](const char *name) {
         auto *made = new QListWidget(this);
         made->setFont(Memo1->font());
-        made->setMinimumSize(36 * Memo1->fontMetrics().averageCharWidth(), 5 * Memo1->fontMetrics().lineSpacing());
+        made->setMinimumSize(32 * Memo1->fontMetrics().averageCharWidth(), 5 * Memo1->fontMetrics().lineSpacing());
         field(name, {}, made);
         connect(made, &QListWidget::itemDoubleClicked, this, [this, made](const QListWidgetItem *item) {
             const size_t command = made == ListBox5 ? 0 : size_t(detail) + 1;
@@ -255,8 +255,7 @@ Tfrmlocalizarpalavra::Tfrmlocalizarpalavra(QString &word, QWidget *owner) : Form
 {
     capitals("Edit1", {}, word)->selectAll();
     confirm("Button1", "Con&Firma");
-    // What was typed is there the next time, also after this.
-    connect(action("Button2", "&Cancela", [] { return Result<>(); }), &QPushButton::clicked, this, &QDialog::reject);
+    leave("Button2", "&Cancela"); // what was typed is there the next time
 }
 
 TFrmHTMLTitle::TFrmHTMLTitle(QString &title, QWidget *owner) : Form("HTML Form", owner)
@@ -277,7 +276,7 @@ TFrmHelp::TFrmHelp(const QString &text, QWidget *owner) : Form("Help", owner)
     auto *shown = new ScriptText(this);
     shown->setPlainText(text);
     shown->setReadOnly(true);
-    shown->setMinimumSize(72 * shown->fontMetrics().averageCharWidth(), 22 * shown->fontMetrics().lineSpacing());
+    shown->setMinimumSize(80 * shown->fontMetrics().averageCharWidth(), 22 * shown->fontMetrics().lineSpacing());
     field("Memo1", {}, shown);
     confirm("Button1", "&OK")->setFocus();
 }

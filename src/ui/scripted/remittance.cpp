@@ -92,8 +92,9 @@ TFrmParDozoruvoror::TFrmParDozoruvoror(SqlSection &sql, QStringList &ExtParLines
 
     beginLine("Alias / String de Conexão");
     text("Edit5", {}, edited.connection)->setReadOnly(true);
-    button("SpeedButton3", "...",
-           [this] { return chooseConnection(this, ScriptKind::Dozoruvoror, edited.connection); });
+    button("SpeedButton3", "...", [this] {
+        return chooseConnection(this, ScriptKind::Dozoruvoror, edited.connection);
+    })->setToolTip("Escolher a conexão");
     button("SpeedButton4", "Limpar", [this]() -> Result<> {
         edited.connection.clear();
         values.fill({});
@@ -116,7 +117,7 @@ void TFrmParDozoruvoror::part(Part part, const QString &caption, const char *edi
     QLineEdit *made = edits[part] = capitals(edit, {}, values[part]);
     if (pick) {
         made->setReadOnly(true);
-        button(pick, "...", [this, part] { return this->pick(part); });
+        button(pick, "...", [this, part] { return this->pick(part); })->setToolTip("Escolher: " + caption);
     } else {
         made->setMaxLength(parts[part].digits);
         made->setValidator(new QRegularExpressionValidator(QRegularExpression("[0-9]*"), made));

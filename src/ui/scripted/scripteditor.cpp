@@ -43,6 +43,7 @@ void ScriptEditor::build()
     parts->setChildrenCollapsible(false);
     parts->addWidget(lists());
     parts->addWidget(Memo1);
+    reachLast(Memo1);
     parts->setStretchFactor(1, 1);
     Memo1->setMinimumHeight(16 * Memo1->fontMetrics().lineSpacing());
     field("partes", {}, parts);
@@ -119,7 +120,7 @@ QWidget *ScriptEditor::lists()
         made->setObjectName(name);
         made->setToolTip(hint);
         made->addItems(items);
-        made->setMinimumWidth(24 * fontMetrics().averageCharWidth());
+        made->setMinimumWidth(12 * fontMetrics().averageCharWidth());
         place->addWidget(made);
         return made;
     };
@@ -129,6 +130,7 @@ QWidget *ScriptEditor::lists()
 
     variables->setToolTip(hint);
     column("Variáveis Externas", 3)->addWidget(variables);
+    reachLast(variables);
 
     QVBoxLayout *form = column("Páginas Formulário", 3);
     ComboBox1 = new QComboBox(band);
@@ -145,13 +147,14 @@ QWidget *ScriptEditor::lists()
     form->addLayout(records);
     ListBox3 = list("ListBox3", form, {});
     ListBox3->setFont(Memo1->font());
-    ListBox3->setMinimumWidth(28 * Memo1->fontMetrics().averageCharWidth());
+    ListBox3->setMinimumWidth(18 * Memo1->fontMetrics().averageCharWidth());
     connect(ListBox3, &QListWidget::itemDoubleClicked, this,
             [this](const QListWidgetItem *item) { insertField(item->text()); });
     connect(ComboBox1, &QComboBox::currentTextChanged, this, &ScriptEditor::showPage);
     showPage(ComboBox1->currentText());
 
     ListBox4 = list("ListBox4", column("Funções", 3), scriptFunctionItems(source, editing.fromLibrary));
+    ListBox4->setMinimumWidth(20 * fontMetrics().averageCharWidth());
     connect(ListBox4, &QListWidget::itemDoubleClicked, this,
             [this](const QListWidgetItem *item) { insertFunction(item->text().trimmed()); });
     return band;

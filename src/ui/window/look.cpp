@@ -1,6 +1,7 @@
 #include "window/look.h"
 
 #include "controls/form.h"
+#include "controls/styles.h"
 #include "controls/windowmessages.h"
 #include "toolkittexts.h"
 #include "window/help.h"
@@ -9,6 +10,8 @@
 #include <QFileInfo>
 #include <QLibraryInfo>
 #include <QPainter>
+#include <QProxyStyle>
+#include <QStyleOptionButton>
 
 // A sheet with a heading, its lines and a barcode.
 static QIcon programIcon()
@@ -35,6 +38,45 @@ static QIcon programIcon()
 }
 
 #include <cstdio>
+
+namespace {
+
+// The toolkit's own look, but for what was hard to read or to tell apart.
+class WindowStyle : public QProxyStyle
+{
+public:
+    WindowStyle() : QProxyStyle(QStringLiteral("Fusion")) {}
+
+    // Long captions have room around them, and a sign such as "..." needs less than a word.
+    QSize sizeFromContents(ContentsType type, const QStyleOption *option, const QSize &contents,
+                           const QWidget *widget) const override
+    {
+        QSize size = QProxyStyle::sizeFromContents(type, option, contents, widget);
+        const auto *button = qstyleoption_cast<const QStyleOptionButton *>(option);
+        if (type != CT_PushButton || !button || button->text.isEmpty())
+            return size;
+        const bool isSign = std::ranges::none_of(button->text, [](QChar c) { return c.isLetterOrNumber(); });
+        const int room = button->fontMetrics.height();
+        size.setWidth(isSign ? contents.width() + 2 * room : qMax(size.width(), contents.width() + room));
+        return size;
+    }
+
+    // The toolkit greys icons towards the background of a light window; on a dark one they looked enabled.
+    QPixmap generatedIconPixmap(QIcon::Mode mode, const QPixmap &picture, const QStyleOption *option) const override
+    {
+        if (mode != QIcon::Disabled)
+            return QProxyStyle::generatedIconPixmap(mode, picture, option);
+        QPixmap dimmed(picture.size());
+        dimmed.setDevicePixelRatio(picture.devicePixelRatio());
+        dimmed.fill(Qt::transparent);
+        QPainter painter(&dimmed);
+        painter.setOpacity(0.35);
+        painter.drawPixmap(0, 0, picture);
+        return dimmed;
+    }
+};
+
+} // namespace
 
 std::unique_ptr<QApplication> openApplication(int &count, char **arguments, bool &hasDisplay)
 {
@@ -72,7 +114,12 @@ std::unique_ptr<QApplication> openApplication(int &count, char **arguments)
 void prepareWindows(QApplication &application)
 {
     QApplication::setApplicationVersion(QStringLiteral(LUMIVARTA_VERSION));
-    QApplication::setStyle(QStringLiteral("Fusion"));
+    QApplication::setStyle(new WindowStyle);
+    const QPalette given = QApplication::palette();
+    QPalette hints; // in empty boxes
+    hints.setColor(QPalette::PlaceholderText,
+                   mixedColor(given.color(QPalette::Text), given.color(QPalette::Base), 0.6));
+    QApplication::setPalette(hints);
     application.installTranslator(new ToolkitTexts(&application));
     auto *translation = new QTranslator(&application); // is asked first
     if (translation->load(QStringLiteral("qtbase_pt_BR"), QLibraryInfo::path(QLibraryInfo::TranslationsPath)))

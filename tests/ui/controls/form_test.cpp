@@ -5,11 +5,13 @@
 #include <QCheckBox>
 #include <QClipboard>
 #include <QComboBox>
+#include <QLabel>
 #include <QLineEdit>
 #include <QMessageBox>
 #include <QPlainTextEdit>
 #include <QPushButton>
 #include <QRadioButton>
+#include <QScreen>
 #include <QSpinBox>
 #include <QTabWidget>
 #include <QTest>
@@ -72,6 +74,8 @@ private slots:
     void noWayOutWhileARowIsPending();
     void storesOnceForEachChange();
     void windows();
+    void fieldsLieInOrder();
+    void scrollsWhenLargerThanTheScreen();
     void aNumberIsTypedOver();
 
 private:
@@ -372,6 +376,82 @@ void FormTest::aNumberIsTypedOver()
     QTest::keyClicks(QApplication::focusWidget(), "25");
     form.findChild<QPushButton *>("btnconfirma")->click();
     QCOMPARE(choice.width, 25);
+}
+
+void FormTest::fieldsLieInOrder()
+{
+    class Mixed : public Form
+    {
+    public:
+        Mixed() : Form("Campos"), early(new QLineEdit(this))
+        {
+            beginTab("tab", "Um");
+            text("first", "Um nome bem comprido", name);
+            beginLine();
+            text("inLine", "Linha", name);
+            text("beside", "e", name);
+            endLine();
+            beginPanel("panel");
+            text("inPanel", "Painel", name);
+            endPanel();
+            field("early", "Feito antes", early);
+            button("short", "Um", [] { return Result<>(); });
+            button("long", "Uma legenda bem comprida", [] { return Result<>(); });
+            action("exclude", "Excluir", [] { return Result<>(); });
+            finish("leave", "Retorna");
+            endTab();
+        }
+        QString name;
+        QLineEdit *early;
+    } form;
+    form.resize(600, 700);
+    form.show();
+    const auto place = [&](const char *name) {
+        const auto *control = find<QWidget>(form, name);
+        return QRect(control->mapTo(&form, QPoint()), control->size());
+    };
+    for (const char *name : {"inLine", "inPanel", "early"})
+        QCOMPARE(place(name).left(), place("first").left());
+    QCOMPARE(place("short").width(), place("long").width());
+    QVERIFY(place("leave").left() - place("exclude").right() > 12);
+    QVERIFY(place("leave").bottom() > 650); // the buttons of a tab stay at its bottom
+
+    QStringList reached;
+    for (QWidget *next = form.nextInFocusChain(); next != &form; next = next->nextInFocusChain())
+        if (qobject_cast<QLineEdit *>(next))
+            reached += next->objectName();
+    QCOMPARE(reached.join(u' '), "first inLine beside inPanel early");
+
+    form.early->setEnabled(false);
+    const QList<QLabel *> labels = form.findChildren<QLabel *>();
+    for (const QLabel *label : labels)
+        QCOMPARE(label->isEnabled(), label->buddy() != form.early);
+}
+
+void FormTest::scrollsWhenLargerThanTheScreen()
+{
+    class Tall : public Form
+    {
+    public:
+        Tall() : Form("Muitos campos")
+        {
+            for (int i = 0; i < 60; ++i)
+                number("n" + QString::number(i), "Valor", values[i], 0, 9);
+            finish("leave", "Retorna");
+        }
+        int values[60]{};
+    } form;
+    form.show();
+    QVERIFY(form.height() <= form.screen()->availableGeometry().height());
+    const auto *leave = find<QPushButton>(form, "leave");
+    QVERIFY(form.rect().contains(QRect(leave->mapTo(&form, QPoint()), leave->size())));
+    auto *last = find<QSpinBox>(form, "n59");
+    QVERIFY(last->visibleRegion().isEmpty());
+    auto *before = find<QSpinBox>(form, "n58");
+    before->setFocus();
+    QTest::keyClick(before, Qt::Key_Tab);
+    QCOMPARE(form.focusWidget(), last);
+    QVERIFY(!last->visibleRegion().isEmpty());
 }
 
 QTEST_MAIN(FormTest)

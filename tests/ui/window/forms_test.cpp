@@ -99,9 +99,13 @@ QStringList faultsOf(const QWidget &form)
                 faults += QStringLiteral("Alt+%1 means %2 and %3").arg(key).arg(accelerators[key], said);
             accelerators[key] = said;
         }
+        if (textOf(widget) == u"..." && widget->toolTip().isEmpty())
+            faults += "doesn't say what it chooses: " + said;
         if (cutsText(widget))
             faults += "cut: " + said;
     }
+    if (form.findChild<QWidget *>("campos_rolam"))
+        faults += "its fields have to scroll at 1024 x 768";
     const QSize screen(1366, 768 - 40);
     if (form.width() > screen.width() || form.height() > screen.height())
         faults += QStringLiteral("larger than a small screen: %1 x %2").arg(form.width()).arg(form.height());

@@ -100,13 +100,17 @@ protected:
     RowsView *grid(const QString &name, const QString &caption, Dataset &rows, const QList<RowsColumn> &columns);
     QComboBox *lookup(const QString &name, const QString &caption, Dataset &rows, Column code, Column shown,
                       const Value<int> &value);
-    // Drawn anew after every change, at 96 dpi.
+    // Drawn anew after every change. The size holds at 96 dpi; the canvas has a whole multiple of that on a sharp
+    // screen.
     QWidget *preview(const QString &name, QSize size, const std::function<void(Canvas &)> &draw);
     QWidget *field(const QString &name, const QString &caption, QWidget *control); // any other control
     QPushButton *button(const QString &name, const QString &caption, const Handler &work);
     QLabel *captionOf(const QWidget *control) const;     // for captions that follow a value
     QLabel *note(const QString &text);                   // a line that only says something
     QLabel *unit(QWidget *control, const QString &text); // right of a control
+
+    // The tab key comes to it after all that is there by now. Fields do so by themselves.
+    void reachLast(QWidget *control);
 
     // Containers nest. Fields stand one below the other, in a line beside each other.
     void beginGroup(const QString &caption); // a frame around what follows
@@ -167,6 +171,7 @@ private:
     {
         QGridLayout *grid = nullptr;
         QBoxLayout *line = nullptr;
+        QLabel *caption = nullptr;     // of the line, until a field has it
         QBoxLayout *buttons = nullptr; // of the form or a tab
         int actions = 0;               // among them
         QTabWidget *tabs = nullptr;    // named last in this place
@@ -183,6 +188,8 @@ private:
     void addBelow(QWidget *container);
     void closePlace();
     void enterFirst();
+    void alignBoxes();
+    void fitScreen();
     QPushButton *bottomButton(const QString &name, const QString &caption, bool onTheLeft = false);
 
     void keep(QWidget *control, Dataset *rows, std::function<void()> giveBack, std::function<void()> show);
@@ -194,6 +201,8 @@ private:
     void onRefresh(QWidget *control, std::function<void()> show) { fields.push_back({control, std::move(show)}); }
 
     std::vector<Place> places;
+    std::vector<std::pair<QGridLayout *, QGridLayout *>> panelGrids; // each with the one that its panels stand in
+    bool isArranged = false;
     std::vector<Field> fields;
     std::vector<std::pair<QPointer<QWidget>, Handler>> leaves;
     std::vector<std::function<void()>> stores, kept;
