@@ -150,6 +150,21 @@ Result<> writeInto(const QString &path, QFile &content)
 }
 #endif
 
+// A log in a folder where several people write is written by all of them. In one like /tmp each has his own.
+void shareWithFolder(QFile &file)
+{
+#ifndef Q_OS_WIN
+    struct stat folder, own;
+    const QByteArray path = QFile::encodeName(QFileInfo(file).path());
+    if (::stat(path.constData(), &folder) != 0 || (folder.st_mode & S_ISVTX) || ::fstat(file.handle(), &own) != 0)
+        return;
+    const mode_t others =
+        (folder.st_mode & S_IWGRP ? S_IRGRP | S_IWGRP : 0) | (folder.st_mode & S_IWOTH ? S_IROTH | S_IWOTH : 0);
+    if (S_ISREG(own.st_mode) && others != 0)
+        (void)::fchmod(file.handle(), (own.st_mode & 07777) | others);
+#endif
+}
+
 Result<> replaceWith(const QString &path, Readable readable, const std::function<Result<>(QIODevice &)> &writer)
 {
     const QString target = behindLinks(path);
@@ -326,6 +341,8 @@ Result<> appendLocked(const QString &path, const QByteArray &content, bool creat
     QFile file(target);
     if (!file.open(QIODevice::WriteOnly | QIODevice::Append))
         return cannotWrite(path, file.errorString());
+    if (file.size() == 0)
+        shareWithFolder(file);
     if (file.write(content) != content.size() || !file.flush())
         return cannotWrite(path, file);
     return {};

@@ -15,6 +15,15 @@ constexpr int Columns = 79, WidestIndent = 25;
 QMutex guard;
 QString lastHeader, lastMessage;
 
+constexpr int MostTold = 50;
+QStringList told;
+qint64 toldCount = 0;
+
+QString logFile()
+{
+    return inProgramFolder(QStringLiteral("lvrun.log"));
+}
+
 } // namespace
 
 bool WriteErrorLog(const QString &fileName, const QString &message)
@@ -27,6 +36,8 @@ bool WriteErrorLog(const QString &fileName, const QString &message)
         const QMutexLocker lock(&guard);
         lastHeader = header;
         lastMessage = text.trimmed();
+        if (++toldCount <= MostTold)
+            told += name + QLatin1String(": ") + lastMessage;
     }
     const qsizetype folder = qMax(name.lastIndexOf(u'/'), name.lastIndexOf(u'\\')) + 1;
     const QString indent(qMin<qsizetype>(WidestIndent, name.size() - folder + 2), u' ');
@@ -39,7 +50,7 @@ bool WriteErrorLog(const QString &fileName, const QString &message)
         entries += header + QLatin1String("\r\n") + indent + rest.left(end) + QLatin1String("\r\n");
         rest = rest.mid(end).trimmed();
     } while (!rest.isEmpty());
-    (void)appendLocked(inProgramFolder(QStringLiteral("lvrun.log")), toAnsi(entries), true, 3000);
+    (void)appendLocked(logFile(), toAnsi(entries), true, 3000);
     return true;
 }
 
@@ -53,6 +64,14 @@ QString LastErrorMessage()
 {
     const QMutexLocker lock(&guard);
     return lastMessage;
+}
+
+QStringList toldErrors()
+{
+    const QMutexLocker lock(&guard);
+    if (toldCount <= MostTold)
+        return told;
+    return told + QStringList(QStringLiteral("Mais %1 em %2").arg(toldCount - MostTold).arg(logFile()));
 }
 
 QString maskSecrets(const QString &text)

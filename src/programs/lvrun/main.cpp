@@ -51,10 +51,8 @@ void hideSecrets(int count, char **arguments)
 RunResult runSilently(const QStringList &words)
 {
     const RunResult result = runUnattended(words);
-    // The log breaks its lines; here the reason, or a warning, stands in one, behind the file that it belongs to.
-    if (result != RunResult::Complete || !LastErrorMessage().isEmpty())
-        std::fprintf(stderr, "%s: %s\n", qPrintable(LastErrorHeader().section(QStringLiteral(": <"), 0, 0)),
-                     qPrintable(LastErrorMessage()));
+    for (const QString &told : toldErrors())
+        std::fprintf(stderr, "%s\n", qPrintable(told));
     return result;
 }
 

@@ -275,8 +275,20 @@ void FilesTest::errorLog()
     QCOMPARE(lines[3], QString(25, ' ') + "o motivo na página 2");
     QCOMPARE(lines[1], QString(25, ' ') + QString(54, 'm'));
 
+    QVERIFY(toldErrors().last().endsWith("m o motivo\nna página 2"));
+
     const auto held = LockFile::take(at("lvrun.log"));
     QVERIFY(!appendLocked(at("lvrun.log"), "x", true, 50)); // gives up instead of waiting for ever
+
+#ifndef Q_OS_WIN
+    // Colleagues who share a folder share its logs.
+    const auto everybody = QFile::ReadOther | QFile::WriteOther;
+    QVERIFY(QDir().mkdir(at("comum")));
+    QVERIFY(QFile::setPermissions(at("comum"), QFile::permissions(at("comum")) | everybody));
+    QVERIFY(appendLocked(at("comum/lvrun.log"), "x", true));
+    QVERIFY(QFile::permissions(at("comum/lvrun.log")).testFlags(everybody));
+    QVERIFY(!QFile::permissions(at("lvrun.log")).testFlag(QFile::WriteOther));
+#endif
 }
 
 void FilesTest::secrets()
