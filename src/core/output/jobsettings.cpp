@@ -8,8 +8,9 @@
 
 namespace {
 
-// Trays by page and copy: the project's list, changed by the run's items "PAGE.1=7:finish".
-QString trayList(const QString &items, const ProjectContent &project)
+// Trays by page and copy: the project's list, changed by the run's items "PAGE.1=7:finish". Those that name no copy of
+// a page are told.
+QString trayList(const QString &items, const ProjectContent &project, QStringList &unused)
 {
     if (items.isEmpty())
         return {};
@@ -26,17 +27,15 @@ QString trayList(const QString &items, const ProjectContent &project)
     for (const QString &item : items.split(u',')) {
         const qsizetype equals = item.indexOf(u'=');
         const QString left = item.left(equals).trimmed(), right = item.mid(equals + 1).trimmed();
-        const qsizetype point = left.indexOf(u'.');
-        if (equals < 0 || point < 0)
-            continue;
-        const QString page = upper(left.left(point).trimmed());
-        const int copy = intOr(left.mid(point + 1), -1), tray = intOr(right.section(u':', 0, 0), -1);
-        if (page.isEmpty() || copy == -1 || tray == -1)
-            continue;
+        const QString page = upper(left.section(u'.', 0, -2).trimmed());
+        const int copy = intOr(left.section(u'.', -1), -1), tray = intOr(right.section(u':', 0, 0), -1);
         const auto named = [&page](const PageContent &each) { return each.page.description == page; };
         const auto found = std::ranges::find_if(project.pages, named);
-        if (found == project.pages.end())
+        if (found == project.pages.end() || copy < 1 || copy > found->page.copies || equals < 0 || tray == -1) {
+            if (!item.trimmed().isEmpty())
+                unused += item.trimmed();
             continue;
+        }
         const QString key = two(found->page.code) + two(copy);
         for (QString &line : lines)
             if (line.startsWith(key))
@@ -65,5 +64,9 @@ void deriveJobSettings(Host &host, const ProjectContent &project)
     job.JobBin2 = run.Bin2;
     job.JobInterleave = run.Interleave;
     job.JobInterleaveCount = run.InterleaveCount;
-    job.JobTrayList = trayList(run.BonecaBin, project);
+    QStringList unused;
+    job.JobTrayList = trayList(run.BonecaBin, project, unused);
+    if (!unused.isEmpty() && !run.isInteractive())
+        host.report(MessageKind::Warning, QStringLiteral("Bandejas sem efeito, escreva PAGINA.VIA=BANDEJA: ") +
+                                              unused.join(QStringLiteral(", ")));
 }

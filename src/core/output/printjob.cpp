@@ -16,8 +16,6 @@
 #include <QFileInfo>
 #include <QScopeGuard>
 
-#include <ranges>
-
 namespace {
 
 // Pages in a row that one job can hold.
@@ -204,17 +202,16 @@ void tellMissingTrays(Host &host, const PrintSettings &settings)
 {
     if (settings.missingTrays.isEmpty() || host.run.isInteractive())
         return;
-    const auto listed = [](const auto &codes) {
-        QStringList numbers;
-        for (const int code : codes)
-            numbers += QString::number(code);
-        return numbers.join(QStringLiteral(", "));
-    };
-    const auto &trays = settings.printer.trays;
+    QStringList missing, known;
+    for (const int code : settings.missingTrays)
+        missing += QString::number(code);
+    for (const TrayDescription &tray : settings.printer.trays)
+        known += QStringLiteral("%1 (%2)").arg(tray.code).arg(tray.name);
+    const QString separator = QStringLiteral(", ");
     host.report(MessageKind::Warning, {},
-                QStringLiteral("Bandeja %1 nao existe; ha %2 na impressora %3")
-                    .arg(listed(settings.missingTrays), listed(trays | std::views::transform(&TrayDescription::code)),
-                         settings.printer.name));
+                QStringLiteral("Bandeja %1 nao existe na impressora %2; ha %3")
+                    .arg(missing.join(separator), settings.printer.name,
+                         known.isEmpty() ? QStringLiteral("uma so") : known.join(separator)));
 }
 
 // The print system takes only so many jobs at a time, of all users together. Those that are ready are let go then, and

@@ -30,18 +30,21 @@ int given(int wish, int otherwise)
     return wish == -1 ? otherwise : wish;
 }
 
-// Trays that the printer doesn't have become its first one.
+// Trays that the printer doesn't have become its first one. A queue without a driver knows none, but PCL names the
+// usual ones.
 void fitTrays(PrintSettings &settings)
 {
     const PrinterDescription &printer = settings.printer;
     const auto fitted = [&](int wish, bool isUsed) {
-        if (printer.trays.empty())
-            return 0;
+        if (printer.isRaw && printer.trays.empty())
+            return qMax(0, wish);
         if (const TrayDescription *own = printer.tray(wish))
             return own->code;
-        if (isUsed && wish > 0 && wish != AutomaticTray && !settings.missingTrays.contains(wish))
+        const int first = printer.trays.empty() ? 0 : printer.trays.front().code;
+        const bool isOnlyOne = printer.trays.empty() && wish == 1;
+        if (isUsed && wish > 0 && wish != AutomaticTray && !isOnlyOne && !settings.missingTrays.contains(wish))
             settings.missingTrays += wish;
-        return printer.trays.front().code;
+        return first;
     };
     TBinSource &trays = settings.trays;
     trays.Bin = fitted(trays.Bin, true);

@@ -180,6 +180,11 @@ void addScriptParameters(RunRequest &request, const QString &value)
         request.ScriptParameters += parameter.trimmed() + QLatin1String("\r\n");
 }
 
+void addUnused(RunRequest &request, const QString &words)
+{
+    request.unusedWords += (request.unusedWords.isEmpty() ? QString() : QStringLiteral(" ")) + words;
+}
+
 void read(RunRequest &request, const Parameter &parameter, const QString &value, bool fromFile)
 {
     if (parameter.reading == Reading::Resolution) {
@@ -191,7 +196,11 @@ void read(RunRequest &request, const Parameter &parameter, const QString &value,
     } else if (int &target = request.*std::get<Number>(parameter.member); !fromFile || target == -1) {
         target = readNumber(value, parameter, fromFile);
         bool isNumber = value.isEmpty();
-        if (parameter.reading == Reading::Page && !isNumber && ((void)value.toInt(&isNumber), !isNumber))
+        if (!isNumber)
+            (void)value.toInt(&isNumber);
+        if (parameter.reading == Reading::Integer && !isNumber && !fromFile)
+            addUnused(request, QLatin1String(parameter.option) + value);
+        else if (parameter.reading == Reading::Page && !isNumber)
             request.refusal =
                 fromFile ? QStringLiteral("%1 = %2: falta o número da página").arg(QLatin1String(parameter.key), value)
                          : QStringLiteral("%1%2: o número da página segue a letra, sem espaço: %1%3")
@@ -231,7 +240,7 @@ void checkWords(RunRequest &request, const QStringList &arguments)
         }
     }
     if (!unused.isEmpty())
-        request.unusedWords += (request.unusedWords.isEmpty() ? QString() : QStringLiteral(" ")) + unused.join(u' ');
+        addUnused(request, unused.join(u' '));
 }
 
 } // namespace

@@ -293,7 +293,7 @@ bool Runtime::prepare(const QStringList &arguments)
                               .arg(QDir::toNativeSeparators(folder.filePath())));
     if (!request.unusedWords.isEmpty())
         WriteErrorLog(request.ProjectFile.isEmpty() ? programName() : request.ProjectFile,
-                      QStringLiteral("Sem efeito, talvez faltem aspas: ") + request.unusedWords);
+                      QStringLiteral("Sem efeito, talvez faltem aspas ou sobre um sinal: ") + request.unusedWords);
     logStep(host.steps, u"P1G2 TRUE", u"P1G2 - PARAMETROS DA LINHA DE COMANDO - OK");
     if (passesThrough(*asked))
         return false;

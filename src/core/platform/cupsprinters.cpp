@@ -298,6 +298,7 @@ private:
 std::vector<PrinterDescription> SpoolerPrinters::printers()
 {
     const Connection connection;
+    wasReached = bool(connection);
     if (!connection) {
         trouble = Unavailable;
         return {};

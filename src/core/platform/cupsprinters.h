@@ -16,6 +16,7 @@ class SpoolerPrinters : public PrintSystem
 public:
     std::vector<PrinterDescription> printers() override;
     QString outage() const override { return trouble; }
+    bool isThere() const { return wasReached; } // perhaps without an answer
     QString server() const override;
     Result<int> createJob(const PrintTicket &ticket) override;
     Result<> sendDocument(int job, const QString &pdfFile) override;
@@ -37,4 +38,5 @@ private:
     std::vector<PrinterDescription> known;                // as last asked for
     QHash<QString, QHash<QString, QString>> namesOfTrays; // asked for once
     QString trouble;
+    bool wasReached = false;
 };

@@ -69,8 +69,11 @@ public:
         return all;
     }
 
-    // Where there never were any, none are missing.
-    QString outage() const override { return Settings::contains(HasPrinters) ? spooler.outage() : QString(); }
+    // Where there never were a service and its printers, none are missing.
+    QString outage() const override
+    {
+        return spooler.isThere() || Settings::contains(HasPrinters) ? spooler.outage() : QString();
+    }
     QString server() const override { return spooler.server(); }
 
     Result<int> createJob(const PrintTicket &ticket) override

@@ -161,14 +161,19 @@ void OverlayJobTest::sheets()
 {
     QFETCH(Wishes, wishes);
     QFETCH(QStringList, expected);
-    RecordingPrintSystem system({laser()});
-    QCOMPARE(print(system, wishes).result, RunResult::Complete);
-    QCOMPARE(system.jobs.size(), 1u);
-    static const QRegularExpression command("\x1B&l([^\x1B]*?[A-Z])");
-    QStringList found;
-    for (auto each = command.globalMatch(QString::fromLatin1(system.jobs[0].document)); each.hasNext();)
-        found += each.next().captured(1);
-    QCOMPARE(found, expected);
+    PrinterDescription withoutDriver = laser(); // nobody knows its trays
+    withoutDriver.isRaw = true;
+    withoutDriver.trays.clear();
+    for (const PrinterDescription &printer : {laser(), withoutDriver}) {
+        RecordingPrintSystem system({printer});
+        QCOMPARE(print(system, wishes).result, RunResult::Complete);
+        QCOMPARE(system.jobs.size(), 1u);
+        static const QRegularExpression command("\x1B&l([^\x1B]*?[A-Z])");
+        QStringList found;
+        for (auto each = command.globalMatch(QString::fromLatin1(system.jobs[0].document)); each.hasNext();)
+            found += each.next().captured(1);
+        QCOMPARE(found, expected);
+    }
 }
 
 void OverlayJobTest::wholePages_data()

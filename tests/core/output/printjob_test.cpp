@@ -255,8 +255,12 @@ void PrintJobTest::missingTray()
 {
     RecordingPrintSystem system({laser()});
     QCOMPARE(print(system, [](RunParameters &run) { run.Bin1 = 5; }), RunResult::Complete);
-    QCOMPARE(LastErrorMessage(), QString("Bandeja 5 nao existe; ha 1, 2, 7 na impressora Laser"));
+    QCOMPARE(LastErrorMessage(),
+             QString("Bandeja 5 nao existe na impressora Laser; ha 1 (Superior), 2 (Inferior), 7 (Automática)"));
     QCOMPARE(system.jobs[0].ticket.tray, 1);
+    QCOMPARE(print(system, [](RunParameters &run) { run.BonecaBin = "NOTA.1=1,NOTAS.1=2,NOTA.3=2,ANEXO=2"; }),
+             RunResult::Complete);
+    QVERIFY2(LastErrorMessage().endsWith(": NOTAS.1=2, NOTA.3=2, ANEXO=2"), qPrintable(LastErrorMessage()));
 }
 
 // An unattended run goes on, and its log tells; a person may say no. Only the papers of the pages that are printed
