@@ -4,13 +4,15 @@ namespace {
 
 const QString NoText = QStringLiteral("<??\?>");
 
-// Which number was at fault, behind what it did.
-QString withNumber(const QString &fault, const Evaluated &result, const RecordValues &values)
+// What failed and why: a number that is at fault, if there is one.
+QString withReason(const QString &what, const Evaluated &result, const RecordValues &values,
+                   const QString &otherwise = {})
 {
     QStringView text;
-    if (result.wrongSlot < 0 || values.fieldValue(result.wrongSlot, text) != PageValues::WrongNumber)
-        return fault;
-    return fault + QLatin1String(": ") + values.layout().fields[size_t(result.wrongSlot)].numberFault(text.toString());
+    const bool isNumber = result.wrongSlot >= 0 && values.fieldValue(result.wrongSlot, text) == PageValues::WrongNumber;
+    const QString reason =
+        isNumber ? values.layout().fields[size_t(result.wrongSlot)].numberFault(text.toString()) : otherwise;
+    return reason.isEmpty() ? what : what + QLatin1String(": ") + reason;
 }
 
 QString evaluated(const ObjectLayout &object, const Evaluated &result, const RecordValues &values,
@@ -19,7 +21,7 @@ QString evaluated(const ObjectLayout &object, const Evaluated &result, const Rec
     if (result)
         return result.text;
     expressionErrors +=
-        withNumber(QStringLiteral("Erro na expressão \"%1\" (%2)").arg(object.record.description).arg(result.error),
+        withReason(QStringLiteral("Erro na expressão \"%1\" (%2)").arg(object.record.description).arg(result.error),
                    result, values);
     return NoText;
 }
@@ -30,11 +32,9 @@ QString bankValue(const ObjectLayout &object, const RecordValues &values, QStrin
 {
     const Evaluated result = object.bank.evaluate(values);
     if (!result)
-        expressionErrors += withNumber(
-            QStringLiteral(
-                "Boleto \"%1\": falta um item ou um valor não é válido. Confira os itens e os campos associados.")
-                .arg(object.record.description),
-            result, values);
+        expressionErrors += withReason(
+            QStringLiteral("Boleto \"%1\"").arg(object.record.description), result, values,
+            QStringLiteral("falta um item ou um valor não é válido. Confira os itens e os campos associados."));
     return result.text;
 }
 

@@ -91,12 +91,12 @@ std::optional<WrittenDecimal> WrittenDecimal::read(QStringView text)
     while (end < text.size() && (isDigit(text[end]) || isSeparator(text[end]) || isThousand(end)))
         ++end;
 
-    // 12/05, 12-3 and 1.2E+05 are something else.
+    // 12/05, 12-3, 1'234 and 1.2E+05 are something else.
     const auto isOneOf = [text](qsizetype at, QStringView signs) {
         return at < text.size() && signs.contains(text[at]);
     };
     const qsizetype exponent = isOneOf(end, u"Ee") ? end + 1 + isOneOf(end + 1, u"+-") : end;
-    if (digitAt(exponent) || (isOneOf(end, u"-/:") && digitAt(end + 1)))
+    if (digitAt(exponent) || (isOneOf(end, u"-/:'") && digitAt(end + 1)))
         return {};
 
     const QStringView behind = text.sliced(end);

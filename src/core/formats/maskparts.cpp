@@ -14,7 +14,7 @@ constexpr QStringView DaySigns[] = {u"D", u"DD", u"d"}, MonthSigns[] = {u"M", u"
 constexpr QStringView Separators = u"/-., ";
 
 // The digits of a Float mask, "9.999,99", and what their separators mean: with both the first one parts the thousands,
-// a single one does so only in a pattern of five characters.
+// a single one does so only in "9.999".
 struct FloatPattern
 {
     QChar thousands, decimal; // null: none
@@ -27,8 +27,8 @@ struct FloatPattern
         const qsizetype later = qMax(point, comma);
         if (both)
             thousands = pattern[qMin(point, comma)];
-        if (later >= 0 && !both && pattern.size() == 5) {
-            thousands = pattern[later]; // "9.999"
+        if (later == 1 && !both && pattern.size() == 5) {
+            thousands = pattern[later];
         } else if (later >= 0) {
             decimal = pattern[later];
             decimals = int(pattern.size() - later - 1);

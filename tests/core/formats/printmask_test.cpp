@@ -55,6 +55,7 @@ constexpr Case Cases[] = {
     {"separators of other countries", "Float", "9,999.99", "1234.5", "1,234.50"},
     {"no separators", "Float", "9999", "1234.5", "1234"},
     {"five characters: thousands only", "Float", "9.999", "1234.5", "1.234"},
+    {"five characters with decimals", "Float", "99,99", "1234.5", "1234,50"},
     {"five characters with #", "Float", "#,###", "1234", "1,234"},
     {"four characters: decimals", "Float", "9,99", "2.999", "2,99"},
     {"zero prints nothing without a 9", "Float", "#.###,##", "0.00", ""},

@@ -20,10 +20,10 @@ QByteArray DigitsRightPad(QByteArrayView text, int size)
     return digitsOf(text).leftJustified(size, '0', true);
 }
 
-// An amount in so many digits, the last two of them cents.
+// An amount in so many digits, the last two of them cents. A credit asks for nothing.
 QByteArray AmountDigits(double amount, int size)
 {
-    const QByteArray text = fixedDecimals(amount, 2);
+    const QByteArray text = fixedDecimals(qMax(0.0, amount), 2);
     const qsizetype point = text.indexOf('.');
     if (digitsOf(text).size() > size)
         throw ERTE{QStringLiteral("O valor %1 não cabe no código de barras").arg(fromAnsi(text))};
