@@ -1,5 +1,9 @@
 #include "objecttext.h"
 
+#include "platform/text.h"
+
+#include <algorithm>
+
 namespace {
 
 const QString NoText = QStringLiteral("<??\?>");
@@ -26,6 +30,28 @@ QString evaluated(const ObjectLayout &object, const Evaluated &result, const Rec
     return NoText;
 }
 
+// A mask takes the digits of a date or time by their places. Of 2026-12-10 it would make 20/26/1210, a date that nobody
+// wrote: then this is the form that it needs. "101226" and what stands for none, such as zeros, print as they always
+// did.
+QStringView missedForm(FieldType type, QStringView text)
+{
+    const QStringView form = type == FieldType::Date       ? u"DDMMAAAA"
+                             : type == FieldType::Time     ? u"HHMMSS"
+                             : type == FieldType::DateTime ? u"DDMMAAAAHHMMSS"
+                                                           : u"";
+    text = text.first(qMin(text.size(), form.size()));
+    while (text.endsWith(u' '))
+        text.chop(1);
+    const auto isDigit = [](QChar c) { return c >= u'0' && c <= u'9'; };
+    if (std::ranges::none_of(text, isDigit) || std::ranges::count(text, text[0]) == text.size())
+        return {};
+    const bool isWhole =
+        text.size() % 2 == 0 && std::ranges::all_of(text, [&](QChar c) { return c == u' ' || isDigit(c); });
+    const bool hasDate = type != FieldType::Time;
+    const bool isDate = !hasDate || (intOr(text.first(2), 0) <= 31 && intOr(text.sliced(2).left(2), 0) <= 12);
+    return isWhole && isDate ? QStringView() : form;
+}
+
 } // namespace
 
 QString bankValue(const ObjectLayout &object, const RecordValues &values, QStringList &expressionErrors)
@@ -47,6 +73,12 @@ QString objectText(const ObjectLayout &object, const FieldValue *value, const Re
             expressionErrors += values.layout().fields[size_t(object.slot)].numberFault(value->value);
             return NoText;
         }
+        if (const FieldLayout *field = value ? &values.layout().fields[size_t(object.slot)] : nullptr)
+            if (const QStringView form = missedForm(field->type, value->value); !form.isEmpty()) {
+                expressionErrors += QStringLiteral("\"%1\" no campo %2 não tem a forma %3")
+                                        .arg(value->text.trimmed(), field->record.description, form);
+                return NoText;
+            }
         return value ? value->formatted : QString();
     case ObjectKind::Memo:
     case ObjectKind::Graphic:

@@ -210,6 +210,26 @@ private slots:
             QVERIFY2(error.endsWith("O número 123456.78 não cabe no campo VALOR"), qPrintable(error));
     }
 
+    // A mask takes digits by their places, so what is written otherwise would print as another date.
+    void datesOfOtherForms()
+    {
+        TestDocument document("field D Date 8\n    EDITMASK = DD/MM/AAAA\nfield H Time 6\n    EDITMASK = HH:MM\n"
+                              "Edit 0,0 99x20 D\nEdit 0,20 99x20 H\n",
+                              pageOf({"10122026", "093000"}) + pageOf({"101226", "0930"}) + pageOf({"00000000", ""}) +
+                                  pageOf({" 1122026", " 93000"}) + pageOf({"2026-12-10", "09:30"}) +
+                                  pageOf({"20261210", "93000"}) + pageOf({"1122026", "930"}),
+                              false);
+        QStringList printed;
+        for (int page = 0; page < 7; ++page) {
+            RecordingCanvas canvas(Dpi);
+            const QStringList errors = document.draw(canvas, page).expressionErrors;
+            printed += canvas.textsOnly().join(' ');
+            QCOMPARE(errors.size(), page < 4 ? 0 : 2);
+        }
+        QCOMPARE(printed, QStringList({"10/12/2026 09:30", "10/12/26 09:30", "00/00/0000", " 1/12/2026  9:30"}) +
+                              QStringList(3, "<??\?> <??\?>"));
+    }
+
     // A field that was renamed counts as 0 where it has its old name, and the run says so once for a sheet of labels.
     void missingField()
     {
