@@ -182,7 +182,11 @@ void DrawChart(RenderState &state, const TobGraphic &graphic, Canvas &canvas)
         return;
     const ChartSettings &settings = graphic.Settings;
     const QString &source = graphic.Values == QLatin1String("DESIGN") ? settings.sampleRows : graphic.Values;
-    QList<ChartRow> rows = chartRows(source, settings.valueTypes, settings.seriesCount, settings.rows, graphic.Today);
+    QStringList wrong;
+    QList<ChartRow> rows =
+        chartRows(source, settings.valueTypes, settings.seriesCount, settings.rows, graphic.Today, &wrong);
+    if (!wrong.isEmpty())
+        state.Problems += QStringLiteral("Gráfico: \"%1\" não é um número").arg(wrong.join(QStringLiteral("\", \"")));
     if (settings.pointsPerPage > 0 && rows.size() > settings.pointsPerPage)
         rows.resize(settings.pointsPerPage);
 

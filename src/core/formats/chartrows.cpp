@@ -7,6 +7,7 @@
 #include <QStringBuilder>
 
 #include <algorithm>
+#include <optional>
 
 namespace {
 
@@ -46,9 +47,20 @@ QString xValue(QStringView text, QStringView type, QDate today)
     return text.toString();
 }
 
+// "1000.5", or an amount as a Float field takes it: "1.000,50".
+std::optional<double> pointValue(QStringView text)
+{
+    bool isRight = text.size() <= NumberSize && isNumber(text, true); // "inf" and 1e999 have no place on an axis
+    const double plain = isRight ? text.toDouble(&isRight) : 0;
+    if (isRight || text.isEmpty())
+        return plain;
+    const auto written = NormalizeDecimalText(text, NumberSize, 6);
+    return written ? std::optional(written->toDouble()) : std::nullopt;
+}
+
 } // namespace
 
-QList<ChartRow> chartRows(QStringView rows, QStringView types, int series, int count, QDate today)
+QList<ChartRow> chartRows(QStringView rows, QStringView types, int series, int count, QDate today, QStringList *wrong)
 {
     const QStringView xType = types.split(u',').value(0);
     const QStringList lines = linesOf(rows.trimmed());
@@ -61,8 +73,10 @@ QList<ChartRow> chartRows(QStringView rows, QStringView types, int series, int c
         for (int i = 0; i < series; ++i) {
             ChartPoint point;
             const QStringView value = items.value(2 * i + 1).trimmed();
-            if (value.size() <= NumberSize && isNumber(value, true)) // "inf" and 1e999 have no place on an axis
-                point.value = value.toDouble();
+            const std::optional<double> number = pointValue(value);
+            point.value = number.value_or(0);
+            if (!number && wrong)
+                *wrong += value.toString();
             point.color = intOr(items.value(2 * i + 2), -1);
             row.points += point;
         }

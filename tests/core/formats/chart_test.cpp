@@ -214,6 +214,13 @@ private slots:
         QCOMPARE(rows[0].points[0].color, 255);
         QCOMPARE(rows[1].points[0].value, 0.0);
         QCOMPARE(rows[1].points[1].color, -1);
+
+        QStringList wrong;
+        const QList<ChartRow> amounts = chartRows(u"\"a\";74,14\r\n\"b\";1.234,50\r\n\"c\";1.234.567\r\n\"d\"",
+                                                  u"String,Float", 1, 4, QDate(2024, 3, 5), &wrong);
+        QCOMPARE(amounts[0].points[0].value, 74.14);
+        QCOMPARE(amounts[1].points[0].value, 1234.5);
+        QCOMPARE(wrong, QStringList("1.234.567"));
     }
 };
 

@@ -2,7 +2,7 @@
 
 #include <QDate>
 #include <QList>
-#include <QString>
+#include <QStringList>
 
 // The rows of a chart: "X;V1;C1;V2;C2" with a value and a colour for each series.
 
@@ -18,9 +18,10 @@ struct ChartRow
     QList<ChartPoint> points; // one for each series
 };
 
-// At most so many rows, to be drawn. A value that a row lacks, or that is no number, counts as 0; a missing date is
-// today's. Types are "x type,y type", as the field keeps them.
-QList<ChartRow> chartRows(QStringView rows, QStringView types, int series, int count, QDate today);
+// At most so many rows, to be drawn. A value that a row lacks, or that is wrong as a number, counts as 0; a missing
+// date is today's. Types are "x type,y type", as the field keeps them.
+QList<ChartRow> chartRows(QStringView rows, QStringView types, int series, int count, QDate today,
+                          QStringList *wrong = nullptr);
 
 // The canonical rows: types, count of values and number forms as the field wants them. With padRows missing rows are
 // added up to the count.
