@@ -5,6 +5,7 @@
 #include "platform/paths.h"
 #include "platform/settings.h"
 #include "platform/text.h"
+#include "platform/trust.h"
 
 #include <QDir>
 #include <QFileInfo>
@@ -123,7 +124,9 @@ private:
         const PrintTicket &ticket = pdfJobs[size_t(job - FirstPdfJob)];
         if (!ticket.outputFile.isEmpty())
             return ticket.outputFile;
-        const QString folder = inProgramFolder(QStringLiteral("PDF"));
+        QString folder = commonFolder(QStringLiteral("PDF"));
+        if (QFileInfo::exists(folder) && !QFileInfo(folder).isWritable()) // somebody made it for himself alone
+            folder = namesForUser(folder).last();
         QDir().mkpath(folder);
         const QString base = folder + u'/' + nameFrom(ticket.title);
         QFile file(base + QLatin1String(".pdf"));

@@ -62,16 +62,21 @@ QString behindLinks(const QString &path)
     return file;
 }
 
-QString commonTempFolder()
+QString commonFolder(const QString &name)
 {
-    const QString temp = inProgramFolder(QStringLiteral("TEMP"));
-    if (QFileInfo::exists(temp) || !QDir().mkpath(programFolder()) || !QDir().mkdir(temp))
-        return temp;
+    const QString folder = inProgramFolder(name);
+    if (QFileInfo::exists(folder) || !QDir().mkpath(programFolder()) || !QDir().mkdir(folder))
+        return folder;
 #ifndef Q_OS_WIN
     if (struct stat home; ::stat(QFile::encodeName(programFolder()).constData(), &home) == 0)
-        (void)::chmod(QFile::encodeName(temp).constData(), home.st_mode & 07777);
+        (void)::chmod(QFile::encodeName(folder).constData(), home.st_mode & 07777);
 #endif
-    return temp;
+    return folder;
+}
+
+QString commonTempFolder()
+{
+    return commonFolder(QStringLiteral("TEMP"));
 }
 
 bool makeOwnFolder(const QString &path)

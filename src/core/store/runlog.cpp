@@ -5,6 +5,7 @@
 #include "platform/numberformat.h"
 #include "platform/paths.h"
 #include "platform/text.h"
+#include "platform/trust.h"
 
 #include <QDir>
 #include <QFileInfo>
@@ -21,11 +22,11 @@ QString runLogFile(int number)
 // Empty when nobody wants creation logs: their folder is made by the administrator.
 QString creationLogFile(int number)
 {
-    const QString folder = inProgramFolder(QStringLiteral("TEMP/CREALOG"));
-    if (!QFileInfo::exists(folder))
+    const QString folder = QStringLiteral("TEMP/CREALOG");
+    if (!QFileInfo::exists(inProgramFolder(folder)))
         return {};
-    const QString today = folder + u'/' + QDate::currentDate().toString(QStringLiteral("yyyyMMdd"));
-    if (!QDir().mkpath(today))
+    const QString today = commonFolder(folder + u'/' + QDate::currentDate().toString(QStringLiteral("yyyyMMdd")));
+    if (!QFileInfo::exists(today))
         return {};
     return today + QStringLiteral("/%1.log").arg(number, 5, 10, QChar(u'0'));
 }

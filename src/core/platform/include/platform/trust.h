@@ -11,7 +11,8 @@ bool isOwn(const QString &path); // this user's; of a link, the link
 // The file that a write to this name reaches. A link in the folder of the programs that isn't trusted goes instead.
 QString behindLinks(const QString &path);
 
-// TEMP of the program folder. Whoever may write beside the programs may work there too.
+// A folder of the program folder, such as TEMP. Whoever may write beside the programs may work there too.
+QString commonFolder(const QString &name);
 QString commonTempFolder();
 // What each user has for himself there has the name that everybody knows for whoever came first, and else the same with
 // the user's number.
