@@ -78,9 +78,10 @@ Result<WorkFolder> WorkFolder::take(const QString &suffix)
     for (const QString &candidate : candidates) {
         for (const QString &path : namesForUser(candidate)) {
             auto lock = lockOf(path, patienceMs);
-            if (!lock && LockFile::isHeld(path + LockEnd))
+            // A number that is taken leaves others; a name that a caller gave is taken only by this user's own run.
+            if (!lock && LockFile::isHeld(path + LockEnd) && (suffix.isEmpty() || isOwn(path)))
                 break;
-            // Else somebody left it behind who alone can remove it.
+            // What somebody left behind can be removed by him alone.
             if (lock && makeAnew(path)) {
                 WorkFolder taken;
                 taken.folder = path;

@@ -130,6 +130,13 @@ void WorkFolderTest::othersInTheSameFolder()
     QVERIFY(taken);
     QCOMPARE(taken->path(), temp.filePath("DIRTEMP01_0"));
     QVERIFY(QFileInfo::exists(temp.filePath("DIRTEMP01/dele")));
+
+    // Two users may have given their runs the same name.
+    const auto his = WorkFolder::take("5");
+    QVERIFY(his && !WorkFolder::take("5"));
+    QVERIFY(::chown(QFile::encodeName(his->path()).constData(), 54321, 54321) == 0);
+    QCOMPARE(WorkFolder::take("5")->path(), temp.filePath("_DIRTEMP5_0"));
+    QVERIFY(::chown(QFile::encodeName(his->path()).constData(), 0, 0) == 0);
 }
 
 void WorkFolderTest::typedDataOutliveAKill()
