@@ -346,6 +346,9 @@ void LvrunTest::otherWaysToAsk()
     QVERIFY2(run.status == 0, qPrintable(run.log));
     QCOMPARE(pagesOf(at("uma pasta/saida.pdf")), 1);
 
+    run = lvrun({"EXPORT", "-Pnota.lvr", "-Ddados.txt", "-X3", "-Tsaida.pdf", "-Gfalta/conta.txt"});
+    QVERIFY2(run.status == 0 && run.log.contains("falta no log -G"), qPrintable(run.log));
+
     // What was cut from a value by a blank is told, but for the rest of a password.
     run = lvrun({"EXPORT", "-Pnota.lvr", "-Ddados.txt", "-X3", "-Tsaida.pdf", "sobra.pdf", "-Hminha", "senha"});
     QVERIFY2(run.status == 0 && run.log.contains("sobra.pdf ***"), qPrintable(run.log));

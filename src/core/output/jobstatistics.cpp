@@ -1,6 +1,7 @@
 #include "output/jobstatistics.h"
 
 #include "platform/files.h"
+#include "platform/log.h"
 #include "platform/text.h"
 
 #include <QFile>
@@ -58,7 +59,8 @@ void WriteJobStatistics(Host &host, const QString &project, const JobRecord &job
     // The file keeps its time, so that only its reader's own changes show.
     const QFileInfo before(path);
     const QDateTime time = before.exists() ? before.lastModified() : QDateTime();
-    if (!appendLocked(path, toAnsi(record), true, 5000)) {
+    if (const auto written = appendLocked(path, toAnsi(record), true, 5000); !written) {
+        WriteErrorLog(host.run.ProjectFile, QStringLiteral("Esta execucao falta no log -G. ") + written.error().text);
         host.run.LogFileName.clear();
         return;
     }

@@ -321,8 +321,12 @@ bool Runtime::prepare(const QStringList &arguments)
     request.DataFileFolder = QFileInfo(request.ProjectFile).path();
     request.KeepDataFile = request.KeepDataFile == 0 ? 0 : 1;
     request.ValidateData = request.ValidateValues == 0;
-    if (!QFileInfo(QFileInfo(request.LogFileName).path()).isDir())
+    if (const QString folder = QFileInfo(request.LogFileName).path();
+        !request.LogFileName.isEmpty() && !QFileInfo(folder).isDir()) {
+        WriteErrorLog(request.ProjectFile,
+                      QStringLiteral("Esta execucao falta no log -G. Nao ha a pasta %1").arg(folder));
         request.LogFileName.clear();
+    }
     if (host.steps.StepLogOn && !request.LogFileName.isEmpty())
         request.LogFileName =
             programFolder() + QDate::currentDate().toString(QStringLiteral("'/log_lvrun_'ddMMyyyy'.txt'"));
