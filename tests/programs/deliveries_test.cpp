@@ -170,19 +170,23 @@ void DeliveriesTest::killed()
     QVERIFY(replaceFile(at("emailsilence.txt"), QByteArray()));
     QList<Customer> customers;
     for (int i = 1; i <= 40; ++i)
-        customers += {QString("Cliente %1").arg(i), QString(i % 20 == 7    ? "c%1@x,com"
-                                                            : i % 20 == 13 ? "recusado%1@x.com"
-                                                                           : "c%1@x.com")
-                                                        .arg(i)};
+        customers += {QString("Cliente %1").arg(i), QString("c%1@x.com").arg(i)};
+    const QList<Customer> right = customers;
+    customers[6].email = "c7@x,com";
+    customers[12].email = "recusado@x.com";
+    customers[26].email = "c27";
+    customers[32].email.clear();
     writeData(customers);
     const QStringList command{"-X3", toCustomers()};
+    // Counted without reading them, or all would have arrived on a busy machine before the kill.
+    const auto mails = [this] { return filesIn(home.path(), "*.eml").size(); };
     QString logs;
     for (int kill = 0; kill < 5; ++kill) {
         QProcess run;
         run.setWorkingDirectory(home.path());
-        const qsizetype before = recipients().size();
+        const qsizetype before = mails();
         run.start(BUILD_FOLDER "/bin/lvrun", QStringList{"EXPORT", "-Paviso.lvr", "-Ddados.txt", "-YS"} + command);
-        QTRY_VERIFY_WITH_TIMEOUT(recipients().size() > before + kill, 60000);
+        QTRY_VERIFY_WITH_TIMEOUT(mails() > before + kill, 60000);
         if (kill == 0) {
             QCOMPARE(lvrun(command), 1);
             QVERIFY2(log.contains("em andamento"), qPrintable(log));
@@ -199,9 +203,7 @@ void DeliveriesTest::killed()
 
     // Whoever corrects the addresses has the others left alone.
     servers.forgetMails();
-    for (Customer &customer : customers)
-        customer.email.replace(',', '.').replace("recusado", "c");
-    writeData(customers);
+    writeData(right);
     QVERIFY2(lvrun(command) == 0, qPrintable(log));
     QCOMPARE(recipients(), QStringList({"c7", "c13", "c27", "c33"}));
     QCOMPARE(filesIn(at("TEMP/ENVIOS"), "*"), QStringList());
@@ -226,6 +228,12 @@ void DeliveriesTest::sameCommandAgain()
     arrive({"-I3", "-J8"}, 1, {});
     arrive({"-I5", "-J6"}, 0, {"caio"});
     arrive({}, 1, {}); // and this one has learned of it
+    // A server that broke off may have the mail: it is sent once more behind all others, and named.
+    writeData({{"Ana", "duvida@x.com"}, {"Bia", "bia@x.com"}});
+    arrive({}, 1, {"duvida"});
+    QVERIFY2(log.contains("pode ter chegado"), qPrintable(log));
+    arrive({}, 1, {"bia", "duvida"});
+    QVERIFY2(log.contains("pode chegar duas vezes a duvida@x.com"), qPrintable(log));
     init();
     for (int time = 0; time < 2; ++time)
         arrive({}, 0, {"ana", "bia", "caio"});
@@ -259,7 +267,9 @@ void DeliveriesTest::serverTroubles()
     QVERIFY2(log.contains("-I1 -J10"), qPrintable(log));
     // The right way to the server makes it no other delivery.
     QVERIFY2(lvrun({"-X3", toCustomers()}) == 0, qPrintable(log));
-    QCOMPARE(recipients(), QStringList({"a", "b", "c", "d", "e"}));
+    QStringList all = recipients();
+    all.sort();
+    QCOMPARE(all, QStringList({"a", "b", "c", "d", "e"}));
 }
 
 void DeliveriesTest::attachments_data()

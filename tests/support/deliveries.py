@@ -3,7 +3,7 @@
 when its input ends. Arguments: the folder for what arrives, and "key and certificate" in one PEM file.
 
 Each mail becomes a file NNNN.eml. The server takes the login ana / s3|nha, refuses recipients that begin with
-"recusado", and goes away in the middle of a message to "sumido"."""
+"recusado", goes away in the middle of a message to "sumido", and keeps one to "duvida" without saying so."""
 import asyncio
 import itertools
 import logging
@@ -39,6 +39,8 @@ class Mailbox:
             envelope_line = "X-Envelope: %s %s %s %s\r\n" % (envelope.mail_from, ",".join(envelope.rcpt_tos), login, secure)
             file.write(envelope_line.encode() + envelope.content)
         os.rename(path, path + ".eml")
+        if envelope.rcpt_tos[0].startswith("duvida"):
+            server.transport.abort()
         return "250 OK"
 
 

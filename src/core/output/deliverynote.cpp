@@ -67,12 +67,12 @@ DeliveryNote::Content DeliveryNote::Content::of(const QByteArray &lines)
     return content;
 }
 
-bool DeliveryNote::Content::isComplete() const
+int DeliveryNote::Content::sent() const
 {
     int sent = 0;
     for (auto entry = entries.begin(); entry != entries.end(); ++entry)
         sent += entry->fate == Sent && entry.key() >= range.first && entry->last <= range.last;
-    return sent >= documents;
+    return sent;
 }
 
 // Notes that nobody needs any more go; one that is complete doesn't keep the next delivery of its documents from
@@ -95,20 +95,37 @@ QByteArray DeliveryNote::Content::head() const
            QByteArray::number(range.last) + '\n';
 }
 
-Result<> DeliveryNote::open(Host &host, const QString &name, const QString &pages, PageRange range, int documents)
+QString DeliveryNote::abandonedOf(const QFileInfo &note)
+{
+    const auto lines = readFile(note.filePath());
+    const Content left = lines ? Content::of(*lines) : Content();
+    const int sent = left.sent();
+    if (sent == 0 || left.entries.size() >= left.documents || LockFile::isHeld(note.filePath()))
+        return {};
+    return QStringLiteral("%1, com %2 de %3 enviados")
+        .arg(note.lastModified().toString(QStringLiteral("dd/MM 'às' HH:mm")))
+        .arg(sent)
+        .arg(left.documents);
+}
+
+Result<> DeliveryNote::open(Host &host, const QString &road, const QString &data, const QString &pages, PageRange range,
+                            int documents)
 {
     const QDir folder(notesFolder());
     removeOldNotes(folder);
-    delivery = name;
+    const QString name = delivery = road + data;
     file = behindLinks(folder.filePath(name + u'_' + pages + QLatin1String(".txt")));
     auto taken = LockFile::take(file, 500);
     if (!taken)
         return LockFile::isHeld(file) ? Error{QStringLiteral("Este envio já está em andamento em outro programa")}
                                       : taken.error();
     lock = std::move(*taken);
-    for (const QString &other : folder.entryList({name + QLatin1String("_*.txt")}, QDir::Files | QDir::NoSymLinks))
-        if (folder.filePath(other) != file)
-            others += folder.filePath(other);
+    for (const QFileInfo &other :
+         folder.entryInfoList({road + QLatin1String("*.txt")}, QDir::Files | QDir::NoSymLinks, QDir::Time))
+        if (!other.fileName().startsWith(name))
+            abandoned = abandoned.isEmpty() ? abandonedOf(other) : abandoned;
+        else if (other.filePath() != file)
+            others += other.filePath();
     const auto lines = readFile(file);
     if (!lines)
         return lines.error();
@@ -151,16 +168,10 @@ QByteArray DeliveryNote::mark(const QString &recipient) const
         .first(16);
 }
 
-DeliveryNote::Fate DeliveryNote::fateOf(PageRange document, const QString &recipient) const
+DeliveryNote::Entry DeliveryNote::entryOf(PageRange document, const QString &recipient) const
 {
-    const auto entry = content.entries.constFind(document.first);
-    const bool isKnown = entry != content.entries.end() && entry->last == document.last;
-    return isKnown && entry->recipient == mark(recipient) ? entry->fate : Untried;
-}
-
-int DeliveryNote::lastTry(PageRange document) const
-{
-    return content.entries.value(document.first).line;
+    const Entry entry = content.entries.value(document.first);
+    return entry.last == document.last && entry.recipient == mark(recipient) ? entry : Entry();
 }
 
 Result<> DeliveryNote::write(PageRange document, const QString &recipient, Fate fate, const QString &answer)
@@ -201,10 +212,11 @@ QByteArray digestWithout(const QStringList &addresses, const SourceFile &source)
 {
     QMultiHash<QByteArray, QByteArray> known; // by their first word, since a wrong one can have several
     for (const QString &address : addresses)
-        if (const QByteArray text = toAnsi(address).toLower(); text.contains('@'))
+        if (const QByteArray text = toAnsi(address).toLower(); !text.isEmpty())
             if (const QByteArray word = text.first(wordAt(text, 0)); !known.contains(word, text))
                 known.insert(word, text);
     QCryptographicHash digest(QCryptographicHash::Sha256);
+    const auto addWithoutBlanks = [&digest](QByteArray text) { digest.addData(text.replace(' ', "")); }; // columns move
     const auto add = [&](const QByteArray &text) {
         qsizetype kept = 0;
         for (qsizetype place = 0; place < text.size();) {
@@ -216,12 +228,12 @@ QByteArray digestWithout(const QStringList &addresses, const SourceFile &source)
                 if (rest.startsWith(*address))
                     found = qMax(found, address->size());
             if (found > 0) {
-                digest.addData(QByteArrayView(text).sliced(kept, place - kept));
+                addWithoutBlanks(text.mid(kept, place - kept));
                 kept = place + found;
             }
             place += qMax(length, found);
         }
-        digest.addData(QByteArrayView(text).sliced(kept));
+        addWithoutBlanks(text.mid(kept));
     };
     QByteArray block(1 << 20, Qt::Uninitialized), text;
     for (qint64 place = 0, got = 0; (got = source.read(place, block.data(), block.size())) > 0; place += got) {

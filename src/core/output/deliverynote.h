@@ -5,6 +5,7 @@
 #include "platform/lockfile.h"
 #include "platform/sourcefile.h"
 
+#include <QFileInfo>
 #include <QHash>
 
 // What became of each document of a delivery. It is kept in TEMP/ENVIOS from the first document until the last one has
@@ -23,13 +24,17 @@ public:
     ~DeliveryNote();
     DeliveryNote(const DeliveryNote &) = delete;
 
-    // A delivery is named after what is sent and to whom. Each choice of its pages has a note of its own, which learns
-    // what went out by the others. Refused while somebody else is at it.
-    Result<> open(Host &host, const QString &delivery, const QString &pages, PageRange range, int documents);
+    // A delivery is named after the road it takes and the data it sends. Each choice of its pages has a note of its
+    // own, which learns what went out by the others. Refused while somebody else is at it.
+    Result<> open(Host &host, const QString &road, const QString &data, const QString &pages, PageRange range,
+                  int documents);
     bool isOpen() const { return lock.held(); }
     // Of a document that has another recipient by now nothing is known.
-    Fate fateOf(PageRange document, const QString &recipient) const;
-    int lastTry(PageRange document) const; // a later one has a higher number
+    Fate fateOf(PageRange document, const QString &recipient) const { return entryOf(document, recipient).fate; }
+    // 0 when there was none; a later one has a higher number.
+    int lastTry(PageRange document, const QString &recipient) const { return entryOf(document, recipient).line; }
+    // The same road with other data was left in the middle: "25/12 às 16:10, com 20 de 300 enviados".
+    const QString &leftInTheMiddle() const { return abandoned; }
 
     // answer: the folder where the answer about a document under way will be, below that for temporary files.
     Result<> write(PageRange document, const QString &recipient, Fate fate, const QString &answer = {});
@@ -52,18 +57,21 @@ private:
 
         static Content of(const QByteArray &lines);
         QByteArray head() const;
-        bool isComplete() const;
+        int sent() const;
+        bool isComplete() const { return sent() >= documents; }
     };
     static QByteArray lineOf(int first, const Entry &entry);
     QByteArray mark(const QString &recipient) const;
+    Entry entryOf(PageRange document, const QString &recipient) const;
     Result<> findLastAnswer(Host &host);
+    static QString abandonedOf(const QFileInfo &note);
 
-    QString file, delivery;
+    QString file, delivery, abandoned;
     QStringList others; // notes of the same delivery
     Content content;
     LockFile lock;
 };
 
-// Stands for the content of a file without the addresses of its recipients: whoever corrects one there goes on with the
-// same delivery.
+// Stands for the content of a file without the addresses of its recipients: whoever corrects one there, or adds one
+// that was missing, goes on with the same delivery.
 QByteArray digestWithout(const QStringList &addresses, const SourceFile &source);

@@ -257,49 +257,66 @@ Export::Outcome Export::deliverDocument(const Parcel &parcel, const TempFolder &
     if (sent)
         return {};
     const QString &reason = sent.error().text;
-    if (folder.isUnanswered())
+    if (folder.isUnanswered() || mayHaveArrived(reason))
         return {Outcome::Unknown, reason};
     const bool wasAsked = QFileInfo::exists(folder.commandFile());
     return {wasAsked && troubleOf(reason) == Trouble::Message ? Outcome::Refused : Outcome::Unreached, reason};
 }
 
-// What decides whether two runs are the same delivery: what they read, and what they make of it for whom. The way to
-// the server doesn't, since a wrong password may be what the first one stopped at.
-QString Export::deliveryName()
+static QString digestOf(const QStringList &parts)
+{
+    return QString::fromLatin1(
+        QCryptographicHash::hash(parts.join(QChar(0)).toUtf8(), QCryptographicHash::Sha256).toHex().first(16));
+}
+
+// What decides whether two runs are the same delivery: the road from a project to its recipients, and what takes it.
+// The mail server is no part of it, since a wrong password may be what the first one stopped at.
+Result<> Export::openNote(const QString &pages, int documents)
 {
     const QFileInfo project(run.ProjectFile);
-    QStringList parts{project.canonicalPath() + u'/' + project.completeBaseName(),
-                      QString::number(run.ExportType),
-                      QStringLiteral("%1 %2").arg(even).arg(odd),
-                      upper(attachmentName),
-                      fieldReference(run.ExportPdfPassword),
-                      QString::fromLatin1(document.inputDigest().toHex())};
-    QStringList addresses;
+    QStringList road{project.canonicalPath() + u'/' + project.completeBaseName()},
+        data{QString::number(run.ExportType), QStringLiteral("%1 %2").arg(even).arg(odd), upper(attachmentName),
+             fieldReference(run.ExportPdfPassword), QString::fromLatin1(document.inputDigest().toHex())},
+        addresses;
     if (const auto *mail = std::get_if<MailCommand>(&target)) {
         const MailMessage &message = mail->message;
-        parts += {QStringLiteral("MAILTO"),
-                  lower(message.senderAddress),
-                  upper(message.recipientName),
-                  lower(message.recipientAddress),
-                  message.subject,
-                  message.text.trimmed()};
+        road += {QStringLiteral("MAILTO"), lower(message.senderAddress), upper(message.recipientName),
+                 lower(message.recipientAddress)};
+        data += {message.subject, message.text.trimmed()};
         if (const QString field = fieldReference(message.recipientAddress); !field.isEmpty())
             for (int page = 0; page < document.pageCount(); ++page)
                 if (const auto values = valuesOf(field, {page}))
                     addresses += *values;
     } else if (const auto *named = std::get_if<NamedDocuments>(&target)) {
         const FtpTransfer &server = named->server->transfer;
-        parts +=
-            {QStringLiteral("FTP"), lower(server.host), QString::number(server.port), server.user, server.remotePath,
-             upper(named->field),   named->prefix};
+        road +=
+            {QStringLiteral("FTP"), lower(server.host), QString::number(server.port), server.user, server.remotePath};
+        data += {upper(named->field), named->prefix};
     }
     // The rows of a query are in the digest of the conversion.
     const QString kind = document.GetDataSourceType();
     if (const auto source = document.source();
         source && (kind == QLatin1String("NO") || kind == QLatin1String("TEXTO")))
-        parts += QString::fromLatin1(digestWithout(addresses, *source).toHex());
-    return QString::fromLatin1(
-        QCryptographicHash::hash(parts.join(QChar(0)).toUtf8(), QCryptographicHash::Sha256).toHex().first(32));
+        data += QString::fromLatin1(digestWithout(addresses, *source).toHex());
+    return note.open(host, digestOf(road), digestOf(data), pages, range, documents);
+}
+
+// Somebody may have changed more than an address, and take these documents for the rest of others.
+Result<> Export::tellOtherData()
+{
+    const QString &other = note.leftInTheMiddle();
+    if (other.isEmpty())
+        return {};
+    if (!run.isInteractive()) {
+        WriteErrorLog(run.ProjectFile,
+                      QStringLiteral("Todos recebem, com dados diferentes do envio parado em ") + other);
+        return {};
+    }
+    const QString text = QStringLiteral("Um envio parou em %1.\nAgora os dados são outros, e todos os destinatários "
+                                        "recebem.\n\nEnviar?")
+                             .arg(other);
+    const Answer answer = host.ask({.text = text, .answers = {Answer::Yes, Answer::Cancel}, .safe = Answer::Cancel});
+    return answer == Answer::Yes ? Result<>() : Error::givenUp();
 }
 
 // A delivery that ended early goes on, unless somebody wants it from the beginning.
@@ -310,26 +327,26 @@ Result<> Export::goOnByNote(std::vector<Parcel> &documents)
     const QString pages = job.JobPages == 0   ? QStringLiteral("todas")
                           : job.JobPages == 1 ? number(job.DocCurrentPage)
                                               : number(job.JobFirstPage) + u'-' + number(job.JobLastPage);
-    if (auto opened = note.open(host, deliveryName(), pages, range, int(documents.size())); !opened)
+    if (auto opened = openNote(pages, int(documents.size())); !opened)
         return opened;
     int sent = 0, failed = 0;
-    QString doubtful;
+    QStringList doubtful;
     for (Parcel &parcel : documents) {
         parcel.fate = note.fateOf(parcel.pages, parcel.recipient);
         sent += parcel.fate == DeliveryNote::Sent;
         failed += parcel.fate == DeliveryNote::Failed;
-        if (parcel.fate == DeliveryNote::UnderWay)
-            doubtful =
+        if (parcel.fate == DeliveryNote::UnderWay && std::holds_alternative<MailCommand>(target)) // a file is replaced
+            doubtful +=
                 QStringLiteral("Página %1 pode chegar duas vezes a %2").arg(parcel.pages.first).arg(parcel.recipient);
     }
     const int left = int(documents.size()) - sent;
     if (sent == 0 && doubtful.isEmpty())
-        return {};
+        return tellOtherData();
     if (!run.isInteractive()) {
         if (pages == QLatin1String("todas"))
             WriteErrorLog(run.ProjectFile, QStringLiteral("Para enviar todos outra vez: -I1"));
-        if (!doubtful.isEmpty())
-            WriteErrorLog(run.ProjectFile, doubtful);
+        for (const QString &document : std::as_const(doubtful))
+            WriteErrorLog(run.ProjectFile, document);
         WriteErrorLog(run.ProjectFile,
                       left == 0
                           ? QStringLiteral("Todos os documentos já tinham sido enviados")
@@ -344,7 +361,7 @@ Result<> Export::goOnByNote(std::vector<Parcel> &documents)
                         .arg(documents.size())
                         .arg(notSentText(unsentOf(documents)));
     if (!doubtful.isEmpty())
-        text += QStringLiteral("\n\n%1, se já tinha chegado.").arg(doubtful);
+        text += QStringLiteral("\n\nNinguém sabe se já chegou:\n") + doubtful.join(u'\n');
     QList<Answer> answers{Answer::Yes, Answer::No};
     if (left > 0)
         answers += Answer::Cancel;
@@ -367,10 +384,9 @@ QString Export::sendLeft(std::vector<Parcel> &documents, const TempFolder &folde
     for (Parcel &parcel : documents)
         if (parcel.fate != DeliveryNote::Sent)
             left.push_back(&parcel);
-    // Of those that were refused the last one comes last, or it would keep the others from ever being tried.
-    std::ranges::stable_sort(left, {}, [this](const Parcel *parcel) {
-        return parcel->fate == DeliveryNote::Failed ? note.lastTry(parcel->pages) : 0;
-    });
+    // What was tried last comes last, or a document that stops every run would keep the others from ever being tried.
+    std::ranges::stable_sort(left, {},
+                             [this](const Parcel *parcel) { return note.lastTry(parcel->pages, parcel->recipient); });
     int unreached = 0;
     for (Parcel *parcel : left) {
         if (!showProgress(attachmentName, parcel->pages.first))
@@ -449,6 +465,8 @@ RunResult Export::tellOutcome(const std::vector<Parcel> &documents, const QStrin
     const std::vector<PageRange> unsent = unsentOf(documents);
     if (unsent.empty())
         return drawn;
+    if (!refusal.isEmpty() && run.isInteractive()) // who reads the log later has seen no window
+        WriteErrorLog(run.ProjectFile, refusal);
     for (const PageRange &part : unsent) // first, since the last entry is shown to whoever started the run
         WriteErrorLog(run.ProjectFile,
                       QStringLiteral("Paginas nao enviadas: -I%1 -J%2").arg(part.first).arg(part.last));

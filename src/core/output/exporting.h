@@ -98,7 +98,8 @@ private:
         const auto restored = qScopeGuard([&] { run.ShowMessages = before; });
         return work();
     }
-    QString deliveryName(); // the same for a run that is started once more
+    Result<> openNote(const QString &pages, int documents);
+    Result<> tellOtherData();
     Result<> goOnByNote(std::vector<Parcel> &documents);
 
     DocumentRun &document;

@@ -63,9 +63,11 @@ QByteArray CurlSession::escaped(const QString &text) const
 
 size_t CurlSession::keepAnswer(char *data, size_t size, size_t count, void *session)
 {
-    if (const QByteArray line = QByteArray(data, qsizetype(size * count)).trimmed();
-        line.startsWith('4') || line.startsWith('5'))
-        static_cast<CurlSession *>(session)->refusal = line.left(200);
+    auto *const own = static_cast<CurlSession *>(session);
+    const QByteArray line = QByteArray(data, qsizetype(size * count)).trimmed();
+    if (line.startsWith('4') || line.startsWith('5'))
+        own->refusal = line.left(200);
+    own->isMailDue = line.startsWith("354");
     return size * count;
 }
 
@@ -113,6 +115,13 @@ Trouble troubleOf(const QString &answer)
     return Trouble::Message;
 }
 
+static const QString Unconfirmed = QStringLiteral(" e não confirmou a mensagem, que pode ter chegado");
+
+bool mayHaveArrived(const QString &answer)
+{
+    return answer.contains(Unconfirmed);
+}
+
 Result<> CurlSession::perform()
 {
     const CURLcode code = curl_easy_perform(handle.get());
@@ -123,14 +132,16 @@ Result<> CurlSession::perform()
     };
     const auto known = std::ranges::find_if(reasons(), [&](const Reason &reason) { return isOneOf(reason.codes); });
     const bool isKnown = known != reasons().end();
+    const QString doubt =
+        isMailDue && isOneOf({CURLE_RECV_ERROR, CURLE_GOT_NOTHING, CURLE_OPERATION_TIMEDOUT}) ? Unconfirmed : QString();
     const bool serverAnswered =
         !isKnown || isOneOf({CURLE_LOGIN_DENIED, CURLE_REMOTE_ACCESS_DENIED, CURLE_REMOTE_FILE_NOT_FOUND});
-    if (serverAnswered && !refusal.isEmpty())
+    if (serverAnswered && !refusal.isEmpty() && doubt.isEmpty())
         return Error{(isKnown ? known->text : QStringLiteral("Recusado pelo servidor")) + QStringLiteral(": ") +
                      QString::fromUtf8(refusal)};
     if (isKnown)
-        return Error{known->text};
+        return Error{known->text + doubt};
     if (isOneOf({CURLE_SEND_ERROR, CURLE_RECV_ERROR, CURLE_GOT_NOTHING, CURLE_PARTIAL_FILE}))
-        return Error{QStringLiteral("O servidor interrompeu a conexão")};
+        return Error{QStringLiteral("O servidor interrompeu a conexão") + doubt};
     return Error{QStringLiteral("Erro de transferência: ") + QString::fromUtf8(curl_easy_strerror(code))};
 }

@@ -15,6 +15,7 @@
 #include <algorithm>
 #include <cstdio>
 #include <cstring>
+#include <vector>
 
 namespace {
 
@@ -93,24 +94,27 @@ RunResult runForPeople(QApplication &application, const QStringList &words)
 
 } // namespace
 
-int main(int count, char **arguments)
+int main(int count, char **given)
 {
-    if (const auto answered = answerHelp(count, arguments, commandLineHelp))
+    if (const auto answered = answerHelp(count, given, commandLineHelp))
         return *answered;
-    bool withWindows = mayShowWindows(count, arguments);
+    std::vector<QByteArray> copies(given, given + count); // for all that comes behind this
+    std::vector<char *> arguments(size_t(count) + 1);
+    std::ranges::transform(copies, arguments.begin(), [](QByteArray &copy) { return copy.data(); });
+    hideSecrets(count, given);
+    bool withWindows = mayShowWindows(count, arguments.data());
     std::unique_ptr<QGuiApplication> application;
     if (withWindows) {
-        application = openApplication(count, arguments, withWindows);
+        application = openApplication(count, arguments.data(), withWindows);
     } else {
         qputenv("QT_QPA_PLATFORM", "offscreen"); // text is drawn without a display
         qInstallMessageHandler(onlyFatal);
-        application = std::make_unique<QGuiApplication>(count, arguments);
+        application = std::make_unique<QGuiApplication>(count, arguments.data());
     }
     QCoreApplication::setApplicationName(QStringLiteral("Lumivarta RunTime"));
     setProgramName(QStringLiteral("lvrun.exe"));
     stopOnSignals();
     const QStringList words = QCoreApplication::arguments().mid(1);
-    hideSecrets(count, arguments);
     if (!withWindows && words.isEmpty()) {
         std::printf("%s", qPrintable(commandLineHelp()));
         return int(RunResult::Incomplete);

@@ -4,6 +4,7 @@
 #include "platform/text.h"
 
 #include <QFileInfo>
+#include <QRegularExpression>
 
 // The functions that read the rows of a script's commands and run queries that answer one value.
 
@@ -39,11 +40,14 @@ void SqlRun::bindColumns(Reader &reader, const SqlRows &rows)
     }
 }
 
-// Whoever corrects an address asks for the same documents.
-static QByteArray withoutAddress(const QVariant &value)
+// Whoever corrects an address, or adds one that was missing, asks for the same documents.
+void SqlRun::addToDigest(const QVariant &value)
 {
-    const QByteArray text = value.toString().toUtf8();
-    return text.contains('@') && !text.contains(' ') && text.size() < 255 ? QByteArray("@") : text;
+    static const QRegularExpression address(QStringLiteral("@|\\.[a-z]{2,3}$"),
+                                            QRegularExpression::CaseInsensitiveOption);
+    const QString text = value.toString().trimmed();
+    const bool isAddress = text.size() < 255 && text.contains(address);
+    inputDigest.addData((isAddress ? QByteArray() : text.toUtf8()) + '\n');
 }
 
 int SqlRun::readRow(int number)
@@ -76,7 +80,7 @@ int SqlRun::readRow(int number)
         return -1;
     }
     for (const QVariant &value : rows->values())
-        inputDigest.addData(withoutAddress(value) + '\n');
+        addToDigest(value);
     reader.counter += 1;
     countLine->SetValue(readers[0].counter);
     for (const Target &target : reader.targets) {
@@ -180,7 +184,10 @@ template <SqlType Type> ScriptValue singleValue(SqlRun &run, TArgList &args)
     const QString command = args.text(0);
     const auto rows = run.openQuery(command);
     const auto has = rows ? rows->next() : Result<bool>(false);
-    return has && *has ? run.take(rows->value(0), Type, command) : emptySqlValue(Type);
+    if (!has || !*has)
+        return emptySqlValue(Type);
+    run.addToDigest(rows->value(0));
+    return run.take(rows->value(0), Type, command);
 }
 
 ScriptValue allLines(SqlRun &run, TArgList &args)
@@ -192,6 +199,7 @@ ScriptValue allLines(SqlRun &run, TArgList &args)
         const auto more = rows->next();
         if (!more || !*more)
             break;
+        run.addToDigest(rows->value(0));
         lines += run.take(rows->value(0), SqlType::String, command).bytes();
     }
     return lines.join("\r\n");

@@ -19,6 +19,7 @@ public:
     std::unique_ptr<SqlRows> openQuery(const QString &command); // nullptr when it fails or is empty
     // The value for the script. What it loses on the way is in the log, under the name of its place.
     ScriptValue take(const QVariant &value, SqlType type, const QString &place);
+    void addToDigest(const QVariant &value); // what the database answered
 
     int ImageCounter = 0; // of the last picture file
 

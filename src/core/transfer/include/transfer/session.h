@@ -19,3 +19,5 @@ QString extraCertificates();
 // Whom the answer of a transfer concerns: this message or file alone, or everything that goes to the same server.
 enum class Trouble { Message, Login, Server };
 Trouble troubleOf(const QString &answer);
+// The server had the whole message and broke off before it took it over: nobody knows whether it went on.
+bool mayHaveArrived(const QString &answer);
