@@ -225,6 +225,7 @@ void DeliveriesTest::sameCommandAgain()
     arrive({"-I1"}, 1, {"ana"});
     writeData({{"Ana", "ana@x.com"}, {"Bia", "recusado@x.com"}, {"Caio", "caio@x.com"}, {"Davi", "recusada"}});
     arrive({}, 1, {"ana"}); // another lot
+    QVERIFY2(log.contains("Todos recebem"), qPrintable(log));
     arrive({"-I3", "-J8"}, 1, {});
     arrive({"-I5", "-J6"}, 0, {"caio"});
     arrive({}, 1, {}); // and this one has learned of it

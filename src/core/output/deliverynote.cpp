@@ -95,12 +95,14 @@ QByteArray DeliveryNote::Content::head() const
            QByteArray::number(range.last) + '\n';
 }
 
-QString DeliveryNote::abandonedOf(const QFileInfo &note)
+// With as many documents it may be the same lot, where more than an address was corrected.
+QString DeliveryNote::unfinishedOf(const QFileInfo &note, int documents)
 {
     const auto lines = readFile(note.filePath());
     const Content left = lines ? Content::of(*lines) : Content();
     const int sent = left.sent();
-    if (sent == 0 || left.entries.size() >= left.documents || LockFile::isHeld(note.filePath()))
+    const bool wasStopped = left.entries.size() < left.documents;
+    if (sent == 0 || (!wasStopped && left.documents != documents) || LockFile::isHeld(note.filePath()))
         return {};
     return QStringLiteral("%1, com %2 de %3 enviados")
         .arg(note.lastModified().toString(QStringLiteral("dd/MM 'às' HH:mm")))
@@ -123,7 +125,7 @@ Result<> DeliveryNote::open(Host &host, const QString &road, const QString &data
     for (const QFileInfo &other :
          folder.entryInfoList({road + QLatin1String("*.txt")}, QDir::Files | QDir::NoSymLinks, QDir::Time))
         if (!other.fileName().startsWith(name))
-            abandoned = abandoned.isEmpty() ? abandonedOf(other) : abandoned;
+            unfinished = unfinished.isEmpty() ? unfinishedOf(other, documents) : unfinished;
         else if (other.filePath() != file)
             others += other.filePath();
     const auto lines = readFile(file);

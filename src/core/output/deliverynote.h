@@ -33,8 +33,8 @@ public:
     Fate fateOf(PageRange document, const QString &recipient) const { return entryOf(document, recipient).fate; }
     // 0 when there was none; a later one has a higher number.
     int lastTry(PageRange document, const QString &recipient) const { return entryOf(document, recipient).line; }
-    // The same road with other data was left in the middle: "25/12 às 16:10, com 20 de 300 enviados".
-    const QString &leftInTheMiddle() const { return abandoned; }
+    // One that took the same road with other data: "25/12 às 16:10, com 20 de 300 enviados".
+    const QString &unfinishedBefore() const { return unfinished; }
 
     // answer: the folder where the answer about a document under way will be, below that for temporary files.
     Result<> write(PageRange document, const QString &recipient, Fate fate, const QString &answer = {});
@@ -64,9 +64,9 @@ private:
     QByteArray mark(const QString &recipient) const;
     Entry entryOf(PageRange document, const QString &recipient) const;
     Result<> findLastAnswer(Host &host);
-    static QString abandonedOf(const QFileInfo &note);
+    static QString unfinishedOf(const QFileInfo &note, int documents);
 
-    QString file, delivery, abandoned;
+    QString file, delivery, unfinished;
     QStringList others; // notes of the same delivery
     Content content;
     LockFile lock;

@@ -304,17 +304,18 @@ Result<> Export::openNote(const QString &pages, int documents)
 // Somebody may have changed more than an address, and take these documents for the rest of others.
 Result<> Export::tellOtherData()
 {
-    const QString &other = note.leftInTheMiddle();
+    const QString &other = note.unfinishedBefore();
     if (other.isEmpty())
         return {};
     if (!run.isInteractive()) {
         WriteErrorLog(run.ProjectFile,
-                      QStringLiteral("Todos recebem, com dados diferentes do envio parado em ") + other);
+                      QStringLiteral("Todos recebem, com dados diferentes do envio incompleto de ") + other);
         return {};
     }
-    const QString text = QStringLiteral("Um envio parou em %1.\nAgora os dados são outros, e todos os destinatários "
-                                        "recebem.\n\nEnviar?")
-                             .arg(other);
+    const QString text =
+        QStringLiteral("Um envio ficou incompleto em %1.\nAgora os dados são outros, e todos os destinatários "
+                       "recebem.\n\nEnviar?")
+            .arg(other);
     const Answer answer = host.ask({.text = text, .answers = {Answer::Yes, Answer::Cancel}, .safe = Answer::Cancel});
     return answer == Answer::Yes ? Result<>() : Error::givenUp();
 }
