@@ -15,4 +15,6 @@ if [ "${1:-}" = readme ]; then
 fi
 tools/build.sh release screens tables
 build/release/bin/screens build/screens "$@"
-QT_SCALE_FACTOR=2 build/release/bin/screens build/screens/2x "$@"
+sed 's/1024/2048/; s/768/1536/' tests/support/screen.json >build/screens/2x.json
+QT_QPA_PLATFORM="offscreen:configfile=$PWD/build/screens/2x.json" QT_SCALE_FACTOR=2 \
+  build/release/bin/screens build/screens/2x "$@"

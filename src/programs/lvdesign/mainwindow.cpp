@@ -12,6 +12,7 @@
 #include "platform/settings.h"
 #include "store/columns.h"
 #include "store/referencetables.h"
+#include "window/look.h"
 
 #include <QApplication>
 #include <QClipboard>
@@ -46,7 +47,7 @@ TFrmMain::TFrmMain(Edition edition)
 {
     setObjectName(QStringLiteral("FrmMain"));
     setMinimumSize(748, 546);
-    resize(1366, 728);
+    beginWithin(*this, {1366, 728});
     settings.load(edition == Forms);
     buildPage();
     buildStatusBar();

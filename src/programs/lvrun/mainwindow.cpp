@@ -7,6 +7,7 @@
 #include "platform/stop.h"
 #include "window/about.h"
 #include "window/help.h"
+#include "window/look.h"
 
 #include <QCloseEvent>
 #include <QFileInfo>
@@ -27,7 +28,7 @@ TFrmMain::TFrmMain(WindowHost &programHost, const QStringList &always)
     : commands(new CommandTable(this)), host(programHost), arguments(always)
 {
     setObjectName(QStringLiteral("FrmMain"));
-    resize(1000, 700);
+    beginWithin(*this, {1000, 700});
     const auto open = [this] { return isOpen(); };
     const auto none = [this] { return !isOpen(); };
     commands->add({.name = "Item1",

@@ -30,7 +30,7 @@ void TFrmPage::pageTab()
     beginColumns();
     RowsView *list =
         grid(QStringLiteral("locpage"), {}, page, {{PAGE::DESCRIPTION, QStringLiteral("Localização de Páginas")}});
-    list->setFixedWidth(24 * fontMetrics().averageCharWidth());
+    list->setMinimumWidth(24 * fontMetrics().averageCharWidth());
     nextColumn();
     margins();
     nextColumn();

@@ -56,12 +56,8 @@ void Form::setVisible(bool visible)
 {
     if (visible && !isVisible()) {
         changed();
-        // A hidden control that takes another size tells its own layout alone; the form's first size comes from all.
         ensurePolished();
-        for (QLayout *inner : findChildren<QLayout *>())
-            inner->invalidate();
-        for (QWidget *inner : findChildren<QWidget *>())
-            inner->updateGeometry();
+        measureAgain();
         if (!std::exchange(isArranged, true)) {
             alignBoxes();
             fitScreen();

@@ -122,7 +122,9 @@ QWidget *Form::preview(const QString &name, QSize size, const std::function<void
     auto *shown = new QLabel(this);
     shown->setFrameStyle(QFrame::Panel | QFrame::Sunken);
     shown->setAlignment(Qt::AlignCenter);
-    shown->setBackgroundRole(QPalette::Base);
+    QPalette paper = shown->palette(); // white, whatever the colours of the windows are
+    paper.setColor(QPalette::Window, Qt::white);
+    shown->setPalette(paper);
     shown->setAutoFillBackground(true);
     onRefresh(shown, [=] {
         const int density = qCeil(shown->devicePixelRatioF());

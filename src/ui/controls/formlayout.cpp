@@ -8,10 +8,10 @@
 #include <QPushButton>
 #include <QScreen>
 #include <QScrollArea>
-#include <QScrollBar>
 #include <QStackedWidget>
 #include <QTabWidget>
 
+#include <algorithm>
 #include <map>
 
 // Whether a control in it takes any height that is there. The layout itself would count the room below the fields too.
@@ -36,7 +36,7 @@ QGridLayout *Form::openGrid(QWidget *inside)
 }
 
 // The first caption of a line stands among those above and below, so that all boxes begin at one place.
-static void captionBefore(QGridLayout *grid, QLayout *line, QLabel *caption)
+static void captionBefore(QGridLayout *grid, QLayout *line, QWidget *caption)
 {
     int row = 0, column = 0, rows = 0, columns = 0;
     grid->getItemPosition(grid->indexOf(line), &row, &column, &rows, &columns);
@@ -91,6 +91,12 @@ QWidget *Form::field(const QString &name, const QString &caption, QWidget *contr
             captionBefore(places[places.size() - 2].grid, place.line, label);
         else if (label)
             place.line->addWidget(label);
+        // So does a check box that says what the box beside it is for.
+        QWidget *const before = place.line->count() == 1 ? place.line->itemAt(0)->widget() : nullptr;
+        if (qobject_cast<QCheckBox *>(before) && !label && !qobject_cast<QAbstractButton *>(control)) {
+            place.line->removeWidget(before);
+            captionBefore(places[places.size() - 2].grid, place.line, before);
+        }
         place.line->addWidget(control);
         return control;
     }
@@ -259,6 +265,8 @@ void Form::endTab()
 {
     while (!places.back().root)
         closePlace();
+    if (places.back().buttons)
+        tabPlaces.push_back(places.back());
     closePlace();
 }
 
@@ -350,37 +358,112 @@ static int captionWidth(const QGridLayout *grid)
     return width;
 }
 
+// Boxes that begin at almost one place look like a slip; far apart they are two things.
+static void alignNear(const std::vector<QGridLayout *> &grids, int near)
+{
+    std::vector<int> widths;
+    for (const QGridLayout *grid : grids)
+        if (const int width = captionWidth(grid))
+            widths.push_back(width);
+    if (widths.empty() || std::ranges::max(widths) - std::ranges::min(widths) > near)
+        return;
+    for (QGridLayout *grid : grids)
+        if (captionWidth(grid))
+            grid->setColumnMinimumWidth(0, std::ranges::max(widths));
+}
+
+// The frames in a grid, one below the other, and what begins at its left edge: itself and the first of its columns.
+static std::pair<std::vector<QGridLayout *>, std::vector<QGridLayout *>> gridsIn(QGridLayout *grid)
+{
+    std::vector<QGridLayout *> frames, left{grid};
+    for (int i = 0; i < grid->count(); ++i) {
+        const QWidget *inner = grid->itemAt(i)->widget();
+        QLayout *layout = inner ? inner->layout() : nullptr;
+        if (auto *framed = qobject_cast<QGridLayout *>(layout); framed && qobject_cast<const QGroupBox *>(inner))
+            frames.push_back(framed);
+        else if (const auto *columns = qobject_cast<QHBoxLayout *>(layout); columns && columns->count() > 0)
+            if (auto *first = qobject_cast<QGridLayout *>(columns->itemAt(0)->layout()))
+                left.push_back(first);
+    }
+    return {frames, left};
+}
+
 void Form::alignBoxes()
 {
-    for (const QGridLayout *grid : findChildren<QGridLayout *>())
+    const int near = 4 * fontMetrics().height();
+    for (QGridLayout *grid : findChildren<QGridLayout *>()) {
         evenButtons(grid);
+        const auto [frames, left] = gridsIn(grid);
+        alignNear(frames, near);
+        alignNear(left, near);
+    }
     for (auto each = panelGrids.rbegin(); each != panelGrids.rend(); ++each) // the inner ones first
         each->second->setColumnMinimumWidth(0, std::max(captionWidth(each->first), captionWidth(each->second)));
     for (const auto &[panel, around] : panelGrids)
         panel->setColumnMinimumWidth(0, around->columnMinimumWidth(0));
 }
 
+// A hidden control that takes another size tells its own layout alone; the size of a form comes from all.
+void Form::measureAgain()
+{
+    for (QLayout *inner : findChildren<QLayout *>())
+        inner->invalidate();
+    for (QWidget *inner : findChildren<QWidget *>())
+        inner->updateGeometry();
+}
+
+static bool exceeds(QSize size, QSize room)
+{
+    return size.width() > room.width() || size.height() > room.height();
+}
+
 // What is larger than the screen scrolls; the buttons that end the form stay in sight.
 void Form::fitScreen()
 {
-    const QSize frame(0, style()->pixelMetric(QStyle::PM_TitleBarHeight));
-    const QSize room = screen()->availableGeometry().size() - frame, least = layout()->totalMinimumSize();
-    if (least.width() <= room.width() && least.height() <= room.height())
+    const QSize title(0, style()->pixelMetric(QStyle::PM_TitleBarHeight));
+    const QSize room = screen()->availableGeometry().size() - title;
+    if (exceeds(layout()->totalMinimumSize(), room)) {
+        for (QTabWidget *tabs : findChildren<QTabWidget *>())
+            tabs->setUsesScrollButtons(true); // also where there should have been room for all of them
+        measureAgain();
+    }
+    const QSize least = layout()->totalMinimumSize();
+    if (!exceeds(least, room)) {
+        if (!testAttribute(Qt::WA_Resized)) // the toolkit would leave a large form two thirds of the screen
+            resize(sizeHint().boundedTo(room));
         return;
-    const Place &root = places.front();
-    auto *inside = new QWidget(this); // from the start, which keeps the order of the tab key
+    }
+    QSize largestTab;
+    for (const Place &tab : tabPlaces)
+        largestTab = largestTab.expandedTo(tab.grid->totalMinimumSize());
+    for (const Place &tab : tabPlaces)
+        if (exceeds(tab.grid->totalMinimumSize() + least - largestTab, room))
+            scrollFields(tab);
+    measureAgain();
+    if (exceeds(layout()->totalMinimumSize(), room))
+        scrollFields(places.front());
+    const int bar = style()->pixelMetric(QStyle::PM_ScrollBarExtent);
+    resize((least + QSize(bar, bar)).boundedTo(room));
+}
+
+void Form::scrollFields(const Place &above)
+{
+    QWidget *const owner = above.grid->parentWidget();
+    auto *inside = new QWidget(owner); // from the start, which keeps the order of the tab key
     QGridLayout *fields = openGrid(inside);
     fields->setContentsMargins({});
-    for (int row = 0; row < root.grid->rowCount(); ++row) {
-        fields->setRowStretch(row, root.grid->rowStretch(row));
-        root.grid->setRowStretch(row, 0);
+    for (int row = 0; row < above.grid->rowCount(); ++row) {
+        fields->setRowStretch(row, above.grid->rowStretch(row));
+        above.grid->setRowStretch(row, 0);
     }
-    for (int i = root.grid->count() - 1; i >= 0; --i) {
+    fields->setColumnMinimumWidth(0, above.grid->columnMinimumWidth(0));
+    above.grid->setColumnMinimumWidth(0, 0);
+    for (int i = above.grid->count() - 1; i >= 0; --i) {
         int row = 0, column = 0, rows = 0, columns = 0;
-        root.grid->getItemPosition(i, &row, &column, &rows, &columns);
-        if (root.buttons && root.grid->itemAt(i) == root.buttons)
+        above.grid->getItemPosition(i, &row, &column, &rows, &columns);
+        if (above.buttons && above.grid->itemAt(i) == above.buttons)
             continue;
-        QLayoutItem *item = root.grid->takeAt(i);
+        QLayoutItem *item = above.grid->takeAt(i);
         if (QLayout *inner = item->layout()) {
             fields->addLayout(inner, row, column, rows, columns, inner->alignment());
             continue;
@@ -389,14 +472,14 @@ void Form::fitScreen()
             fields->addWidget(widget, row, column, rows, columns, item->alignment());
         delete item;
     }
-    auto *area = new QScrollArea(this);
+    auto *area = new QScrollArea(owner);
     area->setObjectName(QStringLiteral("campos_rolam"));
     area->setFrameShape(QFrame::NoFrame);
     area->setFocusPolicy(Qt::NoFocus);
     area->setWidgetResizable(true);
     area->setWidget(inside);
-    root.grid->addWidget(area, 0, 0, 1, 3);
-    root.grid->setRowStretch(0, 1);
-    const int bar = area->verticalScrollBar()->sizeHint().width();
-    resize((least + QSize(bar, bar)).boundedTo(room));
+    for (QWidget *plain : {inside, area->viewport()}) // a tab has a colour of its own
+        plain->setAutoFillBackground(false);
+    above.grid->addWidget(area, 0, 0, 1, 3);
+    above.grid->setRowStretch(0, 1);
 }

@@ -79,7 +79,8 @@ TFrmDigitaGroupBox::TFrmDigitaGroupBox(GroupBoxChoice &choice, QWidget *owner)
     endColumns();
 
     // They move the item that the caret is in, so they don't take the focus.
-    beginLine(QStringLiteral("Ordenação dos Campos"));
+    beginLine();
+    note(QStringLiteral("Ordenação dos Campos"));
     const struct
     {
         const char *name;

@@ -9,6 +9,7 @@
 #include "platform/rounding.h"
 #include "platform/text.h"
 #include "store/entrysettings.h"
+#include "window/look.h"
 
 #include <QCloseEvent>
 #include <QDockWidget>
@@ -36,7 +37,7 @@ TFrmEntry::TFrmEntry(ProjectSession &open, WindowHost &programHost, EntryHost *p
     setObjectName(QStringLiteral("FrmEntry"));
     setWindowTitle(QStringLiteral("Entrada de Dados"));
     setWindowModality(Qt::WindowModal); // its owner's project must stay as it is shown
-    resize(1150, 700);
+    beginWithin(*this, {1150, 700});
     host.setWindow(this);
 
     fundo = new QScrollArea;
@@ -68,6 +69,8 @@ TFrmEntry::TFrmEntry(ProjectSession &open, WindowHost &programHost, EntryHost *p
     dock->setFeatures(QDockWidget::DockWidgetMovable);
     dock->setWidget(panel);
     addDockWidget(Qt::RightDockWidgetArea, dock);
+    constexpr int WholeA4 = 794 + 20 + 24; // with its margins, the scroll bar and the edge of the panel
+    resizeDocks({dock}, {qMin(dock->sizeHint().width(), width() - WholeA4)}, Qt::Horizontal);
 
     commands->add(entryFileCommands(*this));
     commands->add(entryPageCommands(*this));

@@ -30,7 +30,7 @@ FieldPanel::FieldPanel(QWidget *owner)
     title->setObjectName(QStringLiteral("lbtitulo"));
     table->setObjectName(QStringLiteral("campos"));
     table->setHorizontalHeaderLabels({QStringLiteral("Campo"), QStringLiteral("Conteúdo")});
-    table->horizontalHeader()->setStretchLastSection(true);
+    table->horizontalHeader()->setSectionResizeMode(QHeaderView::Stretch);
     table->horizontalHeader()->setHighlightSections(false);
     table->verticalHeader()->hide();
     table->setEditTriggers(QTableWidget::NoEditTriggers);

@@ -2,6 +2,8 @@
 
 #include "platform/messages.h"
 
+#include <QLabel>
+
 namespace {
 
 constexpr int BmpExport = 1, GifExport = 2, PdfExport = 3, QdxFile = 4;
@@ -42,9 +44,10 @@ TFrmExportacao::TFrmExportacao(Host &programHost, const ProjectContent &content,
               resolution);
     vcor = radio(QStringLiteral("vcor"), QStringLiteral("Paleta de Cor"),
                  {QStringLiteral("Colorida"), QStringLiteral("Monocrom")}, palette, 2);
-    note(QStringLiteral("Campo para nomear Arquivos:"));
+    QLabel *caption = note(QStringLiteral("Campo para nomear Arquivos:"));
     beginLine();
     vtfield = text(QStringLiteral("vtfield"), {}, naming);
+    caption->setBuddy(vtfield);
     vtfield->setReadOnly(true);
     vtfield->setPlaceholderText(QStringLiteral("número da página"));
     btfield = fieldButton(QStringLiteral("btfield"), QStringLiteral("Campo para nomear Arquivos"), naming,

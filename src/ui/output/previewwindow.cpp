@@ -6,6 +6,7 @@
 #include "platform/rounding.h"
 #include "platform/text.h"
 #include "previewcommands.h"
+#include "window/look.h"
 
 #include <QCloseEvent>
 #include <QEventLoop>
@@ -44,7 +45,7 @@ TFrmPreview::TFrmPreview(DocumentRun &run, ProjectSession &open, WindowHost &pro
     setWindowTitle(QStringLiteral("Preview"));
     setWindowModality(Qt::WindowModal); // its owner's project must stay as it is shown
     setMinimumSize(712, 520);
-    resize(1100, 700);
+    beginWithin(*this, {1100, 700});
     host.setWindow(this);
     deriveJobSettings(host, session.content());
 

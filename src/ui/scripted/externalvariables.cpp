@@ -77,8 +77,7 @@ Tfrmincvar::Tfrmincvar(const QStringList &used, const ExternalParameter *edited,
     beginPanel("number");
     NumEdit1 = decimal("NumEdit1", "&Valor Default", number, 0);
     beginLine();
-    lbdec = note("Tamanho");
-    vtdec = Form::number("vtdec", {}, size, 0, 14);
+    vtdec = Form::number("vtdec", "Tamanho", size, 0, 14);
     endLine();
     endPanel();
     beginPanel("date");
@@ -110,7 +109,7 @@ void Tfrmincvar::refresh()
     }
     Edit1->setEnabled(!variable.hasPickList());
     showPanel(type == String ? "text" : type == Date ? "date" : "number");
-    static_cast<QLabel *>(lbdec)->setText(isWhole() ? "Tamanho" : "Decimais");
+    captionOf(vtdec)->setText(isWhole() ? "Tamanho" : "Decimais");
     size = isWhole() ? qBound(1, size, 14) : qBound(0, size, type == Float ? 6 : 14);
     vtdec->setRange(isWhole() ? 1 : 0, isWhole() ? 14 : 6);
     NumEdit1->SetDecimals(type == Float ? size : 0);
@@ -159,7 +158,7 @@ ExternalVariables::ExternalVariables(QWidget *owner) : QWidget(owner), ListBox2(
     auto *places = new QGridLayout(this);
     places->setContentsMargins({});
     places->setSpacing(2);
-    places->addWidget(ListBox2, 0, 0, 1, 5);
+    places->addWidget(ListBox2, 0, 0, 1, 6);
     ListBox2->setObjectName("ListBox2");
     connect(ListBox2, &QListWidget::itemDoubleClicked, this,
             [this](const QListWidgetItem *item) { emit chosen(item->text()); });
@@ -172,14 +171,17 @@ ExternalVariables::ExternalVariables(QWidget *owner) : QWidget(owner), ListBox2(
                    {"btneditpar", "Editar", "", [this] { return edit(); }},
                    {"btnup", "↑", "Para cima", [this] { return move(-1); }},
                    {"btndown", "↓", "Para baixo", [this] { return move(1); }}};
-    int column = 0;
+    int place = 0; // two stand under a narrow list, and three below
     for (const auto &button : buttons) {
-        auto *push = new QToolButton(this); // five of them stand under a narrow list
+        auto *push = new QToolButton(this);
         push->setText(button.caption);
         push->setFocusPolicy(Qt::TabFocus);
         push->setObjectName(button.name);
         push->setToolTip(button.hint);
-        places->addWidget(push, 1, column++);
+        push->setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Fixed);
+        const int span = place < 6 ? 3 : 2;
+        places->addWidget(push, 1 + place / 6, place % 6, 1, span);
+        place += span;
         connect(push, &QToolButton::clicked, this, [this, work = button.work] { Form::attempt(window(), work); });
     }
 }

@@ -54,10 +54,7 @@ void ScriptEditor::build()
     action("btntesta", "&Testar", [this] { return test(); });
     action("btnextrair", "E&xtrair HTML Form", [this] { return extractHtml(); });
     action("btnlimpa", "&Limpar", [this] { return clear(); });
-    action("btnencerra", "&Encerrar", [this]() -> Result<> {
-        reject();
-        return {};
-    });
+    leave("btnencerra", "&Encerrar");
 
     Memo1->setLines(file.script);
     variables->setLines(file.extPar);
@@ -88,6 +85,7 @@ void ScriptEditor::operators()
         beginLine(one.caption);
         auto *list = new QComboBox(this);
         list->addItems(one.items);
+        list->setMinimumContentsLength(4); // both have one width
         field(one.name, {}, list);
         button(one.button, "»", [this, list]() -> Result<> {
             Memo1->InsertScriptText(" " + list->currentText() + " ");
@@ -120,7 +118,7 @@ QWidget *ScriptEditor::lists()
         made->setObjectName(name);
         made->setToolTip(hint);
         made->addItems(items);
-        made->setMinimumWidth(12 * fontMetrics().averageCharWidth());
+        made->setMinimumWidth(10 * fontMetrics().averageCharWidth());
         place->addWidget(made);
         return made;
     };
@@ -129,7 +127,7 @@ QWidget *ScriptEditor::lists()
             [this](const QListWidgetItem *item) { Memo1->InsertScriptText(item->text()); });
 
     variables->setToolTip(hint);
-    column("Variáveis Externas", 3)->addWidget(variables);
+    column("Variáveis Externas", 2)->addWidget(variables);
     reachLast(variables);
 
     QVBoxLayout *form = column("Páginas Formulário", 3);
@@ -147,14 +145,12 @@ QWidget *ScriptEditor::lists()
     form->addLayout(records);
     ListBox3 = list("ListBox3", form, {});
     ListBox3->setFont(Memo1->font());
-    ListBox3->setMinimumWidth(18 * Memo1->fontMetrics().averageCharWidth());
     connect(ListBox3, &QListWidget::itemDoubleClicked, this,
             [this](const QListWidgetItem *item) { insertField(item->text()); });
     connect(ComboBox1, &QComboBox::currentTextChanged, this, &ScriptEditor::showPage);
     showPage(ComboBox1->currentText());
 
     ListBox4 = list("ListBox4", column("Funções", 3), scriptFunctionItems(source, editing.fromLibrary));
-    ListBox4->setMinimumWidth(20 * fontMetrics().averageCharWidth());
     connect(ListBox4, &QListWidget::itemDoubleClicked, this,
             [this](const QListWidgetItem *item) { insertFunction(item->text().trimmed()); });
     return band;

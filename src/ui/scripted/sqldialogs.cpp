@@ -98,10 +98,12 @@ TFrmparconnect::TFrmparconnect(QString &ConnString, const QList<SqlSession::Sour
     });
 
     label2 = note("DataBase Name");
+    beginLine();
     Edit1 = text("Edit1", {}, first);
     label2->setBuddy(Edit1);
     Button1 = button("Button1", "...", [this] { return chooseFile(); });
     Button1->setToolTip("Escolher o arquivo de dados");
+    endLine();
     Edit2 = text("Edit2", "&Server Name", second);
     QLabel *others = note(howToAdd());
     others->setWordWrap(true);

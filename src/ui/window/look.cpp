@@ -11,7 +11,10 @@
 #include <QLibraryInfo>
 #include <QPainter>
 #include <QProxyStyle>
+#include <QScreen>
 #include <QStyleOptionButton>
+
+#include <cstdio>
 
 // A sheet with a heading, its lines and a barcode.
 static QIcon programIcon()
@@ -36,8 +39,6 @@ static QIcon programIcon()
     }
     return icon;
 }
-
-#include <cstdio>
 
 namespace {
 
@@ -119,6 +120,7 @@ void prepareWindows(QApplication &application)
     QPalette hints; // in empty boxes
     hints.setColor(QPalette::PlaceholderText,
                    mixedColor(given.color(QPalette::Text), given.color(QPalette::Base), 0.6));
+    hints.setColor(QPalette::Disabled, QPalette::PlaceholderText, given.color(QPalette::Disabled, QPalette::Text));
     QApplication::setPalette(hints);
     application.installTranslator(new ToolkitTexts(&application));
     auto *translation = new QTranslator(&application); // is asked first
@@ -142,4 +144,10 @@ void prepareWindows(QApplication &application)
 QIcon themeIcon(const QString &name)
 {
     return name.isEmpty() ? QIcon() : QIcon::fromTheme(name);
+}
+
+void beginWithin(QWidget &window, QSize wanted)
+{
+    const QSize title(0, window.style()->pixelMetric(QStyle::PM_TitleBarHeight));
+    window.resize(wanted.boundedTo(window.screen()->availableSize() - title));
 }

@@ -188,8 +188,10 @@ private:
     void addBelow(QWidget *container);
     void closePlace();
     void enterFirst();
+    void measureAgain();
     void alignBoxes();
     void fitScreen();
+    static void scrollFields(const Place &above);
     QPushButton *bottomButton(const QString &name, const QString &caption, bool onTheLeft = false);
 
     void keep(QWidget *control, Dataset *rows, std::function<void()> giveBack, std::function<void()> show);
@@ -202,6 +204,7 @@ private:
 
     std::vector<Place> places;
     std::vector<std::pair<QGridLayout *, QGridLayout *>> panelGrids; // each with the one that its panels stand in
+    std::vector<Place> tabPlaces;                                    // those with buttons of their own
     bool isArranged = false;
     std::vector<Field> fields;
     std::vector<std::pair<QPointer<QWidget>, Handler>> leaves;

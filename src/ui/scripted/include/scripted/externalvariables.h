@@ -31,7 +31,6 @@ private:
     double number = 0;
     QLineEdit *vtnome, *vtdesc;
     QLineEdit *Edit1;
-    QWidget *lbdec;
     QSpinBox *vtdec;
     TNumEdit *NumEdit1;
     TDateEdit *DateEdit1;

@@ -5,6 +5,7 @@
 #include <memory>
 
 class QApplication;
+class QWidget;
 
 // The application object of a program with windows. Where there is no display, or the one that the session names is
 // gone, the toolkit would end the program with a core dump; it gets an application without one, and hasDisplay is
@@ -19,3 +20,6 @@ void prepareWindows(QApplication &application);
 
 // A standard icon by its name in the icon theme; null when the theme has none.
 QIcon themeIcon(const QString &name);
+
+// The size that a main window begins with, or as much of it as the screen has.
+void beginWithin(QWidget &window, QSize wanted);
