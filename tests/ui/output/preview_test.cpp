@@ -111,7 +111,7 @@ void PreviewTest::pagesAndZooms()
     QCOMPARE(canvas->scale(), 0.5);
     press("btnzoom150M");
     const auto *fundo = preview->findChild<QScrollArea *>("fundo");
-    QVERIFY(!fundo->horizontalScrollBar()->isVisible() && canvas->width() > fundo->viewport()->width() - 24);
+    QTRY_VERIFY(!fundo->horizontalScrollBar()->isVisible() && canvas->width() > fundo->viewport()->width() - 24);
     const double before = canvas->scale();
     preview->resize(1300, 600);
     QTRY_VERIFY(canvas->scale() > before);
