@@ -1,5 +1,6 @@
 #include "conversionfixture.h"
 #include "folders.h"
+#include "platform/log.h"
 #include "platform/messages.h"
 #include "platform/tablefile.h"
 #include "platform/tabletext.h"
@@ -208,10 +209,14 @@ private slots:
         QCOMPARE(conversion.output(), "A,B70.000000\n");
         conversion.request.ExtParValues = "valor=2,5";
         QCOMPARE(conversion.run(script), "<ok>|");
-        QCOMPARE(conversion.output(), "A,B70.000000\n"); // no number, and never 25
+        QCOMPARE(conversion.output(), "A,B72.500000\n");
         conversion.request.ExtParValues = "texto=c,d\nINTEIRO=8.9\ndia=5/3/2021\nvalor=2.5\nnada=1";
         QCOMPARE(conversion.run(script), "<ok>|");
         QCOMPARE(conversion.output(), "C,D8050320212.500000\n");
+        QVERIFY(conversion.losses.isEmpty() && LastErrorMessage().endsWith(" nada"));
+        conversion.request.ExtParValues = "dia=2026-12-10\nvalor=dois\ninteiro=0";
+        QCOMPARE(conversion.run(script), "<ok>|");
+        QCOMPARE(conversion.losses.size(), 2);
 
         struct Asked : Host
         {
@@ -225,7 +230,7 @@ private slots:
         conversion.host = &host;
         conversion.request.AskParameters = true;
         QCOMPARE(conversion.run(script), "<error4>|<0>|Processamento interrompido pelo operador");
-        QCOMPARE(host.lines.value(1), "Inteiro=@INTEGER,9,0,Número,8");
+        QCOMPARE(host.lines.value(1), "Inteiro=@INTEGER,9,0,Número,0");
     }
 
     void utilities_data()

@@ -12,6 +12,7 @@ struct Conversion
 {
     QTemporaryDir folder;
     Host *host = &unattended;
+    QStringList losses;
     QString layout = "PROJECT=Teste,F\n"
                      "PAGE=NOTA,N,1,1,1,1,1\n"
                      "FIELD=NOTA,NOME,STRING,5,1,0,\n"
@@ -54,7 +55,10 @@ struct Conversion
         put("script.sct", "@BEGIN_TYPEPAR\nTYPEFILE=" + kind + "\n@END_TYPEPAR\n@BEGIN_INTPAR\n" + intPar +
                               "\n@END_INTPAR\n@BEGIN_SQL\n" + sql + "\n@END_SQL\n@BEGIN_EXTPAR\n" + extPar +
                               "\n@END_EXTPAR\n@BEGIN_SCRIPT\n" + script + "\n@END_SCRIPT\n");
-        return plain(TDataModule1(*host).RunScript(request));
+        TDataModule1 module(*host);
+        const QString result = module.RunScript(request);
+        losses = module.Losses;
+        return plain(result);
     }
     QString output() const { return text("saida.txt"); }
 

@@ -1,6 +1,7 @@
 #include "conversion/run.h"
 
 #include "conversion/references.h"
+#include "formats/fieldvalues.h"
 #include "platform/files.h"
 #include "platform/log.h"
 #include "platform/numberformat.h"
@@ -9,6 +10,7 @@
 
 #include <QFileInfo>
 
+#include <algorithm>
 #include <cmath>
 
 ConversionRun::ConversionRun(Caller &caller, const ConversionRequest &request, quint32 randomSeed)
@@ -166,7 +168,10 @@ static double callerNumber(const ExternalParameter &given)
         const int century = parts.value(2).trimmed().size() <= 2 ? 2000 : 0;
         return parts.size() == 3 && isDate(century + year, month, day) ? daySerial(century + year, month, day) : 0;
     }
-    return given.type == u"FLOAT" ? given.number() : std::trunc(given.number());
+    double number = given.number();
+    if (number == 0) // "2,50", as people write it
+        number = NormalizeDecimalText(given.value, 20, 6).value_or(QString()).toDouble();
+    return given.type == u"FLOAT" ? number : std::trunc(number);
 }
 
 void ConversionRun::takeValues()
@@ -175,12 +180,24 @@ void ConversionRun::takeValues()
     for (const QString &given : values) {
         const qsizetype equals = given.indexOf(u'=');
         const qsizetype place = equals < 0 ? -1 : lineNamed(ExtParams, QStringView(given).left(equals));
-        if (place < 0)
+        if (place < 0) { // some programs give all that they know to every script
+            if (!given.trimmed().isEmpty())
+                WriteErrorLog(QStringLiteral("script.sct"),
+                              QStringLiteral("Sem efeito: o script nao tem a variavel ") + given.left(equals));
             continue;
+        }
         ExternalParameter parameter = ExternalParameter::fromLine(ExtParams[place]);
         parameter.value = given.mid(equals + 1);
-        if (parameter.type != u"STRING")
-            parameter.value = FloatToStrPoint(callerNumber(parameter));
+        if (parameter.type != u"STRING") {
+            const double number = callerNumber(parameter);
+            const auto saysSomething = [](QChar c) { return c.isLetter() || (c >= u'1' && c <= u'9'); };
+            if (number == 0 && std::ranges::any_of(parameter.value, saysSomething))
+                tellLoss(QStringLiteral("A variável %1 ficou vazia: \"%2\" não é %3")
+                             .arg(parameter.name, parameter.value,
+                                  parameter.type == u"DATE" ? QStringLiteral("uma data DD/MM/AAAA")
+                                                            : QStringLiteral("um número")));
+            parameter.value = FloatToStrPoint(number);
+        }
         ExtParams[place] = parameter.line();
     }
 }
