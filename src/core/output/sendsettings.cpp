@@ -94,6 +94,8 @@ void WriteMailTarget(const QString &location, int exportType)
         return;
     MailSettings settings;
     settings.mail = *mail;
+    if (const int port = mail->account.port; port != 25) // which has no line of its own
+        settings.mail.account.server += u':' + QString::number(port);
     settings.attachment = exportType == 2   ? QStringLiteral("GIF")
                           : exportType == 4 ? QStringLiteral("QDX")
                                             : QStringLiteral("PDF");

@@ -270,6 +270,9 @@ void SendingTest::passwordsAreNotReadable()
     const MailSettings mail = readMailSettings();
     QCOMPARE(mail.mail.account.password, "cla|ra");
     QVERIFY(mail.mail.account.hidesSender() && mail.isComplete());
+    // What a command line asked for is offered in the windows, with its port.
+    WriteMailTarget("MAILTO:smtp:ana|cla|ra|S:587:Loja:loja@x.com:[NOME]:[EMAIL]:Nota:", 3);
+    QCOMPARE(readMailSettings().mail.account.server, "smtp:587");
 }
 
 void SendingTest::dataFileByMail()
