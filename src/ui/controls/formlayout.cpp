@@ -6,6 +6,7 @@
 #include <QGroupBox>
 #include <QLabel>
 #include <QPushButton>
+#include <QRadioButton>
 #include <QScreen>
 #include <QScrollArea>
 #include <QStackedWidget>
@@ -51,7 +52,8 @@ void Form::reachLast(QWidget *control)
     if (last == control || control->isAncestorOf(last))
         return;
     const auto isReached = [](const QWidget *part) {
-        return part->focusPolicy() & Qt::TabFocus && !part->focusProxy();
+        const bool isChoice = qobject_cast<const QRadioButton *>(part); // reached once it is the chosen one
+        return (part->focusPolicy() & Qt::TabFocus || isChoice) && !part->focusProxy();
     };
     QWidgetList others, parts;
     for (QWidget *part = nextInFocusChain(); part != this; part = part->nextInFocusChain())
@@ -59,10 +61,10 @@ void Form::reachLast(QWidget *control)
             (part == control || control->isAncestorOf(part) ? parts : others) += part;
     if (others.isEmpty() || parts.isEmpty()) // one without an owner comes last when it is placed
         return;
-    // The order is a ring: what stands first follows the last one already, and has to leave its place before.
-    setTabOrder(others.first(), parts.first());
     last = others.last();
     for (QWidget *part : parts) {
+        // The order is a ring: what stands first follows the last one already, and has to leave its place before.
+        setTabOrder(others.first(), part);
         setTabOrder(last, part);
         last = part;
     }
@@ -320,6 +322,12 @@ QPushButton *Form::bottomButton(const QString &name, const QString &caption, boo
         if (place.actions == 0)
             place.buttons->insertSpacing(0, fontMetrics().height());
         place.buttons->insertWidget(place.actions++, push);
+        QWidget *before = push;
+        for (int i = place.actions; i < place.buttons->count(); ++i)
+            if (QWidget *next = place.buttons->itemAt(i)->widget()) {
+                setTabOrder(before, next);
+                before = next;
+            }
     } else {
         place.buttons->addWidget(push);
     }
@@ -422,7 +430,8 @@ void Form::fitScreen()
 {
     const QSize title(0, style()->pixelMetric(QStyle::PM_TitleBarHeight));
     const QSize room = screen()->availableGeometry().size() - title;
-    if (exceeds(layout()->totalMinimumSize(), room)) {
+    const QSize wanted = layout()->totalMinimumSize();
+    if (exceeds(wanted, room)) {
         for (QTabWidget *tabs : findChildren<QTabWidget *>())
             tabs->setUsesScrollButtons(true); // also where there should have been room for all of them
         measureAgain();
@@ -430,9 +439,10 @@ void Form::fitScreen()
     const QSize least = layout()->totalMinimumSize();
     if (!exceeds(least, room)) {
         if (!testAttribute(Qt::WA_Resized)) // the toolkit would leave a large form two thirds of the screen
-            resize(sizeHint().boundedTo(room));
+            resize(sizeHint().expandedTo(wanted).boundedTo(room));
         return;
     }
+    QWidget *const chosen = focusWidget(); // loses the focus when it moves
     QSize largestTab;
     for (const Place &tab : tabPlaces)
         largestTab = largestTab.expandedTo(tab.grid->totalMinimumSize());
@@ -442,8 +452,10 @@ void Form::fitScreen()
     measureAgain();
     if (exceeds(layout()->totalMinimumSize(), room))
         scrollFields(places.front());
-    const int bar = style()->pixelMetric(QStyle::PM_ScrollBarExtent);
-    resize((least + QSize(bar, bar)).boundedTo(room));
+    if (chosen)
+        chosen->setFocus(Qt::TabFocusReason);
+    const int bars = 2 * style()->pixelMetric(QStyle::PM_ScrollBarExtent); // of a tab and of the form
+    resize((least + QSize(bars, bars)).boundedTo(room));
 }
 
 void Form::scrollFields(const Place &above)

@@ -51,6 +51,8 @@ TFrmEntry::TFrmEntry(ProjectSession &open, WindowHost &programHost, EntryHost *p
     page->setObjectName(QStringLiteral("v_imagem"));
     page->setContentsMargins(10, 10, 10, 10);
     page->setFocusPolicy(Qt::NoFocus);
+    if (palette().color(QPalette::Base).lightness() < 128) // boxes on white paper are light too
+        page->setPalette(QPalette(QColor(239, 239, 239)));
     page->addOverlay([this](QPainter &painter) { paintMarks(painter); });
     page->chooseGesture = [this](const Pointer &pointer) -> std::unique_ptr<Gesture> {
         click(pointer.at);

@@ -438,10 +438,12 @@ void FormTest::scrollsWhenLargerThanTheScreen()
             for (int i = 0; i < 60; ++i)
                 number("n" + QString::number(i), "Valor", values[i], 0, 9);
             finish("leave", "Retorna");
+            findChild<QSpinBox *>("n1")->setFocus();
         }
         int values[60]{};
     } form;
     form.show();
+    QCOMPARE(form.focusWidget(), find<QSpinBox>(form, "n1"));
     QVERIFY(form.height() <= form.screen()->availableGeometry().height());
     const auto *leave = find<QPushButton>(form, "leave");
     QVERIFY(form.rect().contains(QRect(leave->mapTo(&form, QPoint()), leave->size())));

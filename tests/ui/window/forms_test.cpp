@@ -11,6 +11,7 @@
 #include <QLineEdit>
 #include <QMenu>
 #include <QPlainTextEdit>
+#include <QScreen>
 #include <QScrollBar>
 #include <QTabWidget>
 #include <QTest>
@@ -106,7 +107,7 @@ QStringList faultsOf(const QWidget &form)
     }
     if (form.findChild<QWidget *>("campos_rolam"))
         faults += "its fields have to scroll at 1024 x 768";
-    const QSize screen(1366, 768 - 40);
+    const QSize screen = form.screen()->size();
     if (form.width() > screen.width() || form.height() > screen.height())
         faults += QStringLiteral("larger than a small screen: %1 x %2").arg(form.width()).arg(form.height());
     return faults;
