@@ -4,7 +4,8 @@
 
 void UndoJournal::save(char kind, const ObjectRecord &object)
 {
-    auto &rows = journal[{object.page, kind}];
+    auto &[number, rows] = journal[{object.page, kind}];
+    number = ++last;
     if (std::ranges::find(rows, object.code, &ObjectRecord::code) == rows.end())
         rows.push_back(object);
 }
@@ -13,7 +14,19 @@ const std::vector<ObjectRecord> &UndoJournal::rows(int page, char kind) const
 {
     static const std::vector<ObjectRecord> none;
     const auto found = journal.find({page, kind});
-    return found == journal.end() ? none : found->second;
+    return found == journal.end() ? none : found->second.rows;
+}
+
+char UndoJournal::latest(int page) const
+{
+    char kind = 0;
+    int newest = 0;
+    for (const auto &[key, change] : journal)
+        if (key.first == page && key.second != ResizedByMove && change.number > newest) {
+            newest = change.number;
+            kind = key.second;
+        }
+    return kind;
 }
 
 bool UndoJournal::isEmpty(int page) const
@@ -43,7 +56,7 @@ void UndoJournal::forget(int page, int object, char kind)
     const auto found = journal.find({page, kind});
     if (found == journal.end())
         return;
-    std::erase_if(found->second, [object](const ObjectRecord &row) { return row.code == object; });
-    if (found->second.empty())
+    std::erase_if(found->second.rows, [object](const ObjectRecord &row) { return row.code == object; });
+    if (found->second.rows.empty())
         journal.erase(found);
 }

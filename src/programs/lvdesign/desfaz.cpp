@@ -15,10 +15,16 @@ constexpr std::pair<char, const char *> kinds[] = {{UndoJournal::Deleted, "Dele�
 Tfrmdesfaz::Tfrmdesfaz(PageEditor &editor, QWidget *owner)
     : Form(QStringLiteral("Desfaz última operação"), owner), ListBox1(new QListWidget(this))
 {
-    for (const auto &[kind, text] : kinds)
-        if (!editor.project.Journal.rows(editor.page().code, kind).empty())
-            (new QListWidgetItem(QString::fromUtf8(text), ListBox1))->setData(Qt::UserRole, int(kind));
-    ListBox1->setCurrentRow(0);
+    const UndoJournal &journal = editor.project.Journal;
+    const int page = editor.page().code;
+    for (const auto &[kind, text] : kinds) {
+        if (journal.rows(page, kind).empty())
+            continue;
+        auto *item = new QListWidgetItem(QString::fromUtf8(text), ListBox1);
+        item->setData(Qt::UserRole, int(kind));
+        if (kind == journal.latest(page))
+            ListBox1->setCurrentItem(item);
+    }
     field(QStringLiteral("ListBox1"), {}, ListBox1);
     const auto chosen = [this]() -> Result<char> {
         if (const QListWidgetItem *item = ListBox1->currentItem())

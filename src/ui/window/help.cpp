@@ -89,9 +89,12 @@ void HelpWindow::belongTo(QWidget *window)
     show();
 }
 
-// A dialog that closes leaves its help to the window behind it.
+// A dialog that closes leaves its help to the window behind it. Some window systems raise a dialog above all that
+// belongs to it when it is clicked.
 bool HelpWindow::eventFilter(QObject *watched, QEvent *event)
 {
+    if (watched == owner && event->type() == QEvent::WindowActivate)
+        raise();
     if (watched == owner && event->type() == QEvent::Hide && !event->spontaneous()) {
         QWidget *behind = owner->parentWidget() ? owner->parentWidget()->window() : nullptr;
         if (behind && behind->isVisible()) {

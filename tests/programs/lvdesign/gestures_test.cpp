@@ -370,18 +370,26 @@ void GesturesTest::fieldsAreDropped()
 
 void GesturesTest::undone()
 {
-    open("Box 60,60 100x50\n    BRUSHSTYLE = 0\n");
+    open("Box 60,60 100x50\n    BRUSHSTYLE = 0\nBox 300,60 100x50\n    BRUSHSTYLE = 0\n");
+    const auto undo = [&] { // what was done last stands ready
+        QTimer::singleShot(0, [] { QTest::keyClick(QApplication::activeModalWidget(), Qt::Key_Return); });
+        window->commands->action("btnundo")->trigger();
+        QCoreApplication::processEvents();
+    };
+    const auto &objects = window->editor.objects();
     drag({100, 80}, {112, 80});
     window->commands->action("btnlimpar")->trigger();
-    QCoreApplication::processEvents();
-    QCOMPARE(rows(), QString());
-    QTimer::singleShot(0, [] { // the deletion stands first
-        QTest::keyClick(QApplication::activeModalWidget(), Qt::Key_Return);
-    });
-    window->commands->action("btnundo")->trigger();
-    QCoreApplication::processEvents();
-    QCOMPARE(window->editor.objects().size(), 1U);
-    QCOMPARE(window->editor.objects()[0].left, 78);
+    QCOMPARE(objects.size(), 1U);
+    undo();
+    QCOMPARE(objects.size(), 2U);
+    QCOMPARE(objects[1].left, 78);
+
+    window->commands->action("btnlimpar")->trigger();
+    drag({340, 80}, {352, 80});
+    QVERIFY(objects[0].left > 300);
+    undo();
+    QCOMPARE(objects.size(), 1U);
+    QCOMPARE(objects[0].left, 300);
 }
 
 void GesturesTest::chosenFromAList()

@@ -14,6 +14,7 @@ public:
     // The row of an object that has one already stays: a command that changes an object twice is undone as a whole.
     void save(char kind, const ObjectRecord &object);
     const std::vector<ObjectRecord> &rows(int page, char kind) const; // in the order in which they were saved
+    char latest(int page) const;                                      // the kind of the last change, 0 without one
     bool isEmpty(int page) const;
 
     void clear() { journal.clear(); }
@@ -23,5 +24,11 @@ public:
     void forget(int page, int object, char kind);
 
 private:
-    std::map<std::pair<int, char>, std::vector<ObjectRecord>> journal; // no lists without rows
+    struct Change
+    {
+        int number = 0; // grows with each row that is saved
+        std::vector<ObjectRecord> rows;
+    };
+    std::map<std::pair<int, char>, Change> journal; // none without rows
+    int last = 0;
 };
