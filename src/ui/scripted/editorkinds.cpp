@@ -127,6 +127,14 @@ Result<> Tfrmeditscript::viewInput()
     return {};
 }
 
+// The text that is being converted stays in sight. Some window systems raise a dialog above it when it is clicked.
+void Tfrmeditscript::changeEvent(QEvent *event)
+{
+    ScriptEditor::changeEvent(event);
+    if (event->type() == QEvent::ActivationChange && isActiveWindow() && viewer)
+        viewer->raise();
+}
+
 Tfrmeditscriptsql::Tfrmeditscriptsql(const ScriptEditing &editing, const ScriptFile &script, QWidget *owner)
     : ScriptEditor(ScriptSource::Sql, editing, script, owner), sql(SqlSection::fromLines(script.sql))
 {

@@ -184,6 +184,7 @@ void EntryWindowTest::savingWhileTyping()
     const auto save = [this] { QTest::keyClick(QApplication::focusWidget(), Qt::Key_S, Qt::ControlModifier); };
     press("x>>>>>>>Linha");
     save();
+    QTest::keyClick(QApplication::focusWidget(), 's', Qt::AltModifier); // no menu has it, and it is no text
     press(" dois>");
     QVERIFY2(data().contains("|Linha dois||"), qPrintable(data()));
     QCOMPARE(messagesHere->said, QStringList());

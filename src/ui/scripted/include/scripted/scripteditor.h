@@ -86,6 +86,7 @@ public:
 
 protected:
     void store(ScriptFile &file) const override;
+    void changeEvent(QEvent *event) override;
 
 private:
     Value<QString> reader(const char *key);
