@@ -177,6 +177,8 @@ std::optional<PrinterDescription> choosePrinter(Host &host, const ProjectRecord 
             (void)appendLocked(inProgramFolder(QStringLiteral("lvrun.log")), toAnsi(names), true);
         return std::nullopt;
     }
+    if (host.run.isInteractive() && !printers.empty()) // none is the usual one
+        return printers.front();
     tell(host,
          QStringLiteral("Nenhum Driver de Impressao foi localizado. Execute o utilitário LvDriver para cadastramento "
                         "dos drivers de impressão do seu equipamento."),

@@ -68,6 +68,10 @@ void PrintSettingsTest::confirmedByAPerson()
     project.printerDriver = "Laser";
     project.resolution = 600;
     QCOMPARE(choosePrinter(host, project, {printer})->name, "Laser"); // its project's, in place of one that isn't there
+    host.run.PrinterName.clear();
+    project.printerDriver.clear();
+    QCOMPARE(choosePrinter(host, project, {printer})->name, "Laser"); // the first, where none is the usual one
+    project.printerDriver = "Laser";
 
     PrintSettings settings = proposedPrintSettings(host, project, printer);
     QCOMPARE(settings.lastPage, 9);
