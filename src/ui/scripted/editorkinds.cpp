@@ -1,3 +1,4 @@
+#include "controls/infront.h"
 #include "platform/messages.h"
 #include "script/htmlform.h"
 #include "scripted/externalvariables.h"
@@ -119,20 +120,13 @@ Result<> Tfrmeditscript::viewInput()
             return opened;
         viewer = shown.release();
         viewer->setAttribute(Qt::WA_DeleteOnClose);
+        new InFront(viewer, this);
     }
     viewer->setFieldSeparator(values["FIELDS_SEP"]);
     viewer->move(pos() + QPoint(10, 30));
     viewer->show();
     viewer->raise();
     return {};
-}
-
-// The text that is being converted stays in sight. Some window systems raise a dialog above it when it is clicked.
-void Tfrmeditscript::changeEvent(QEvent *event)
-{
-    ScriptEditor::changeEvent(event);
-    if (event->type() == QEvent::ActivationChange && isActiveWindow() && viewer)
-        viewer->raise();
 }
 
 Tfrmeditscriptsql::Tfrmeditscriptsql(const ScriptEditing &editing, const ScriptFile &script, QWidget *owner)

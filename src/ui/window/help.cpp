@@ -1,5 +1,7 @@
 #include "window/help.h"
 
+#include "controls/infront.h"
+
 #include <QApplication>
 #include <QDir>
 #include <QDirIterator>
@@ -68,6 +70,7 @@ protected:
 private:
     QTextBrowser *text;
     QPointer<QWidget> owner;
+    std::unique_ptr<InFront> front;
 };
 
 void HelpWindow::open(const QString &topic)
@@ -81,20 +84,20 @@ void HelpWindow::belongTo(QWidget *window)
     if (owner)
         owner->removeEventFilter(this);
     owner = window;
-    if (owner)
+    front.reset();
+    if (owner) {
         owner->installEventFilter(this);
+        front = std::make_unique<InFront>(this, owner);
+    }
     hide(); // the window system looks at the owner when a window appears
     create();
     windowHandle()->setTransientParent(owner ? owner->windowHandle() : nullptr);
     show();
 }
 
-// A dialog that closes leaves its help to the window behind it. Some window systems raise a dialog above all that
-// belongs to it when it is clicked.
+// A dialog that closes leaves its help to the window behind it.
 bool HelpWindow::eventFilter(QObject *watched, QEvent *event)
 {
-    if (watched == owner && event->type() == QEvent::WindowActivate)
-        raise();
     if (watched == owner && event->type() == QEvent::Hide && !event->spontaneous()) {
         QWidget *behind = owner->parentWidget() ? owner->parentWidget()->window() : nullptr;
         if (behind && behind->isVisible()) {

@@ -86,7 +86,6 @@ public:
 
 protected:
     void store(ScriptFile &file) const override;
-    void changeEvent(QEvent *event) override;
 
 private:
     Value<QString> reader(const char *key);
