@@ -150,7 +150,7 @@ void TFrmOpenProjectnew::scriptTab()
           2);
     btncriarscript = button(QStringLiteral("btncriarscript"), QStringLiteral("C&riar Script"),
                             [this] { return openScript(&CreateScript); });
-    btnscript = button(QStringLiteral("btnscript"), QStringLiteral("&Editar Script"),
+    btnscript = button(QStringLiteral("btnscript"), QStringLiteral("Ed&itar Script"),
                        [this] { return openScript(&EditScript); });
     btnlimpascript =
         button(QStringLiteral("btnlimpascript"), QStringLiteral("&Limpar Script"), [this] { return clearScript(); });

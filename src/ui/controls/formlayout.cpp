@@ -126,13 +126,19 @@ class Note : public QLabel
 {
 public:
     using QLabel::QLabel;
+    QSize minimumSizeHint() const override
+    {
+        QSize least = QLabel::minimumSizeHint();
+        if (wordWrap() && isVisible()) // before, it has no width yet
+            least.setHeight(heightForWidth(width()));
+        return least;
+    }
 
 protected:
     void resizeEvent(QResizeEvent *event) override
     {
         QLabel::resizeEvent(event);
-        if (const int needed = heightForWidth(width()); wordWrap() && needed > height())
-            setMinimumHeight(needed);
+        updateGeometry();
     }
 };
 

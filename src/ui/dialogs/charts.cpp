@@ -139,10 +139,13 @@ void TFrmConfigGraph::panelTab()
     } walls[] = {{QStringLiteral("GPPE"), QStringLiteral("Esquerda"), chart.leftWall},
                  {QStringLiteral("GPPI"), QStringLiteral("Inferior"), chart.bottomWall},
                  {QStringLiteral("GPPF"), QStringLiteral("Fundo"), chart.backWall}};
+    int widest = 0; // the first one, so that the colours stand in a column
     for (const auto &[key, caption, wall] : walls) {
         beginLine();
         QList<QWidget *> controls{check(key + QStringLiteral("VISIVEL"), caption, wall.visible),
                                   color(key + QStringLiteral("COLOR"), QStringLiteral("Cor"), wall.color)};
+        widest = qMax(widest, controls.first()->sizeHint().width());
+        controls.first()->setMinimumWidth(widest);
         if (&wall != &chart.backWall)
             onlyDeep += controls;
         endLine();

@@ -25,11 +25,11 @@ void TFrmPrinter::maskFields()
     button(QStringLiteral("btnexppage"), QStringLiteral("E&xclui Seleção"), [this] {
         return excludePages();
     })->setToolTip(QStringLiteral("Não imprime a Mascara da Página"));
-    button(QStringLiteral("btnallpage"), QStringLiteral("&Todas Páginas"), [this] {
+    button(QStringLiteral("btnallpage"), QStringLiteral("T&odas Páginas"), [this] {
         return includeAllPages();
     })->setToolTip(QStringLiteral("Seleciona todas as Páginas do Projeto p/ Impressão de Máscara"));
     endLine();
-    check(QStringLiteral("vtvias"), QStringLiteral("Imp&rime todas as Vias das Páginas"), allCopies);
+    check(QStringLiteral("vtvias"), QStringLiteral("Imprime todas as Vias da&s Páginas"), allCopies);
     endTab();
     (void)includeAllPages();
 }

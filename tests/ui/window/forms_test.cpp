@@ -130,6 +130,15 @@ void FormsTest::forms()
     form->show();
     QVERIFY(QTest::qWaitForWindowExposed(form.get()));
     QCOMPARE(faultsOf(*form).join(u'\n'), QString());
+    const QSize size = form->size();
+    auto *tabs = form->findChild<QTabWidget *>();
+    for (int tab = 0; tabs && tab < tabs->count(); ++tab) {
+        tabs->setCurrentIndex(tab);
+        for (int i = 0; i < 5; ++i) // layouts settle
+            QCoreApplication::processEvents();
+        QCOMPARE(faultsOf(*form).join(u'\n'), QString());
+        QCOMPARE(form->size(), size);
+    }
 }
 
 QTEST_MAIN(FormsTest)
