@@ -20,7 +20,7 @@ int main(int argc, char **argv)
     std::vector<ObjectRecord> objects = content->pages[0].objects;
     for (ObjectRecord &object : objects)
         if (object.type == ObjectKind::Edit || object.type == ObjectKind::BarCode)
-            object.resultMask = QStringLiteral("Maria de Souza Lima");
+            object.sample = QStringLiteral("Maria de Souza Lima");
     const size_t once = objects.size();
     for (size_t i = 0; objects.size() < Objects; ++i) {
         if (objects[i % once].type == ObjectKind::Graphic)

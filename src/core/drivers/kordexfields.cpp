@@ -1,5 +1,6 @@
 #include "drivers/kordexprofile.h"
 
+#include "formats/barcodetypes.h"
 #include "formats/fieldtype.h"
 #include "platform/font.h"
 #include "platform/numberformat.h"
@@ -40,31 +41,6 @@ QString FoldAccents(QString text)
                 break;
             }
     return text;
-}
-
-struct BarcodeCommand
-{
-    const char *types, *name;
-    bool isEan = false;
-};
-constexpr BarcodeCommand Barcodes[] = {
-    {" Code39 Code39_S ", "cod39"},
-    {" Ean13 Ean13_B ", "ean13", true},
-    {" Ean13dv Ean13dv_B ", "ean13dv", true},
-    {" Ean8 ", "ean8", true},
-    {" Ean8dv ", "ean8dv", true},
-    {" I25 I25_M I25_L Ean14 ", "i25"},
-    {" I25dv I25dv_M I25dv_L Ean14dv ", "i25dv"},
-};
-
-const BarcodeCommand *barcodeCommand(const QString &type)
-{
-    static constexpr BarcodeCommand code128c{"", "cod128c"};
-    if (type.startsWith(QLatin1String("Code128c")))
-        return &code128c;
-    const auto found = std::ranges::find_if(
-        Barcodes, [&](const BarcodeCommand &code) { return QLatin1String(code.types).contains(u' ' + type + u' '); });
-    return found == std::end(Barcodes) ? nullptr : found;
 }
 
 class FieldWriter
@@ -139,7 +115,7 @@ private:
             samples += linesOf(field.value).value(0);
             break;
         default:
-            samples += plain(linesOf(field.resultMask).value(0));
+            samples += plain(linesOf(field.sample).value(0));
         }
     }
 
@@ -216,6 +192,19 @@ private:
             return picture(object, QStringLiteral(".fimpgr bmp ") + QuotedValue + QStringLiteral(" 300"));
         case ObjectKind::GroupBox:
             return groupBox(object);
+        case ObjectKind::Memo: // written with its field
+        case ObjectKind::Graphic:
+        case ObjectKind::None: // the others show no field
+        case ObjectKind::Box:
+        case ObjectKind::Image:
+        case ObjectKind::Line:
+        case ObjectKind::Label:
+        case ObjectKind::Expression:
+        case ObjectKind::ViaText:
+        case ObjectKind::TextBank:
+        case ObjectKind::BarCodeBank:
+        case ObjectKind::Iif:
+            break;
         }
     }
 
@@ -235,18 +224,19 @@ private:
     void barcode(const ObjectRecord &object, const FieldRecord &field)
     {
         const QRectF frame = frameOf(object);
-        const BarcodeCommand *code = barcodeCommand(field.barcodeType);
-        const double digit = field.barcodeType.startsWith(QLatin1String("Ean13")) ? 0.1 : 0; // left of the bars
+        const BarcodeType &code = barcodeType(field.barcodeType);
+        const bool isEan = code.symbology == Symbology::Ean13 || code.symbology == Symbology::Ean8;
+        const double digit = code.symbology == Symbology::Ean13 ? 0.1 : 0; // left of the bars
         const QPointF place = object.rotation == 0     ? QPointF(frame.left() + digit, frame.top())
                               : object.rotation == 90  ? QPointF(frame.right(), frame.top() + digit)
                               : object.rotation == 180 ? QPointF(frame.right() - digit, frame.bottom())
                                                        : QPointF(frame.left(), frame.bottom() - digit);
         QStringList command;
-        if (code) {
+        if (*code.kordex) {
             const int extent = object.rotation % 180 == 0 ? object.height : object.width;
-            const qint64 height = code->isEan ? scaleHalfEven(extent, 10, 96) : scaleHalfEven(extent, 1, 24);
-            command += QStringLiteral(".fbar ") % QLatin1String(code->name) % u' ' % QString::number(height) % u' ' %
-                       QuotedValue % QLatin1String(code->isEan ? " 0 y" : " 0 n");
+            const qint64 height = isEan ? scaleHalfEven(extent, 10, 96) : scaleHalfEven(extent, 1, 24);
+            command += QStringLiteral(".fbar ") % QLatin1String(code.kordex) % u' ' % QString::number(height) % u' ' %
+                       QuotedValue % QLatin1String(isEan ? " 0 y" : " 0 n");
         }
         printAt(place, object.rotation, command);
     }

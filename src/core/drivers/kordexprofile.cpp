@@ -108,8 +108,8 @@ private:
     // Inches, as the printer counts them.
     QPointF cellOffset(const PageRecord &page, int row, int column) const
     {
-        const auto place = [&](int cell, int length, int cells, int adjust, int summaryAt) {
-            const bool isRepeated = page.summary.mid(summaryAt, 1) == u"1";
+        const auto place = [&](int cell, int length, int cells, int adjust, int direction) {
+            const bool isRepeated = page.adjustEach.mid(direction, 1) == u"1";
             const int adjusted = isRepeated ? adjust * cell : cell > 0 ? adjust : 0;
             return double(cell * scaleHalfEven(length, 1, cells) + adjusted) / 96;
         };

@@ -1,30 +1,27 @@
 #include "editor/commandstate.h"
 
-using namespace ObjectKind;
+#include "store/objectkinds.h"
 
 namespace {
 
-bool isOneOf(int kind, std::initializer_list<int> kinds)
+// The bars of a bank slip have their digits.
+bool hasText(ObjectKind kind)
 {
-    return std::find(kinds.begin(), kinds.end(), kind) != kinds.end();
+    const ObjectShape shape = rowOf(kind).shape;
+    return shape == ObjectShape::Text || shape == ObjectShape::Box || kind == ObjectKind::BarCodeBank;
 }
 
-bool hasText(int kind)
+CommandState stateOfOne(ObjectKind kind)
 {
-    return !isOneOf(kind, {Image, BarCode, Line, VarImage, FileImage, Graphic});
-}
-
-CommandState stateOfOne(int kind)
-{
+    const ObjectKindRow &row = rowOf(kind);
     CommandState state;
-    state.fieldValue = isOneOf(kind, {Edit, CheckBox, Memo, BarCode, VarImage, GroupBox, FileImage, Graphic});
-    // The bars of a bank slip have no text, and boxes space theirs by themselves.
-    state.font = state.textStyle = hasText(kind) && kind != BarCodeBank;
-    state.columnSpace = state.font && !isOneOf(kind, {Box, GroupBox});
-    state.changeText = hasText(kind) && !isOneOf(kind, {Edit, Memo});
-    state.imageStyle = isOneOf(kind, {Image, FileImage, Graphic});
-    state.boxStyle = isOneOf(kind, {Box, GroupBox});
-    state.lineStyle = kind == Line;
+    state.fieldValue = row.subject == ObjectSubject::Field;
+    state.columnSpace = row.shape == ObjectShape::Text;
+    state.boxStyle = row.shape == ObjectShape::Box; // boxes space their text by themselves
+    state.font = state.textStyle = state.columnSpace || state.boxStyle;
+    state.changeText = row.typed || kind == ObjectKind::GroupBox;
+    state.imageStyle = !canTurn(kind) && kind != ObjectKind::VarImage; // which looks as its list says
+    state.lineStyle = kind == ObjectKind::Line;
     return state;
 }
 
@@ -35,15 +32,15 @@ CommandState stateOfSeveral(const std::vector<const ObjectRecord *> &selection)
     state.font = state.specialAlignment = true;
     bool boxes = false, memos = false, others = false;
     for (const ObjectRecord *object : selection) {
-        const int kind = object->type;
-        state.specialAlignment = state.specialAlignment && kind == Edit;
-        state.boxStyle = isOneOf(kind, {Box, GroupBox});
-        state.lineStyle = kind == Line;
+        const ObjectKind kind = object->type;
+        state.specialAlignment = state.specialAlignment && kind == ObjectKind::Edit;
+        state.boxStyle = rowOf(kind).shape == ObjectShape::Box;
+        state.lineStyle = kind == ObjectKind::Line;
         if (!hasText(kind)) {
             state.font = state.specialAlignment = false;
             break;
         }
-        (state.boxStyle ? boxes : kind == Memo ? memos : others) = true;
+        (state.boxStyle ? boxes : kind == ObjectKind::Memo ? memos : others) = true;
     }
     state.textStyle = state.columnSpace = state.font && boxes + memos + others == 1;
     return state;
@@ -57,8 +54,6 @@ CommandState commandStateOf(const std::vector<const ObjectRecord *> &selection)
         return {};
     CommandState state = selection.size() == 1 ? stateOfOne(selection[0]->type) : stateOfSeveral(selection);
     state.selected = true;
-    state.rotation = std::none_of(selection.begin(), selection.end(), [](const ObjectRecord *object) {
-        return isOneOf(object->type, {Image, VarImage, FileImage, Graphic});
-    });
+    state.rotation = std::ranges::all_of(selection, [](const ObjectRecord *object) { return canTurn(object->type); });
     return state;
 }

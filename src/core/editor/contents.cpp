@@ -5,44 +5,21 @@
 
 #include <algorithm>
 
-namespace {
-
-// Null when nobody types the object's text.
-QString ObjectRecord::*ownTextColumn(int kind)
-{
-    switch (kind) {
-    case ObjectKind::Box:
-    case ObjectKind::CheckBox:
-    case ObjectKind::Label:
-        return &ObjectRecord::text;
-    case ObjectKind::Expression:
-    case ObjectKind::ViaText:
-    case ObjectKind::TextBank:
-    case ObjectKind::BarCodeBank:
-    case ObjectKind::Iif:
-        return &ObjectRecord::varLabel;
-    default:
-        return nullptr;
-    }
-}
-
-} // namespace
-
 bool hasOwnText(const ObjectRecord &object)
 {
-    return object.type == ObjectKind::GroupBox || ownTextColumn(object.type);
+    return object.type == ObjectKind::GroupBox || rowOf(object).typed;
 }
 
 QString ownText(const ObjectRecord &object)
 {
-    const auto column = ownTextColumn(object.type);
+    const auto column = rowOf(object).typed;
     return column ? object.*column : QString();
 }
 
 Result<> setOwnText(PageEditor &editor, int code, const QString &text)
 {
     const ObjectRecord *object = editor.object(code);
-    const auto column = object ? ownTextColumn(object->type) : nullptr;
+    const auto column = object ? rowOf(*object).typed : nullptr;
     if (!column)
         return Error::givenUp();
     return editor.change({code}, 0, [&](ObjectRecord &changed) { changed.*column = text; });
@@ -62,32 +39,12 @@ Result<> setGroupBox(PageEditor &editor, int code, const GroupBoxChoice &choice)
     });
 }
 
-QStringList fieldTypesOf(int kind)
-{
-    switch (kind) {
-    case ObjectKind::Edit:
-        return {QStringLiteral("Date"),    QStringLiteral("DateTime"), QStringLiteral("Float"),
-                QStringLiteral("Numeric"), QStringLiteral("String"),   QStringLiteral("Time")};
-    case ObjectKind::VarImage:
-        return {QStringLiteral("Image")};
-    case ObjectKind::CheckBox:
-    case ObjectKind::Memo:
-    case ObjectKind::Graphic:
-    case ObjectKind::GroupBox:
-    case ObjectKind::BarCode:
-    case ObjectKind::FileImage:
-        return {objectKindName(kind)};
-    default:
-        return {};
-    }
-}
-
 bool showsField(const ObjectRecord &object)
 {
-    return !fieldTypesOf(object.type).isEmpty();
+    return rowOf(object).subject == ObjectSubject::Field;
 }
 
-std::vector<const FieldRecord *> fieldsFor(const PageEditor &editor, int kind)
+std::vector<const FieldRecord *> fieldsFor(const PageEditor &editor, ObjectKind kind)
 {
     const QStringList types = fieldTypesOf(kind);
     std::vector<const FieldRecord *> found;
@@ -108,7 +65,7 @@ void showField(ObjectRecord &object, const FieldRecord &field, QSize picture)
         setSize(object, picture);
         break;
     case ObjectKind::BarCode:
-        object.resultMask = field.resultMask;
+        object.sample = field.sample;
         object.barcodeType = field.barcodeType;
         break;
     case ObjectKind::Memo:
@@ -118,9 +75,24 @@ void showField(ObjectRecord &object, const FieldRecord &field, QSize picture)
     case ObjectKind::Graphic:
         object.varLabel = RewriteChartConfig(object.varLabel, field.value, field.valueText, field.lines, field.size);
         break;
-    default:
-        object.resultMask = field.resultMask;
+    case ObjectKind::Edit:
+    case ObjectKind::CheckBox:
+    case ObjectKind::GroupBox:
+    case ObjectKind::FileImage:
+        object.sample = field.sample;
         object.fieldLines = field.lines;
+        break;
+    case ObjectKind::None: // the others show no field
+    case ObjectKind::Box:
+    case ObjectKind::Image:
+    case ObjectKind::Line:
+    case ObjectKind::Label:
+    case ObjectKind::Expression:
+    case ObjectKind::ViaText:
+    case ObjectKind::TextBank:
+    case ObjectKind::BarCodeBank:
+    case ObjectKind::Iif:
+        break;
     }
 }
 

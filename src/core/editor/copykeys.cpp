@@ -1,26 +1,33 @@
 #include "copykeys.h"
 
-#include "store/objectcounters.h"
-
-using namespace ObjectKind;
+#include "store/objectkinds.h"
 
 namespace {
 
-constexpr quint32 of(std::initializer_list<int> kinds)
+using enum ObjectKind;
+
+constexpr quint32 of(std::initializer_list<ObjectKind> kinds)
 {
     quint32 bits = 0;
-    for (const int kind : kinds)
-        bits |= 1u << kind;
+    for (const ObjectKind kind : kinds)
+        bits |= 1u << int(kind);
+    return bits;
+}
+template <class Test> constexpr quint32 those(Test test)
+{
+    quint32 bits = 0;
+    for (const ObjectKindRow &row : objectKinds)
+        if (row.kind != None && test(row))
+            bits |= 1u << int(row.kind);
     return bits;
 }
 
-constexpr quint32 All = of({Box, Edit, CheckBox, Memo, Image, BarCode, Line, Label, VarImage, Expression, ViaText,
-                            GroupBox, TextBank, BarCodeBank, FileImage, Iif, Graphic});
-constexpr quint32 Boxes = of({Box, GroupBox});
-constexpr quint32 Texts = of({Edit, Memo, Label, Expression, ViaText, TextBank, Iif});
-constexpr quint32 Fonts = Boxes | Texts | of({CheckBox});
+constexpr quint32 All = those([](const ObjectKindRow &) { return true; });
+constexpr quint32 Boxes = those([](const ObjectKindRow &row) { return row.shape == ObjectShape::Box; });
+constexpr quint32 Fonts = Boxes | those([](const ObjectKindRow &row) { return row.shape == ObjectShape::Text; });
+constexpr quint32 Texts = Fonts & ~Boxes & ~of({CheckBox});
 constexpr quint32 Lines = Boxes | of({BarCode, Line});
-constexpr quint32 Fields = of({Edit, CheckBox, Memo, BarCode, VarImage, GroupBox, FileImage, Graphic});
+constexpr quint32 Fields = those([](const ObjectKindRow &row) { return row.subject == ObjectSubject::Field; });
 
 } // namespace
 
@@ -104,15 +111,15 @@ std::span<const CopyKey> copyKeys()
     return list;
 }
 
-QString copyKindName(int kind)
+QString copyKindName(ObjectKind kind)
 {
-    return kind == Expression ? QStringLiteral("TextExpression") : objectKindName(kind);
+    return kind == Expression ? QStringLiteral("TextExpression") : kindName(kind);
 }
 
-int copyKind(QStringView name)
+ObjectKind copyKind(QStringView name)
 {
-    for (int kind = Box; kind <= Graphic; ++kind)
-        if (name == copyKindName(kind))
-            return kind;
-    return 0;
+    for (const ObjectKindRow &row : objectKinds)
+        if (row.kind != None && name == copyKindName(row.kind))
+            return row.kind;
+    return None;
 }

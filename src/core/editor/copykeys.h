@@ -24,13 +24,13 @@ struct CopyKey
     std::pair<int, int> range{INT_MIN, INT_MAX};
     std::optional<int> otherNumber{};
 
-    bool isFor(int kind) const { return kinds >> kind & 1; }
+    bool isFor(ObjectKind kind) const { return kinds >> int(kind) & 1; }
 };
 std::span<const CopyKey> copyKeys();
 
 // "BEGIN_OBJECT: TextExpression"
-QString copyKindName(int kind);
-int copyKind(QStringView name); // 0 when there is none
+QString copyKindName(ObjectKind kind);
+ObjectKind copyKind(QStringView name); // None when there is none
 
 inline constexpr char CopyHead[] = "BEGIN_COPY;", CopyObject[] = "BEGIN_OBJECT: ", CopyObjectEnd[] = "END_OBJECT;",
                       CopyEnd[] = "END_COPY;", CopyBlockEnd[] = "    )";

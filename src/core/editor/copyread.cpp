@@ -31,8 +31,9 @@ public:
             line = next();
         isWhole = line && line->startsWith(QLatin1String(CopyEnd));
         const QLatin1String start(CopyObject);
-        const int kind = line && line->startsWith(start) ? copyKind(QStringView(*line).sliced(start.size())) : 0;
-        if (!kind)
+        const ObjectKind kind =
+            line && line->startsWith(start) ? copyKind(QStringView(*line).sliced(start.size())) : ObjectKind::None;
+        if (kind == ObjectKind::None)
             return {};
         std::vector<const CopyKey *> keys;
         for (const CopyKey &key : copyKeys())
@@ -210,7 +211,7 @@ bool isQuarterTurn(int rotation)
 // What the text can't say, or says of another kind.
 void complete(const PageEditor &editor, ObjectRecord &object, const std::optional<FieldRecord> &field)
 {
-    using namespace ObjectKind;
+    using enum ObjectKind;
     if (object.type == Line || object.type == Graphic || object.type == BarCode || object.type == FileImage)
         object.lines[2].height = 0;
     if (object.type == VarImage || object.type == FileImage || object.type == Graphic)
@@ -231,13 +232,27 @@ void complete(const PageEditor &editor, ObjectRecord &object, const std::optiona
     case Memo:
         object.fieldLines = field->lines;
         object.varLabel = field->valueText;
-        object.resultMask = field->resultMask;
+        object.sample = field->sample;
         break;
     case BarCode:
         object.barcodeType = field->barcodeType;
         [[fallthrough]];
-    default:
-        object.resultMask = field->resultMask;
+    case Edit:
+    case CheckBox:
+    case GroupBox:
+        object.sample = field->sample;
+        break;
+    case None: // the others show no field
+    case Box:
+    case Image:
+    case Line:
+    case Label:
+    case Expression:
+    case ViaText:
+    case TextBank:
+    case BarCodeBank:
+    case Iif:
+        break;
     }
 }
 
@@ -270,7 +285,7 @@ Result<Pasted> pasteText(PageEditor &editor, const QString &text, QWidget *owner
             continue;
         }
         complete(editor, *object, field);
-        object->editType = newObject(object->type, {}).editType;
+        object->editType = editTypeOf(object->type);
         object->left += beside;
         object->top += beside;
         const auto code = editor.insert(*object, [](ObjectRecord &created) {

@@ -1,6 +1,7 @@
 #include "creating.h"
 
 #include "engine/pagepainter.h"
+#include "formats/barcodetypes.h"
 #include "formats/chartsettings.h"
 #include "formats/framesize.h"
 #include "platform/text.h"
@@ -13,14 +14,14 @@ namespace {
 // A new object that shows a field of the page.
 struct Bound
 {
-    Bound(const PageEditor &editor, int kind, QPoint at, int code)
+    Bound(const PageEditor &editor, ObjectKind kind, QPoint at, int code)
         : field(editor.field(code)), object(newObject(kind, at))
     {
         if (!field)
             return;
         object.field = field->code;
         object.fieldName = field->description;
-        object.resultMask = field->resultMask;
+        object.sample = field->sample;
     }
 
     const FieldRecord *field;
@@ -32,12 +33,6 @@ Error noSuchField()
     return {QStringLiteral("O campo não existe nesta página")};
 }
 
-bool isPicture(const QString &barcodeType)
-{
-    return barcodeType == QLatin1String("Pdf417") || barcodeType == QLatin1String("QrCode") ||
-           barcodeType == QLatin1String("DataMatrix");
-}
-
 } // namespace
 
 Result<ObjectRecord> newEdit(const PageEditor &editor, QPoint at, int code)
@@ -47,8 +42,8 @@ Result<ObjectRecord> newEdit(const PageEditor &editor, QPoint at, int code)
         return noSuchField();
     const ObjectRecord preferences = objectPreferences(ObjectKind::Edit);
     takeText(object, preferences);
-    const bool bare = preferences.border != 'S' && field->resultMask.isEmpty();
-    setSize(object, measuredText(editor, preferences, bare ? QStringLiteral(" ") : field->resultMask));
+    const bool bare = preferences.border != 'S' && field->sample.isEmpty();
+    setSize(object, measuredText(editor, preferences, bare ? QStringLiteral(" ") : field->sample));
     return std::move(object);
 }
 
@@ -111,7 +106,7 @@ Result<int> CreateMemoObject(PageEditor &editor, QPoint at, int code)
     takeText(object, preferences);
     object.formatBorder = 0;
     const QStringList lines = linesOf(field->valueText);
-    object.resultMask = lines.value(0);
+    object.sample = lines.value(0);
     object.varLabel = field->valueText;
     object.fieldLines = field->lines;
 
@@ -134,7 +129,7 @@ Result<int> CreateGraphicObject(PageEditor &editor, QPoint at, int code)
     chart.rows = field->lines;
     chart.seriesCount = field->size;
     chart.sampleRows = field->valueText;
-    object.resultMask.clear();
+    object.sample.clear();
     object.varLabel = withLineEnds(linesOf(chart.text()));
     object.stretch = 'S';
     setSize(object, {400, 250});
@@ -146,7 +141,7 @@ Result<int> CreateVarImageObject(PageEditor &editor, QPoint at, int code)
     auto [field, object] = Bound(editor, ObjectKind::VarImage, at, code);
     if (!field)
         return noSuchField();
-    object.resultMask.clear();
+    object.sample.clear();
     object.imageList = field->imageList;
     object.imageItem = field->imageItem;
     setSize(object, editor.listPictureSize(field->imageList, field->imageItem));
@@ -159,7 +154,7 @@ Result<int> CreateFileImageObject(PageEditor &editor, QPoint at, int code)
     if (!field)
         return noSuchField();
     PictureFiles files;
-    const Picture picture = files.named(field->resultMask, editor.project.workFolder());
+    const Picture picture = files.named(field->sample, editor.project.workFolder());
     object.stretch = 'S';
     setSize(object, picture.isNull() ? QSize(80, 80) : FrameSize::of(picture.size()).pixels());
     return insertSelected(editor, object);
@@ -172,13 +167,12 @@ Result<int> CreateBarCodeObject(PageEditor &editor, QPoint at, int code)
         return noSuchField();
     const ObjectRecord preferences = objectPreferences(ObjectKind::BarCode);
     object.barcodeType = field->barcodeType;
-    if (isPicture(field->barcodeType))
+    if (barcodeType(field->barcodeType).isSymbol())
         object.varLabel = field->valueText;
     object.lines[0] = {preferences.lines[0].color, preferences.lines[0].style == 1 ? 1 : 0, 1};
     object.brushColor = preferences.brushColor;
     const int scale = field->barcodeType == QLatin1String("DataMatrix") ? 80 : 100;
-    setSize(object,
-            BarcodeSymbolSize(RenderState(), field->barcodeType, field->resultMask, 0, field->valueText, scale));
+    setSize(object, BarcodeSymbolSize(RenderState(), field->barcodeType, field->sample, 0, field->valueText, scale));
     return insertSelected(editor, object);
 }
 

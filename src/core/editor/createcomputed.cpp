@@ -7,7 +7,7 @@
 namespace {
 
 // A text object that shows its name, or another text, until the page is printed.
-Result<int> insertComputed(PageEditor &editor, int kind, QPoint at, const QString &definition,
+Result<int> insertComputed(PageEditor &editor, ObjectKind kind, QPoint at, const QString &definition,
                            const QString &shown = {})
 {
     const ObjectRecord preferences = objectPreferences(kind);

@@ -4,15 +4,13 @@
 #include "render/renderers.h"
 #include "store/referencetables.h"
 
-ObjectRecord objectPreferences(int kind)
+ObjectRecord objectPreferences(ObjectKind kind)
 {
-    // TextBank came later, when its own number was taken.
-    const int row = kind == ObjectKind::TextBank ? 23 : kind;
     ObjectRecord preferences;
     preferences.vAlignment = 11;
     if (const auto table = referenceTable(QStringLiteral("PrefObjects"))) {
         Dataset rows(*table);
-        if (rows.locate(QStringLiteral("OBJECTTYPE"), {row}))
+        if (rows.locate(QStringLiteral("OBJECTTYPE"), {preferencesRow(kind)}))
             preferences = objectFrom(rows.row());
     }
     preferences.vAlignment -= 10;
@@ -21,28 +19,12 @@ ObjectRecord objectPreferences(int kind)
     return preferences;
 }
 
-ObjectRecord newObject(int kind, QPoint at)
+ObjectRecord newObject(ObjectKind kind, QPoint at)
 {
     const Dataset nothing;
     ObjectRecord object = objectFrom(nothing.row());
     object.type = kind;
-    switch (kind) {
-    case ObjectKind::Box:
-    case ObjectKind::Image:
-    case ObjectKind::Line:
-    case ObjectKind::Label:
-        object.editType = 'N';
-        break;
-    case ObjectKind::Expression:
-    case ObjectKind::ViaText:
-    case ObjectKind::TextBank:
-    case ObjectKind::BarCodeBank:
-    case ObjectKind::Iif:
-        object.editType = 'V';
-        break;
-    default:
-        object.editType = 'S';
-    }
+    object.editType = editTypeOf(kind);
     object.left = at.x();
     object.top = at.y();
     object.visible = 'S';

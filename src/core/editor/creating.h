@@ -4,7 +4,7 @@
 
 // What the creators of all kinds share.
 
-ObjectRecord newObject(int kind, QPoint at); // all columns empty but those that every object has
+ObjectRecord newObject(ObjectKind kind, QPoint at); // all columns empty but those that every object has
 void takeText(ObjectRecord &object, const ObjectRecord &preferences); // font, alignment and border
 void takeBox(ObjectRecord &object, const ObjectRecord &preferences);  // corners, filling and lines
 inline void setSize(ObjectRecord &object, QSize size)

@@ -27,8 +27,8 @@ struct FieldKey
 const FieldKey keys[] = {
     {"TYPEFIELD", &FieldRecord::type},
     {"FIELDVALUE", &FieldRecord::value},
-    {"EDITMASK", &FieldRecord::editMask},
-    {"RESULTMASK", &FieldRecord::resultMask},
+    {"EDITMASK", &FieldRecord::printMask},
+    {"RESULTMASK", &FieldRecord::sample},
     {"FIELDSIZE", &FieldRecord::size, false, {1, 255}},
     {"FIELDLINES", &FieldRecord::lines, false, {0, 255}},
     {"DECIMALS", &FieldRecord::decimals, false, {0, 10}},
@@ -42,8 +42,8 @@ const FieldKey keys[] = {
     {"OBRIGATORY", &FieldRecord::required},
     {"RANGEMIN", &FieldRecord::rangeMin},
     {"RANGEMAX", &FieldRecord::rangeMax},
-    {"AUX1", &FieldRecord::aux1, false, {INT_MIN, INT_MAX}},
-    {"AUX2", &FieldRecord::aux2, false, {INT_MIN, INT_MAX}},
+    {"AUX1", &FieldRecord::typedCase, false, {INT_MIN, INT_MAX}},
+    {"AUX2", &FieldRecord::singleChoice, false, {INT_MIN, INT_MAX}},
     {"AUX3", &FieldRecord::aux3, false, {INT_MIN, INT_MAX}},
     {"COMBO", &FieldRecord::combo, true},
 };
@@ -85,11 +85,7 @@ bool isKnown(FieldRecord &field)
         return false;
     if (field.type != u"BarCode")
         field.barcodeType.clear();
-    static const QStringList variants{QStringLiteral("Code128a"), QStringLiteral("Code128b"),
-                                      QStringLiteral("Code128c")};
-    return field.barcodeType.isEmpty()
-               ? field.type != u"BarCode"
-               : barcodeTypes().contains(field.barcodeType) || variants.contains(field.barcodeType.left(8));
+    return field.barcodeType.isEmpty() ? field.type != u"BarCode" : bool(barcodeType(field.barcodeType));
 }
 
 // One field from its first line on; moves to the line behind it. The error names the line.
@@ -162,14 +158,14 @@ FieldRecord listedField(FieldType type, int size, int decimals)
         const QString part(field.decimals, u'9');
         field.value = QString(field.size, u'9') + (part.isEmpty() ? part : u'.' + part);
         field.value = field.value.right(field.size);
-        field.editMask = part.isEmpty() ? QStringLiteral("9.999") : QStringLiteral("9.999,") + part;
+        field.printMask = part.isEmpty() ? QStringLiteral("9.999") : QStringLiteral("9.999,") + part;
         updateSample(field);
         break;
     }
     case FieldType::Memo:
         takeSize(field, given(size, 10, 255));
         takeLines(field, given(decimals, 10, 255));
-        field.value = field.resultMask = QString(field.size, u'X');
+        field.value = field.sample = QString(field.size, u'X');
         if (field.size * field.lines > 31999)
             field.valueText.clear();
         break;
@@ -180,7 +176,7 @@ FieldRecord listedField(FieldType type, int size, int decimals)
     case FieldType::BarCode:
         takeBarcodeType(field, QStringLiteral("I25"));
         field.size = given(size, 44, 255);
-        field.value = field.resultMask = QString(field.size, u'9');
+        field.value = field.sample = QString(field.size, u'9');
         break;
     default:
         break;

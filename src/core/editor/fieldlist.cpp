@@ -1,6 +1,7 @@
 #include "editor/fieldlist.h"
 
 #include "editor/contents.h"
+#include "formats/barcodetypes.h"
 
 #include <algorithm>
 
@@ -110,7 +111,7 @@ struct ComputedEntry
 {
     const char *text;
     int glyph;
-    int kind;
+    ObjectKind kind;
 };
 constexpr ComputedEntry computedEntries[] = {{"Expressões", 10, ObjectKind::Expression},
                                              {"Expressões Condicionais", 15, ObjectKind::Iif},
@@ -157,7 +158,7 @@ QString FieldCaption(const QString &fieldName, const QString &type, bool formsEd
 
 int fieldGlyph(const FieldRecord &field)
 {
-    if (field.barcodeType.startsWith(QLatin1String("Bolha")) && field.type == QLatin1String("BarCode"))
+    if (field.type == QLatin1String("BarCode") && barcodeType(field.barcodeType).symbology == Symbology::Bubbles)
         return BubbleGlyph;
     const auto known =
         std::ranges::find_if(glyphs, [&](const Glyph &glyph) { return field.type == QLatin1String(glyph.type); });
@@ -182,7 +183,7 @@ std::vector<FieldEntry> fieldEntries(const PageEditor &editor, FieldTool tool, b
     return entries;
 }
 
-int computedKind(int code)
+ObjectKind computedKind(int code)
 {
     return computedEntries[std::clamp(code, 1, int(std::size(computedEntries))) - 1].kind;
 }

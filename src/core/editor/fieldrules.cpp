@@ -41,49 +41,10 @@ constexpr TypeRule typeRules[] = {
     {FieldType::BarCode, 10, Any, "*99999999*", ""},
 };
 
-// The sizes that a barcode can have, and the value that shows it. Variants of a type ("_L", "_M") share its rule.
-struct BarcodeRule
-{
-    const char *type;
-    int size;
-    NumberLimits sizes;
-    const char *value, *options = "";
-};
-constexpr BarcodeRule barcodeRules[] = {
-    {"Code39", 10, Any, "*99999999*"},
-    {"Code128a", 10, Any, "9999999999"},
-    {"Code128b", 10, Any, "9999999999"},
-    {"Code128c", 10, {2, 250, 2}, "9999999999"},
-    {"Cmc7", 16, Any, "0123456789 ABCDE"},
-    {"ECTSymbol", 9, Any, "9999999998"},
-    {"ECTSymboldv", 8, Any, "999999999"},
-    {"Ean13", 13, fixed(13), "7896012202586"},
-    {"Ean13dv", 12, fixed(12), "789601220258"},
-    {"Ean8", 8, fixed(8), "78900226"},
-    {"Ean8dv", 7, fixed(7), "7890022"},
-    {"Ean14", 14, fixed(14), "17896012202583"},
-    {"Ean14dv", 13, fixed(13), "1789601220258"},
-    {"I25", 10, {2, 250, 2}, "9999999999"},
-    {"I25dv", 9, {1, 249, 2}, "999999999"},
-    {"Pdf417", 10, Any, "9999999999", "2412010103"},
-    {"QrCode", 10, Any, "9999999999", "0000"},
-    {"DataMatrix", 10, Any, "0000000000", ""},
-    {"BolhaCode6cpi", 10, {1, 128, 1}, "1111111111"},
-    {"BolhaCode8cpi", 10, {1, 128, 1}, "1111111111"},
-};
-
 const TypeRule *ruleOf(const FieldRecord &field)
 {
     const auto *found = std::ranges::find(typeRules, fieldTypeOf(field.type), &TypeRule::type);
     return found == std::end(typeRules) ? nullptr : found;
-}
-
-const BarcodeRule *barcodeRuleOf(const FieldRecord &field)
-{
-    const QString type = field.barcodeType.section(u'_', 0, 0);
-    const auto *found =
-        std::ranges::find_if(barcodeRules, [&](const BarcodeRule &rule) { return type == QLatin1String(rule.type); });
-    return found == std::end(barcodeRules) ? nullptr : found;
 }
 
 int held(const NumberLimits &limits, int value)
@@ -169,8 +130,8 @@ NumberLimits sizeLimits(const FieldRecord &field)
     if (!rule)
         return {};
     if (rule->type == FieldType::BarCode)
-        if (const BarcodeRule *barcode = barcodeRuleOf(field))
-            return barcode->sizes;
+        if (const BarcodeType &barcode = barcodeType(field.barcodeType))
+            return barcode.sizes;
     NumberLimits limits = rule->sizes;
     if (rule->type == FieldType::Float && field.decimals > 0)
         limits.least = field.decimals + 2; // a digit and the point
@@ -189,21 +150,9 @@ NumberLimits lineLimits(const FieldRecord &field)
     return {0, type == FieldType::Memo || type == FieldType::Graphic ? MostLines : 0, 1};
 }
 
-const QStringList &barcodeTypes()
-{
-    static const QStringList types =
-        QStringLiteral("Code39 Code39_S Code128a Code128a_L Code128b Code128b_L Code128c Code128c_L Cmc7 ECTSymbol "
-                       "ECTSymboldv Ean13 Ean13_B Ean13dv Ean13dv_B Ean8 Ean8dv Ean14 Ean14dv I25 I25_M I25_L I25dv "
-                       "I25dv_M I25dv_L Pdf417 QrCode DataMatrix BolhaCode6cpi BolhaCode8cpi")
-            .split(u' ');
-    return types;
-}
-
 bool isSymbol(const FieldRecord &field)
 {
-    return field.type == u"BarCode" &&
-           QStringList{QStringLiteral("Pdf417"), QStringLiteral("QrCode"), QStringLiteral("DataMatrix")}.contains(
-               field.barcodeType);
+    return field.type == u"BarCode" && barcodeType(field.barcodeType).isSymbol();
 }
 
 void takeType(FieldRecord &field, const QString &type)
@@ -216,7 +165,7 @@ void takeType(FieldRecord &field, const QString &type)
     field.size = rule->size;
     field.decimals = rule->type == FieldType::Float ? 2 : 0;
     field.lines = lineLimits(field).most > 0 ? NewLines : 0;
-    field.editMask = QLatin1String(rule->mask);
+    field.printMask = QLatin1String(rule->mask);
     field.barcodeType = rule->type == FieldType::BarCode ? QStringLiteral("Code39") : QString();
     if (rule->value)
         field.value = QLatin1String(rule->value);
@@ -233,22 +182,22 @@ void takeType(FieldRecord &field, const QString &type)
 void takeBarcodeType(FieldRecord &field, const QString &type)
 {
     field.barcodeType = type;
-    const BarcodeRule *rule = barcodeRuleOf(field);
-    if (!rule)
+    const BarcodeType &known = barcodeType(type);
+    if (!known)
         return;
-    field.size = rule->size;
-    field.value = QLatin1String(rule->value);
-    field.valueText = QLatin1String(rule->options);
+    field.size = known.size;
+    field.value = QLatin1String(known.sample);
+    field.valueText = QLatin1String(known.options);
     updateSample(field);
 }
 
 void takeSize(FieldRecord &field, int size)
 {
     // A mask of zeros for each digit would cut the new ones.
-    const bool maskFollows = field.type == u"Numeric" && field.editMask == QString(field.size, u'0');
+    const bool maskFollows = field.type == u"Numeric" && field.printMask == QString(field.size, u'0');
     field.size = held(sizeLimits(field), size);
     if (maskFollows)
-        field.editMask = QString(field.size, u'0');
+        field.printMask = QString(field.size, u'0');
     fitDefault(field);
 }
 
@@ -266,8 +215,8 @@ void takeLines(FieldRecord &field, int lines)
 
 void updateSample(FieldRecord &field)
 {
-    field.resultMask =
-        PrintMask(fieldTypeOf(field.type), field.editMask, field.barcodeType, field.size).format(field.value);
+    field.sample =
+        PrintMask(fieldTypeOf(field.type), field.printMask, field.barcodeType, field.size).format(field.value);
 }
 
 bool mayBeTyped(const FieldRecord &field, QStringView value)

@@ -120,13 +120,9 @@ QStringList usesOfField(const PageEditor &editor, const QString &name)
     };
     QStringList uses;
     for (const ObjectRecord &object : editor.objects()) {
-        const char *kind = object.type == ObjectKind::Expression ? "expressão"
-                           : object.type == ObjectKind::Iif      ? "condição"
-                           : object.type == ObjectKind::TextBank || object.type == ObjectKind::BarCodeBank ? "boleto"
-                           : object.type == ObjectKind::Graphic                                            ? "gráfico"
-                                                                                                           : nullptr;
-        if (kind && isNamed(object.varLabel))
-            uses += QStringLiteral("%1 %2").arg(QString::fromUtf8(kind), object.description);
+        const char *definition = rowOf(object).definition;
+        if (*definition && isNamed(object.varLabel))
+            uses += QStringLiteral("%1 %2").arg(QString::fromUtf8(definition), object.description);
     }
     for (const FieldRecord &field : editor.fields()) {
         const QList<RuleText> rules = validationRules(field);

@@ -7,7 +7,7 @@
 
 namespace {
 
-ObjectRecord newFrom(int kind, const VTOBMASC &drawn)
+ObjectRecord newFrom(ObjectKind kind, const VTOBMASC &drawn)
 {
     ObjectRecord object = newObject(kind, drawn.place);
     const int turn = (drawn.rotation % 360 + 360) % 360;

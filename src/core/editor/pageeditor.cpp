@@ -220,10 +220,7 @@ const ObjectRecord *PageEditor::reference() const
 
 bool PageEditor::SelectionRotatable() const
 {
-    return std::ranges::none_of(selectedObjects(), [](const ObjectRecord *selected) {
-        return selected->type == ObjectKind::Image || selected->type == ObjectKind::VarImage ||
-               selected->type == ObjectKind::FileImage || selected->type == ObjectKind::Graphic;
-    });
+    return std::ranges::all_of(selectedObjects(), [](const ObjectRecord *selected) { return canTurn(selected->type); });
 }
 
 void PageEditor::select(const QList<int> &codes)
@@ -339,7 +336,7 @@ Result<int> PageEditor::insert(ObjectRecord object, const std::function<void(Obj
     object.page = page().code;
     object.code = numbers->code;
     object.order = numbers->order;
-    object.description = objectKindName(object.type) + QString::number(numbers->name);
+    object.description = kindName(object.type) + QString::number(numbers->name);
     object.left = std::max(object.left, page().x.leftMargin);
     object.top = std::max(object.top, page().x.topMargin);
     if (named)

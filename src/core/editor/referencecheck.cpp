@@ -2,14 +2,14 @@
 
 #include "platform/dataset.h"
 #include "store/columns.h"
-#include "store/records.h"
+#include "store/objectkinds.h"
 #include "store/referencetables.h"
 
 namespace {
 
 struct Preference
 {
-    int kind;
+    ObjectKind kind;
     const char *font;
     int size;
     char transparent, autoSize;
@@ -17,7 +17,7 @@ struct Preference
 constexpr Preference preferences[] = {
     {ObjectKind::Iif, "Arial", 10, 'S', 'S'},
     {ObjectKind::Graphic, "Courier New", 9, 'N', 'N'},
-    {23, "Arial", 10, 'S', 'N'}, // of bank texts
+    {ObjectKind::TextBank, "Arial", 10, 'S', 'N'},
 };
 
 Result<> addPreference(Dataset &table, const Preference &preference)
@@ -25,7 +25,7 @@ Result<> addPreference(Dataset &table, const Preference &preference)
     if (!table.append())
         return Error::givenUp();
     const QString no = QStringLiteral("N");
-    table.set(OBJECTS::TYPE, preference.kind);
+    table.set(OBJECTS::TYPE, preferencesRow(preference.kind));
     table.set(OBJECTS::ALIGNMENT, 1);
     table.set(OBJECTS::VALIGNMENT, 11);
     table.set(OBJECTS::FONTNAME, QString::fromLatin1(preference.font));
@@ -54,7 +54,7 @@ Result<> OpenReferenceTables()
             return table.error();
     Dataset table(*referenceTable(QStringLiteral("PrefObjects")));
     for (const Preference &preference : preferences)
-        if (!table.locate(QStringLiteral("OBJECTTYPE"), {preference.kind}))
+        if (!table.locate(QStringLiteral("OBJECTTYPE"), {preferencesRow(preference.kind)}))
             if (auto added = addPreference(table, preference); !added)
                 return added;
     return {};

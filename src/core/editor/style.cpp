@@ -1,5 +1,7 @@
 #include "editor/style.h"
 
+#include "formats/barcodetypes.h"
+
 #include <algorithm>
 
 namespace {
@@ -11,21 +13,12 @@ char flag(bool value)
 
 bool isBox(const ObjectRecord &object)
 {
-    return object.type == ObjectKind::Box || object.type == ObjectKind::GroupBox;
+    return rowOf(object).shape == ObjectShape::Box;
 }
 
 bool hasSpacing(const ObjectRecord &object)
 {
-    switch (object.type) {
-    case ObjectKind::Memo:
-    case ObjectKind::Edit:
-    case ObjectKind::Label:
-    case ObjectKind::Expression:
-    case ObjectKind::ViaText:
-        return true;
-    default:
-        return false;
-    }
+    return rowOf(object).text & ObjectKindRow::Spacing;
 }
 
 // The objects of a style's own kinds: its columns mean other things elsewhere.
@@ -168,7 +161,7 @@ Result<> setLineDirection(PageEditor &editor, int direction)
 
 bool hasBubbles(const ObjectRecord &object)
 {
-    return object.type == ObjectKind::BarCode && object.barcodeType.startsWith(QLatin1String("Bolha"));
+    return object.type == ObjectKind::BarCode && barcodeType(object.barcodeType).symbology == Symbology::Bubbles;
 }
 
 BubbleStyle bubbleStyleOf(const ObjectRecord &object)
@@ -212,19 +205,7 @@ Result<> setImageStyle(PageEditor &editor, const ImageStyle &style)
 
 bool hasColumnSpace(const ObjectRecord &object)
 {
-    switch (object.type) {
-    case ObjectKind::Edit:
-    case ObjectKind::CheckBox:
-    case ObjectKind::Memo:
-    case ObjectKind::Label:
-    case ObjectKind::Expression:
-    case ObjectKind::ViaText:
-    case ObjectKind::TextBank:
-    case ObjectKind::Iif:
-        return true;
-    default:
-        return false;
-    }
+    return rowOf(object).shape == ObjectShape::Text;
 }
 
 Result<> setColumnSpace(PageEditor &editor, int value)

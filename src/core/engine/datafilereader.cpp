@@ -1,6 +1,6 @@
 #include "datafilereader.h"
 
-#include "formats/datafile_lines.h"
+#include "formats/datafile.h"
 
 #include <cstring>
 

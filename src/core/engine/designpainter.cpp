@@ -55,11 +55,11 @@ ObjectContent DesignPainter::Private::contentOf(const ObjectLayout &object) cons
     switch (record.type) {
     case ObjectKind::Edit:
     case ObjectKind::BarCode:
-        content.text = record.resultMask;
+        content.text = record.sample;
         break;
     case ObjectKind::CheckBox:
         content.text = record.text;
-        content.checked = record.resultMask.isEmpty() ? 'N' : record.resultMask[0].toLatin1();
+        content.checked = record.sample.isEmpty() ? 'N' : record.sample[0].toLatin1();
         break;
     case ObjectKind::Memo:
         content.text = record.varLabel;
@@ -71,7 +71,7 @@ ObjectContent DesignPainter::Private::contentOf(const ObjectLayout &object) cons
         content.text = object.lines.value(0).trimmed().isEmpty() ? record.description : object.lines[0];
         break;
     case ObjectKind::GroupBox:
-        content.text = record.resultMask.isEmpty() ? QStringLiteral("0") : record.resultMask;
+        content.text = record.sample.isEmpty() ? QStringLiteral("0") : record.sample;
         break;
     case ObjectKind::BarCodeBank:
         content.text = QString(44, u'9');
@@ -92,8 +92,14 @@ ObjectContent DesignPainter::Private::contentOf(const ObjectLayout &object) cons
     case ObjectKind::FileImage:
         takePicture(record, content);
         break;
-    default:
+    case ObjectKind::Expression:
+    case ObjectKind::TextBank:
+    case ObjectKind::Iif:
         content.text = record.description;
+        break;
+    case ObjectKind::None:
+    case ObjectKind::Box:
+    case ObjectKind::Line:
         break;
     }
     return content;
@@ -106,7 +112,7 @@ void DesignPainter::Private::takePicture(const ObjectRecord &record, ObjectConte
     if (record.type == ObjectKind::VarImage)
         takeListPicture(record, content);
     else if (record.type == ObjectKind::FileImage)
-        content.picture = pictures.named(record.resultMask, project.workFolder);
+        content.picture = pictures.named(record.sample, project.workFolder);
     if (content.picture.isNull())
         content.picture = pictures.get(inProgramFolder(QStringLiteral("TABLES/none.bmp")));
 }

@@ -1,7 +1,9 @@
 #include "engine/layout.h"
 
+#include "formats/barcodetypes.h"
 #include "formats/fieldvalues.h"
 #include "platform/text.h"
+#include "store/objectkinds.h"
 
 #include <QSet>
 
@@ -20,10 +22,9 @@ FieldLayout fieldLayout(FieldRecord record, const std::vector<ImageListRecord> &
     FieldLayout field;
     field.type = fieldTypeOf(record.type);
     field.lines = field.type == FieldType::Memo || field.type == FieldType::Graphic ? qMax(0, record.lines) : 1;
-    field.wholeLine = sameText(record.barcodeType, u"Pdf417") || sameText(record.barcodeType, u"QrCode") ||
-                      sameText(record.barcodeType, u"DataMatrix");
+    field.wholeLine = barcodeType(record.barcodeType, Qt::CaseInsensitive).isSymbol();
     field.isKey = field.lines == 1 && record.keyCode == QLatin1String("PK");
-    field.mask = PrintMask(field.type, record.editMask, record.barcodeType, record.size);
+    field.mask = PrintMask(field.type, record.printMask, record.barcodeType, record.size);
     if (field.type == FieldType::Image)
         field.images = listOf(lists, record.imageList);
     field.record = std::move(record);
@@ -33,9 +34,8 @@ FieldLayout fieldLayout(FieldRecord record, const std::vector<ImageListRecord> &
 ObjectLayout objectLayout(ObjectRecord record, const PageLayout &page, const ObjectLayout *before = nullptr)
 {
     ObjectLayout object;
-    const int kind = record.type;
-    object.isFixed =
-        kind == ObjectKind::Box || kind == ObjectKind::Image || kind == ObjectKind::Line || kind == ObjectKind::Label;
+    const ObjectKind kind = record.type;
+    object.isFixed = editTypeOf(kind) == 'N';
     for (size_t i = 0; i < page.fields.size() && object.slot < 0; ++i)
         if (record.field != 0 && page.fields[i].record.code == record.field)
             object.slot = int(i);
@@ -65,7 +65,7 @@ ObjectLayout objectLayout(ObjectRecord record, const PageLayout &page, const Obj
     case ObjectKind::ViaText:
     case ObjectKind::GroupBox:
         object.lines = linesOf(record.varLabel);
-        object.singleChoice = object.slot >= 0 && page.fields[size_t(object.slot)].record.aux2 != 0;
+        object.singleChoice = object.slot >= 0 && page.fields[size_t(object.slot)].record.singleChoice != 0;
         break;
     case ObjectKind::Graphic: {
         object.chart = std::make_shared<ChartSettings>(ChartSettings::parse(record.varLabel));
@@ -80,7 +80,16 @@ ObjectLayout objectLayout(ObjectRecord record, const PageLayout &page, const Obj
         object.chartLimits = {fieldOf(y.maximum), fieldOf(y.minimum), fieldOf(y.increment)};
         break;
     }
-    default:
+    case ObjectKind::None: // the others have nothing to prepare
+    case ObjectKind::Box:
+    case ObjectKind::Edit:
+    case ObjectKind::CheckBox:
+    case ObjectKind::Memo:
+    case ObjectKind::BarCode:
+    case ObjectKind::Line:
+    case ObjectKind::Label:
+    case ObjectKind::VarImage:
+    case ObjectKind::FileImage:
         break;
     }
     const auto dependsOn = [&](SystemValue value) {

@@ -1,11 +1,13 @@
 #include "objectdrawing.h"
 
 #include "engine/chart.h"
+#include "formats/barcodetypes.h"
 #include "objecttext.h"
 #include "platform/imagecanvas.h"
 #include "platform/text.h"
 #include "render/barcode.h"
 #include "render/renderers.h"
+#include "store/objectkinds.h"
 
 namespace {
 
@@ -45,11 +47,6 @@ const Picture &blank()
     return white;
 }
 
-bool isMatrix(const QString &barcodeType)
-{
-    return barcodeType == u"QrCode" || barcodeType == u"DataMatrix";
-}
-
 int textLines(const ObjectRecord &record) // for which a text that sizes itself makes room
 {
     return record.type == ObjectKind::Memo ? record.fieldLines : 1;
@@ -72,37 +69,25 @@ QRect ObjectDrawing::draw(const ObjectLayout &object, const ObjectContent &conte
 {
     const ObjectRecord &record = object.record;
     const QRect box = placeOf(object, cell);
-    switch (record.type) {
-    case ObjectKind::Edit:
-    case ObjectKind::Label:
-    case ObjectKind::Expression:
-    case ObjectKind::ViaText:
-    case ObjectKind::Iif:
+    switch (rowOf(record).shape) {
+    case ObjectShape::Text:
         if (isBubbleText(record))
             return {box.topLeft(), DrawBarcode(render, bubblesOf(object, box, content), canvas)};
         return drawText(object, box, content);
-    case ObjectKind::CheckBox:
-    case ObjectKind::Memo:
-    case ObjectKind::TextBank:
-        return drawText(object, box, content);
-    case ObjectKind::Box:
-    case ObjectKind::GroupBox:
+    case ObjectShape::Box:
         drawBox(object, box, content);
         break;
-    case ObjectKind::Line:
+    case ObjectShape::Line:
         drawLine(object, box);
         break;
-    case ObjectKind::Image:
-    case ObjectKind::VarImage:
-    case ObjectKind::FileImage:
+    case ObjectShape::Picture:
         return drawPicture(object, cell, content);
-    case ObjectKind::BarCode:
-    case ObjectKind::BarCodeBank:
+    case ObjectShape::Bars:
         return drawBarcode(barcodeOf(object, box, content));
-    case ObjectKind::Graphic:
+    case ObjectShape::Chart:
         drawChart(object, box, content);
         break;
-    default:
+    case ObjectShape::None:
         break;
     }
     return box;
@@ -121,20 +106,17 @@ QSize ObjectDrawing::storedSize(const ObjectLayout &object, const ObjectContent 
         ImageCanvas aside(unseen, 96, 96);
         return DrawBarcode(screen, code, aside);
     };
-    switch (record.type) {
-    case ObjectKind::Image:
-    case ObjectKind::VarImage:
-    case ObjectKind::FileImage:
+    switch (rowOf(record).shape) {
+    case ObjectShape::Picture:
         return content.pictureSize;
-    case ObjectKind::BarCode:
-    case ObjectKind::BarCodeBank:
+    case ObjectShape::Bars:
         return symbolSize(barcodeOf(object, box, content));
-    case ObjectKind::Box:
-    case ObjectKind::GroupBox:
-    case ObjectKind::Line:
-    case ObjectKind::Graphic:
+    case ObjectShape::Box:
+    case ObjectShape::Line:
+    case ObjectShape::Chart:
+    case ObjectShape::None:
         return box.size();
-    default:
+    case ObjectShape::Text:
         break;
     }
     if (isBubbleText(record))
@@ -331,19 +313,20 @@ TobCodBar ObjectDrawing::barcodeOf(const ObjectLayout &object, const QRect &box,
     code.BarColor = code.TextColor = record.lines[0].color;
     code.Outline = record.lines[0].style;
     code.FillSize = record.brushColor;
-    if (isMatrix(code.TypeName)) {
+    const BarcodeType &type = barcodeType(code.TypeName);
+    if (type.isMatrix()) {
         code.Width = record.width; // the renderer scales these two itself
         code.Height = record.height;
     }
-    if (isMatrix(code.TypeName) || code.TypeName == u"Pdf417")
+    if (type.isSymbol())
         code.Options = record.varLabel;
     return code;
 }
 
 QRect ObjectDrawing::drawBarcode(TobCodBar code)
 {
-    if (scale.isTurned && !isMatrix(code.TypeName) && code.TypeName != u"Pdf417" &&
-        !code.TypeName.startsWith(u"Bolha")) {
+    const BarcodeType &type = barcodeType(code.TypeName);
+    if (scale.isTurned && !type.isSymbol() && type.symbology != Symbology::Bubbles) {
         // Bars start at the corner of their object, which lies opposite on the sheet, and are as long as their value.
         const int length = BarcodeSymbolSize(render, code.TypeName, code.Data, code.Rotation, code.Options, 0).width();
         if (code.Rotation % 180 == 0)

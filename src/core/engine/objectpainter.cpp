@@ -1,7 +1,9 @@
 #include "objectpainter.h"
 
+#include "formats/barcodetypes.h"
 #include "objecttext.h"
 #include "platform/text.h"
+#include "store/objectkinds.h"
 
 QString damagedPicture(const QString &name)
 {
@@ -30,21 +32,8 @@ void ObjectPainter::DrawObject(const ObjectLayout &object, int record, QPoint ce
 // Texts are marked: a preview steps through them.
 void ObjectPainter::mark(const ObjectLayout &object, const QRect &box)
 {
-    switch (object.record.type) {
-    case ObjectKind::Box:
-    case ObjectKind::GroupBox:
-    case ObjectKind::Line:
-    case ObjectKind::Image:
-    case ObjectKind::VarImage:
-    case ObjectKind::FileImage:
-    case ObjectKind::BarCode:
-    case ObjectKind::BarCodeBank:
-    case ObjectKind::Graphic:
-        return;
-    default:
-        break;
-    }
-    outcome.markedRegions += box;
+    if (rowOf(object.record).shape == ObjectShape::Text)
+        outcome.markedRegions += box;
 }
 
 // False when the record has nothing for the object to show.
@@ -89,8 +78,15 @@ bool ObjectPainter::contentOf(const ObjectLayout &object, int record, ObjectCont
         if (!value && isBubbleText(object.record))
             return false;
         break;
-    default:
+    case ObjectKind::Memo:
+    case ObjectKind::Label:
+    case ObjectKind::Expression:
+    case ObjectKind::ViaText:
+    case ObjectKind::TextBank:
+    case ObjectKind::Iif:
         break;
+    case ObjectKind::None:
+        return false;
     }
     content.text = objectText(object, value, values, outcome.expressionErrors);
     return true;
@@ -114,17 +110,25 @@ bool ObjectPainter::blankOf(const ObjectLayout &object, ObjectContent &content)
     case ObjectKind::Expression:
     case ObjectKind::ViaText:
         return object.record.autoSize != 'S'; // their frame and ground; those that follow their text have none
-    default:
-        return false;
+    case ObjectKind::None:
+    case ObjectKind::BarCode:
+    case ObjectKind::VarImage:
+    case ObjectKind::TextBank:
+    case ObjectKind::BarCodeBank:
+    case ObjectKind::FileImage:
+    case ObjectKind::Iif:
+    case ObjectKind::Graphic:
+        break;
     }
+    return false;
 }
 
 QString ObjectPainter::barcodeValue(const ObjectLayout &object, const FieldValue &value) const
 {
-    const QString &type = object.record.barcodeType;
-    if (type == u"QrCode" || type == u"DataMatrix")
+    const BarcodeType &type = barcodeType(object.record.barcodeType);
+    if (type.isMatrix())
         return value.lines;
-    if (type == u"Pdf417")
+    if (type.symbology == Symbology::Pdf417)
         return ExpandFieldList(value.lines, data.layout().fieldSlots, values);
     // Empty for a type that doesn't exist, which is told where it would be drawn.
     return value.formatted.isEmpty() ? value.value.trimmed() : value.formatted;

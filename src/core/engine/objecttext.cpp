@@ -1,6 +1,7 @@
 #include "objecttext.h"
 
 #include "platform/text.h"
+#include "store/objectkinds.h"
 
 #include <algorithm>
 
@@ -93,41 +94,44 @@ QString objectText(const ObjectLayout &object, const FieldValue *value, const Re
     }
     case ObjectKind::TextBank:
         return bankValue(object, values, expressionErrors);
-    default:
-        return object.record.text;
+    case ObjectKind::CheckBox:
+    case ObjectKind::Label:
+    case ObjectKind::Box:
+    case ObjectKind::GroupBox:
+    case ObjectKind::None: // the others show no text of their own
+    case ObjectKind::Image:
+    case ObjectKind::BarCode:
+    case ObjectKind::Line:
+    case ObjectKind::VarImage:
+    case ObjectKind::BarCodeBank:
+    case ObjectKind::FileImage:
+        break;
     }
+    return object.record.text;
 }
 
 bool isBubbleText(const ObjectRecord &record)
 {
-    switch (record.type) {
-    case ObjectKind::Edit:
-    case ObjectKind::Label:
-    case ObjectKind::Expression:
-    case ObjectKind::ViaText:
-    case ObjectKind::Iif:
-        return record.formatBorder == 4 || record.formatBorder == 5;
-    default:
-        return false;
-    }
+    return rowOf(record).text & ObjectKindRow::Bubbles && (record.formatBorder == 4 || record.formatBorder == 5);
 }
 
 QString searchableText(const ObjectLayout &object, const FieldValue *value, const RecordValues &values)
 {
-    switch (object.record.type) {
-    case ObjectKind::Image:
-    case ObjectKind::VarImage:
-    case ObjectKind::FileImage:
-    case ObjectKind::Line:
-    case ObjectKind::BarCode:
-    case ObjectKind::BarCodeBank:
+    switch (rowOf(object.record).shape) {
+    case ObjectShape::None:
+    case ObjectShape::Picture:
+    case ObjectShape::Line:
+    case ObjectShape::Bars:
         return {};
-    case ObjectKind::GroupBox:
-        return object.record.text + u'\n' + object.record.varLabel;
-    default:
-        if (isBubbleText(object.record))
-            return {};
-        QStringList errors;
-        return objectText(object, value, values, errors);
+    case ObjectShape::Text:
+    case ObjectShape::Box:
+    case ObjectShape::Chart:
+        break;
     }
+    if (object.record.type == ObjectKind::GroupBox)
+        return object.record.text + u'\n' + object.record.varLabel;
+    if (isBubbleText(object.record))
+        return {};
+    QStringList errors;
+    return objectText(object, value, values, errors);
 }

@@ -1,7 +1,7 @@
 #include "engine/pagedata.h"
 
 #include "datafilereader.h"
-#include "formats/datafile_lines.h"
+#include "formats/datafile.h"
 #include "formats/fieldvalues.h"
 #include "platform/text.h"
 

@@ -2,7 +2,7 @@
 
 #include "datafilereader.h"
 #include "engine/pagefaults.h"
-#include "formats/datafile_lines.h"
+#include "formats/datafile.h"
 #include "formats/fieldvalues.h"
 #include "platform/log.h"
 #include "platform/text.h"

@@ -148,7 +148,7 @@ Result<PageOutcome> PagePainter::DrawPage(int page, const PageView &view, Canvas
     const auto moved = [&design](char each, int index, int by) {
         return each == '1' ? by * index : index > 0 ? by : 0;
     };
-    const auto flag = [&design](int i) { return i < design.summary.size() ? design.summary[i].toLatin1() : '0'; };
+    const auto flag = [&design](int i) { return i < design.adjustEach.size() ? design.adjustEach[i].toLatin1() : '0'; };
     for (int record = 1; record <= (view.oneCell ? 1 : design.cells()); ++record) {
         if (!d->data.isEmpty() && !d->data.hasRecord(record))
             continue;

@@ -40,7 +40,7 @@ bool isDigitPlace(QChar mask)
 // What the print mask adds to the digits of a number, "." and "-" for "000.000-00".
 QString addedByMask(const FieldRecord &field)
 {
-    QString added = field.editMask;
+    QString added = field.printMask;
     added.removeIf(isDigitPlace);
     return added;
 }
@@ -123,7 +123,7 @@ Result<QString> storedNumber(const FieldLayout &layout, const QString &typed)
     const FieldRecord &field = layout.record;
     const bool isWhole = layout.type == FieldType::Numeric;
     QString text = typed.trimmed();
-    if (isWhole && !text.startsWith(u'-') && isWrittenLike(text, field.editMask))
+    if (isWhole && !text.startsWith(u'-') && isWrittenLike(text, field.printMask))
         text.removeIf([](QChar c) { return !isDigit(c); });
     text = typedNumber(text, field.decimals);
     if (!number.match(text).hasMatch() || (isWhole && text.contains(u'.')))
@@ -364,7 +364,7 @@ QString withOption(const FieldLayout &field, const QString &value, int option)
 {
     QList<int> options = optionsOf(value);
     if (!options.removeOne(option)) {
-        if (field.record.aux2 != 0)
+        if (field.record.singleChoice != 0)
             options.clear();
         options += option;
     }

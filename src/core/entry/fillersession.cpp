@@ -1,7 +1,7 @@
 #include "entry/fillersession.h"
 
 #include "engine/pagedata.h"
-#include "formats/datafile_lines.h"
+#include "formats/datafile.h"
 #include "platform/files.h"
 #include "platform/log.h"
 #include "platform/paths.h"

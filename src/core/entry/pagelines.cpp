@@ -1,6 +1,6 @@
 #include "pagelines.h"
 
-#include "formats/datafile_lines.h"
+#include "formats/datafile.h"
 #include "platform/text.h"
 
 #include <algorithm>

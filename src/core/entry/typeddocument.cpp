@@ -1,6 +1,6 @@
 #include "entry/typeddocument.h"
 
-#include "formats/datafile_lines.h"
+#include "formats/datafile.h"
 #include "formats/placeholder.h"
 #include "pagelines.h"
 #include "platform/files.h"

@@ -74,11 +74,8 @@ std::optional<MailCommand> NormalizeMailTarget(const QString &location)
     const QString fields = location.sliced(qMin<qsizetype>(7, location.size()));
     const auto field = [&fields](int number) { return fields.section(u':', number - 1, number - 1).trimmed(); };
     MailCommand mail;
-    const QString login = field(2);
     mail.account.server = field(1);
-    mail.account.user = login.section(u'|', 0, 0);
-    mail.account.password = login.section(u'|', 1, -2); // it may hold a "|" itself
-    mail.account.mode = upper(login.section(u'|', -1)).trimmed();
+    mail.account.takeLogin(field(2));
     static const QStringList modes{"S", "T", "S1", "T1"};
     if (!modes.contains(mail.account.mode))
         mail.account.mode = QStringLiteral("N");

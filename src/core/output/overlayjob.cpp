@@ -46,18 +46,8 @@ PclSheet sheetOf(const PageGeometry &x, PrinterMode mode, const PrinterDescripti
 
 bool isText(const ObjectRecord &object)
 {
-    switch (object.type) {
-    case ObjectKind::Edit:
-    case ObjectKind::Memo:
-    case ObjectKind::Label:
-    case ObjectKind::Expression:
-    case ObjectKind::ViaText:
-    case ObjectKind::TextBank:
-    case ObjectKind::Iif:
-        return object.border != 'S' && object.fontTransparent == 'S';
-    default:
-        return false;
-    }
+    return rowOf(object).shape == ObjectShape::Text && object.type != ObjectKind::CheckBox && object.border != 'S' &&
+           object.fontTransparent == 'S';
 }
 
 // The part of a page's width that has ink, in dots of 96 dpi. A plain text needs no more than the side it stands at.

@@ -45,14 +45,11 @@ MailSettings readMailSettings()
     const QStringList lines = linesOfFile(MailFile);
     MailSettings settings;
     auto &[account, message] = settings.mail;
-    account.mode = QStringLiteral("N");
     account.server = lines.value(0);
-    const QString login = lines.value(1);
-    account.user = login.section(u'|', 0, 0);
-    if (login.contains(u'|')) {
-        account.password = revealSecret(login.section(u'|', 1, -2)); // it may hold a "|" itself
-        account.mode = upper(login.section(u'|', -1)).trimmed();
-    }
+    account.takeLogin(lines.value(1));
+    account.password = revealSecret(account.password);
+    if (!lines.value(1).contains(u'|'))
+        account.mode = QStringLiteral("N");
     message.senderName = lines.value(2);
     message.senderAddress = lines.value(3);
     message.recipientName = lines.value(4);

@@ -1,6 +1,6 @@
 #include "output/sheetformat.h"
 
-#include "formats/datafile_lines.h"
+#include "formats/datafile.h"
 #include "platform/files.h"
 #include "platform/paths.h"
 #include "platform/rounding.h"

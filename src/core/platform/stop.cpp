@@ -20,11 +20,6 @@ void requestStop() noexcept
     requested = true;
 }
 
-void forgetStop() noexcept
-{
-    requested = false;
-}
-
 void stopOnSignals()
 {
     for (const int signal : {

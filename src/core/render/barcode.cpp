@@ -2,42 +2,7 @@
 #include "drawing.h"
 #include "turnedframe.h"
 
-#include <QStringList>
-
 namespace {
-
-constexpr BarcodeType types[] = {
-    {"Code39", Symbology::Code39},
-    {"Code39_S", Symbology::Code39, 0.7},
-    {"Code128a", Symbology::Code128A},
-    {"Code128a_L", Symbology::Code128A, 1.6, 2},
-    {"Code128b", Symbology::Code128B},
-    {"Code128b_L", Symbology::Code128B, 1.6, 2},
-    {"Code128c", Symbology::Code128C},
-    {"Code128c_L", Symbology::Code128C, 1.6, 2},
-    {"Cmc7", Symbology::Cmc7},
-    {"ECTSymbol", Symbology::Postal},
-    {"ECTSymboldv", Symbology::Postal},
-    {"Ean13", Symbology::Ean13},
-    {"Ean13_B", Symbology::Ean13},
-    {"Ean13dv", Symbology::Ean13},
-    {"Ean13dv_B", Symbology::Ean13},
-    {"Ean8", Symbology::Ean8},
-    {"Ean8dv", Symbology::Ean8},
-    {"Ean14", Symbology::Ean14},
-    {"Ean14dv", Symbology::Ean14},
-    {"I25", Symbology::Interleaved},
-    {"I25_M", Symbology::Interleaved, 1.5, 1.5},
-    {"I25_L", Symbology::Interleaved, 2, 2},
-    {"I25dv", Symbology::Interleaved},
-    {"I25dv_M", Symbology::Interleaved, 1.5, 1.5},
-    {"I25dv_L", Symbology::Interleaved, 2, 2},
-    {"Pdf417", Symbology::Pdf417},
-    {"QrCode", Symbology::QrCode},
-    {"DataMatrix", Symbology::DataMatrix},
-    {"BolhaCode6cpi", Symbology::Bubbles},
-    {"BolhaCode8cpi", Symbology::Bubbles},
-};
 
 // On screens the object of an Interleaved 2 of 5 code is stored this much shorter than its bars.
 constexpr int InterleavedCut = 14;
@@ -45,11 +10,6 @@ constexpr int InterleavedCut = 14;
 bool isScreen(const RenderState &state)
 {
     return state.RenderDpiY == 96;
-}
-
-bool isMatrix(Symbology symbology)
-{
-    return symbology == Symbology::QrCode || symbology == Symbology::DataMatrix;
 }
 
 // In 1/96 inch, before the length is scaled.
@@ -65,9 +25,9 @@ QSize baseSize(const BarcodeType &type, const QString &data, const QString &opti
         return {12 * n, 13};
     case Symbology::Code128A:
     case Symbology::Code128B:
-        return {(11 * n + 35) * int(type.length), 48};
+        return {(11 * n + 35) * int(type.objectWidth), 48};
     case Symbology::Code128C:
-        return {(11 * even / 2 + 35) * int(type.length), 48};
+        return {(11 * even / 2 + 35) * int(type.objectWidth), 48};
     case Symbology::Ean13:
         return {134, 72};
     case Symbology::Ean14:
@@ -77,7 +37,7 @@ QSize baseSize(const BarcodeType &type, const QString &data, const QString &opti
     case Symbology::Interleaved: {
         const bool bank = isBankDatum(data);
         const int length = bank ? 405 : 9 * even + 9 - (screen ? InterleavedCut : 0);
-        return {int(scaleCeil(length, int(2 * type.length), 2)), bank ? 58 : 48};
+        return {int(scaleCeil(length, int(2 * type.objectWidth), 2)), bank ? 58 : 48};
     }
     case Symbology::Bubbles: {
         const int pitch = bubblePitch(type);
@@ -167,27 +127,6 @@ void drawLinear(RenderState &state, const BarcodeType &type, const TobCodBar &ba
 
 } // namespace
 
-const BarcodeType &barcodeType(QStringView name)
-{
-    static constexpr BarcodeType unknown;
-    // Only the set and "_L" count in the name of a Code 128.
-    if (name.size() > 8 && name.startsWith(QLatin1StringView("Code128"), Qt::CaseInsensitive))
-        name.truncate(name.mid(8, 2).compare(QLatin1StringView("_L"), Qt::CaseInsensitive) == 0 ? 10 : 8);
-    for (const BarcodeType &type : types) {
-        if (name.compare(QLatin1StringView(type.name), Qt::CaseInsensitive) == 0)
-            return type;
-    }
-    return unknown;
-}
-
-QStringList BarcodeTypeNames()
-{
-    QStringList names;
-    for (const BarcodeType &type : types)
-        names.append(QLatin1StringView(type.name));
-    return names;
-}
-
 void reportBarcode(RenderState &state, const TobCodBar &bar, const QString &reason)
 {
     if (!state.DesignMode)
@@ -197,15 +136,15 @@ void reportBarcode(RenderState &state, const TobCodBar &bar, const QString &reas
 
 int BarcodeOverhang(QStringView typeName)
 {
-    const BarcodeType &type = barcodeType(typeName);
-    return type.symbology == Symbology::Interleaved ? int(scaleCeil(InterleavedCut, int(2 * type.length), 2)) : 0;
+    const BarcodeType &type = barcodeType(typeName, Qt::CaseInsensitive);
+    return type.symbology == Symbology::Interleaved ? int(scaleCeil(InterleavedCut, int(2 * type.objectWidth), 2)) : 0;
 }
 
 QSize BarcodeSymbolSize(const RenderState &state, const QString &typeName, const QString &data, int rotation,
                         const QString &options, int requestedSize)
 {
-    const BarcodeType &type = barcodeType(typeName);
-    if (isMatrix(type.symbology)) {
+    const BarcodeType &type = barcodeType(typeName, Qt::CaseInsensitive);
+    if (type.isMatrix()) {
         const int size = qBound(40, (requestedSize + 4) / 10 * 10, 200);
         return {size, size};
     }
@@ -219,8 +158,8 @@ QSize DrawBarcode(RenderState &state, const TobCodBar &bar, Canvas &canvas)
 {
     if (isSkipped(state, bar.Visible))
         return {0, 0};
-    const BarcodeType &type = barcodeType(bar.TypeName);
-    const bool matrix = isMatrix(type.symbology);
+    const BarcodeType &type = barcodeType(bar.TypeName, Qt::CaseInsensitive);
+    const bool matrix = type.isMatrix();
     const bool ownThickness = type.symbology == Symbology::Bubbles || type.symbology == Symbology::Cmc7 ||
                               type.symbology == Symbology::Pdf417;
     QSize box = BarcodeSymbolSize(state, bar.TypeName, bar.Data, bar.Rotation, bar.Options, bar.Height);

@@ -1,35 +1,8 @@
 #pragma once
 
-#include "render/barcode.h"
-
+#include "formats/barcodetypes.h"
 #include "platform/rounding.h"
-
-enum class Symbology {
-    Unknown,
-    Code39,
-    Code128A,
-    Code128B,
-    Code128C,
-    Ean13,
-    Ean8,
-    Ean14,
-    Interleaved,
-    Postal,
-    Bubbles,
-    Cmc7,
-    QrCode,
-    DataMatrix,
-    Pdf417
-};
-
-struct BarcodeType
-{
-    const char *name = "";
-    Symbology symbology = Symbology::Unknown;
-    double module = 1; // width of a module in 1/96 inch
-    double length = 1; // how much longer the object is than at one 1/96 inch a module
-};
-const BarcodeType &barcodeType(QStringView name);
+#include "render/barcode.h"
 
 // Four blocks of eleven digits, each with its check digit, as a bank slip carries them.
 inline bool isBankDatum(QStringView data)
@@ -40,13 +13,13 @@ inline bool isBankDatum(QStringView data)
 // Its readable text stands in frames beside the bars.
 inline bool hasBankBlocks(const BarcodeType &type, QStringView data)
 {
-    return type.symbology == Symbology::Interleaved && qstricmp(type.name, "I25") == 0 && isBankDatum(data);
+    return type.symbology == Symbology::Interleaved && qstrcmp(type.name, "I25") == 0 && isBankDatum(data);
 }
 
 // The cell of a bubble, in 1/96 inch.
 inline int bubblePitch(const BarcodeType &type)
 {
-    return qstricmp(type.name, "BolhaCode6cpi") == 0 ? 16 : 12;
+    return qstrcmp(type.name, "BolhaCode6cpi") == 0 ? 16 : 12;
 }
 
 inline int scaled(int value, int dpi)

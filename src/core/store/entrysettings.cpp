@@ -46,7 +46,7 @@ QString inTypedCase(const FieldRecord &field, const QString &text)
 {
     if (!hasTypedCase(field))
         return text;
-    switch (TypedCase(field.aux1)) {
+    switch (TypedCase(field.typedCase)) {
     case TypedCase::Lower:
         return lower(text);
     case TypedCase::Upper:

@@ -1,6 +1,6 @@
 #include "store/layoutindex.h"
 
-#include "formats/datafile_lines.h"
+#include "formats/datafile.h"
 #include "platform/text.h"
 
 static QString letter(char flag)

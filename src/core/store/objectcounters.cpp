@@ -4,14 +4,6 @@
 
 #include <limits>
 
-QString objectKindName(int kind)
-{
-    static const char *const names[] = {"Box",      "Edit",        "CheckBox",  "Memo",       "Image",   "BarCode",
-                                        "Line",     "Label",       "VarImage",  "Expression", "ViaText", "GroupBox",
-                                        "TextBank", "BarCodeBank", "FileImage", "IIF",        "Graphic"};
-    return kind >= 1 && kind <= int(std::size(names)) ? QString::fromLatin1(names[kind - 1]) : QString();
-}
-
 // A number at the end of what can be counted is a damaged one, and no other may follow it.
 static void countPast(int &next, int used)
 {
@@ -40,17 +32,17 @@ void ObjectCounters::countObject(const ObjectRecord &object)
     countPast(counters.code, object.code);
     countPast(counters.order, object.order);
 
-    const QString name = objectKindName(object.type);
+    const QString name = kindName(object.type);
     if (name.isEmpty() || !upper(object.description).startsWith(upper(name)))
         return;
-    countPast(counters.names[size_t(object.type - 1)], intOr(QStringView(object.description).sliced(name.size()), 0));
+    countPast(counters.names[size_t(object.type)], intOr(QStringView(object.description).sliced(name.size()), 0));
 }
 
-Result<ObjectNumbers> ObjectCounters::NextObjectNumbers(int page, int kind)
+Result<ObjectNumbers> ObjectCounters::NextObjectNumbers(int page, ObjectKind kind)
 {
     const auto found = pages.find(page);
-    if (found == pages.end() || objectKindName(kind).isEmpty())
+    if (found == pages.end() || kind == ObjectKind::None)
         return Error{QStringLiteral("Página ou tipo de objeto inexistente no projeto")};
     Counters &counters = found->second;
-    return ObjectNumbers{counters.code++, counters.order++, counters.names[size_t(kind - 1)]++};
+    return ObjectNumbers{counters.code++, counters.order++, counters.names[size_t(kind)]++};
 }

@@ -27,16 +27,6 @@ Error notOpen()
 
 } // namespace
 
-Result<> ProjectSession::writeTables()
-{
-    if (!isOpen())
-        return notOpen();
-    for (const TablePointer &table : open.all)
-        if (auto written = writeTable(*table, workFolder()); !written)
-            return written;
-    return {};
-}
-
 // The tables come from memory, so packing writes nothing into the work folder.
 Result<std::vector<ArchiveEntry>> ProjectSession::workFolderEntries() const
 {

@@ -219,7 +219,19 @@ private:
                     needField(QStringView(from).sliced(1).chopped(from.endsWith(u']')));
             break;
         }
-        default:
+        case ObjectKind::None: // the others name no fields
+        case ObjectKind::Box:
+        case ObjectKind::Edit:
+        case ObjectKind::CheckBox:
+        case ObjectKind::Memo:
+        case ObjectKind::Image:
+        case ObjectKind::BarCode:
+        case ObjectKind::Line:
+        case ObjectKind::Label:
+        case ObjectKind::VarImage:
+        case ObjectKind::ViaText:
+        case ObjectKind::GroupBox:
+        case ObjectKind::FileImage:
             break;
         }
         return faults;
@@ -258,7 +270,7 @@ private:
             if (!sameText(setting.key, QLatin1String(column.name).toString()))
                 continue;
             const Member at = member(record);
-            if (std::holds_alternative<int *>(at))
+            if (std::holds_alternative<int *>(at) || std::holds_alternative<ObjectKind *>(at))
                 assign(at, number(setting.line, setting.value, limits));
             else if (std::holds_alternative<QByteArray *>(at))
                 assign(at, file(setting.line, setting.value));
@@ -408,8 +420,8 @@ private:
             if (picture != list->items.end())
                 record.imageItemName = picture->description;
         }
-        if (record.resultMask.isEmpty())
-            record.resultMask = printedSample(record);
+        if (record.sample.isEmpty())
+            record.sample = printedSample(record);
         defaults.count(record);
         owner.fields.push_back(record);
     }
@@ -417,10 +429,8 @@ private:
     void readObject(const Item &item)
     {
         PageContent &owner = page(item);
-        int kind = 1;
-        while (!objectKindName(kind).isEmpty() && !sameText(objectKindName(kind), item.kind))
-            ++kind;
-        if (objectKindName(kind).isEmpty())
+        const ObjectKind kind = kindNamed(item.kind);
+        if (kind == ObjectKind::None)
             throw Wrong{item.line, QStringLiteral("%1 não é um item de projeto").arg(item.kind)};
 
         QString rest = item.subject;
@@ -428,7 +438,7 @@ private:
         if (place.size() != 2 || size.size() != 2)
             throw Wrong{item.line, QStringLiteral("esperado: %1 esquerda,topo LARGURAxALTURA").arg(item.kind)};
 
-        const ObjectSubject subject = subjectOf(kind);
+        const ObjectSubject subject = rowOf(kind).subject;
         const FieldRecord *field = nullptr;
         if (subject == ObjectSubject::Field && !rest.isEmpty()) {
             const QString name = plainValue(rest);

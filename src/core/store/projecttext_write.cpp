@@ -205,21 +205,19 @@ private:
         if (!sample.isEmpty())
             setting(QStringLiteral("sample"), sample);
         basisSample = sample;
-        if (field.resultMask == printedSample(field))
-            basis.resultMask = field.resultMask;
+        if (field.sample == printedSample(field))
+            basis.sample = field.sample;
         settings(field, basis);
         defaults.count(field);
     }
 
     void writeObject(const ObjectRecord &object, const PageContent &page)
     {
-        const QString ownKind = objectKindName(object.type);
-        const QString kind = ownKind.isEmpty() ? objectKindName(ObjectKind::Box) : ownKind;
-        const ObjectSubject subject = subjectOf(object.type);
+        const ObjectKind kind = object.type == ObjectKind::None ? ObjectKind::Box : object.type;
+        const ObjectSubject subject = rowOf(object).subject;
         const auto bound = std::ranges::find(page.fields, object.field, &FieldRecord::code);
         const bool hasField = subject == ObjectSubject::Field && object.field && bound != page.fields.end();
-        ObjectRecord basis = defaults.object(object.page, ownKind.isEmpty() ? int(ObjectKind::Box) : object.type,
-                                             hasField ? &*bound : nullptr);
+        ObjectRecord basis = defaults.object(object.page, kind, hasField ? &*bound : nullptr);
         basis.left = object.left;
         basis.top = object.top;
         basis.width = object.width;
@@ -241,7 +239,7 @@ private:
             basis.picture = object.picture;
         }
         line(QStringLiteral("%1 %2,%3 %4x%5 ")
-                 .arg(kind)
+                 .arg(kindName(kind))
                  .arg(object.left)
                  .arg(object.top)
                  .arg(object.width)

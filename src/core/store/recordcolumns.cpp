@@ -101,7 +101,7 @@ template <> std::span<const RecordColumn<PageRecord>> columnsOf()
         {LINECOLORM, AT(frameColor)},
         {LINESTYLEM, AT(frameStyle)},
         {LINEHEIGHTM, AT(frameHeight), Length},
-        {SUMARY, AT(summary), chars(40)},
+        {SUMARY, AT(adjustEach), chars(40)},
         {AJTLEFT, AT(adjustLeft)},
         {AJTTOP, AT(adjustTop)},
         {AJTLEFTV, AT(adjustLeftBy), Place},
@@ -152,8 +152,8 @@ template <> std::span<const RecordColumn<FieldRecord>> columnsOf()
         {DESCRIPTION, AT(description), chars(20)},
         {TYPEFIELD, AT(type), chars(20)},
         {FIELDVALUE, AT(value), chars(255)},
-        {EDITMASK, AT(editMask), chars(255)},
-        {RESULTMASK, AT(resultMask), chars(255)},
+        {EDITMASK, AT(printMask), chars(255)},
+        {RESULTMASK, AT(sample), chars(255)},
         {FIELDSIZE, AT(size), between(0, 255)},
         {FIELDLINES, AT(lines), between(0, 255)},
         {DECIMALS, AT(decimals), between(0, 10)},
@@ -168,8 +168,8 @@ template <> std::span<const RecordColumn<FieldRecord>> columnsOf()
         {OBRIGATORIO, AT(required)},
         {RANGEMIN, AT(rangeMin)},
         {RANGEMAX, AT(rangeMax)},
-        {AUX1, AT(aux1)},
-        {AUX2, AT(aux2)},
+        {AUX1, AT(typedCase)},
+        {AUX2, AT(singleChoice)},
         {AUX3, AT(aux3)},
         {COMBO, AT(combo), memo(10)},
         {CONSISTFUNC, AT(keyCode), memo(10)},
@@ -238,7 +238,7 @@ template <> std::span<const RecordColumn<ObjectRecord>> columnsOf()
         {RESOLUTION, AT(resolution), between(0, 9600)},
         {CODFIELD, AT(field)},
         {DESCFIELD, AT(fieldName), chars(20)},
-        {RESULTMASK, AT(resultMask), chars(255)},
+        {RESULTMASK, AT(sample), chars(255)},
         {CODIMAGELIST, AT(imageList)},
         {CODIMAGEITEM, AT(imageItem)},
         {FIELDLINES, AT(fieldLines), between(0, 255)},
@@ -302,6 +302,7 @@ void assign(Member member, const QVariant &cell)
         {
             *to = cell.isNull() ? std::nullopt : std::optional<double>(cell.toDouble());
         }
+        void operator()(ObjectKind *to) const { *to = objectKindFrom(cell.toInt()); }
     };
     std::visit(Assign{cell}, member);
 }
@@ -318,6 +319,7 @@ QVariant cellOf(Member member)
         QVariant operator()(const QString *from) const { return from->isEmpty() ? QVariant() : QVariant(*from); }
         QVariant operator()(const QByteArray *from) const { return from->isEmpty() ? QVariant() : QVariant(*from); }
         QVariant operator()(const std::optional<double> *from) const { return *from ? QVariant(**from) : QVariant(); }
+        QVariant operator()(const ObjectKind *from) const { return int(*from); }
     };
     return std::visit(Cell{}, member);
 }

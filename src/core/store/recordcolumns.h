@@ -8,7 +8,7 @@
 
 // Which column holds which member of a record. The schemas, reading and writing all follow these lists.
 
-using Member = std::variant<int *, char *, QString *, QByteArray *, std::optional<double> *>;
+using Member = std::variant<int *, char *, QString *, QByteArray *, std::optional<double> *, ObjectKind *>;
 
 // What a column takes. Files may hold other numbers, damaged or made by others: whoever reads them gets the nearest
 // one in here, so nobody behind the records meets a page of 40,000 labels or a length that overflows.

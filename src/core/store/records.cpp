@@ -72,10 +72,6 @@ ObjectRecord objectFrom(const Row &row)
 {
     return recordFrom<ObjectRecord>(row);
 }
-ImageListRecord imageListFrom(const Row &row)
-{
-    return recordFrom<ImageListRecord>(row);
-}
 ImageItemRecord imageItemFrom(const Row &row)
 {
     return recordFrom<ImageItemRecord>(row);

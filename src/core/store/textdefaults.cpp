@@ -8,41 +8,20 @@
 
 namespace {
 
-using namespace ObjectKind;
-
-constexpr ObjectSubject subjects[] = {
-    ObjectSubject::Text,     // Box
-    ObjectSubject::Field,    // Edit
-    ObjectSubject::Field,    // CheckBox
-    ObjectSubject::Field,    // Memo
-    ObjectSubject::Picture,  // Image
-    ObjectSubject::Field,    // BarCode
-    ObjectSubject::None,     // Line
-    ObjectSubject::Text,     // Label
-    ObjectSubject::Field,    // VarImage
-    ObjectSubject::VarLabel, // Expression
-    ObjectSubject::VarLabel, // ViaText
-    ObjectSubject::Field,    // GroupBox
-    ObjectSubject::VarLabel, // TextBank
-    ObjectSubject::VarLabel, // BarCodeBank
-    ObjectSubject::Field,    // FileImage
-    ObjectSubject::VarLabel, // IIF
-    ObjectSubject::Field,    // Graphic
-};
-
 constexpr int OnePixel = 3; // 1/290 inch
 
 void takeFrom(ObjectRecord &object, const FieldRecord &field)
 {
     object.field = field.code;
     object.fieldName = field.description;
-    object.resultMask = field.resultMask;
+    object.sample = field.sample;
+    using enum ObjectKind;
     switch (object.type) {
     case CheckBox:
         object.text = field.summary;
         break;
     case Memo:
-        object.resultMask = field.valueText.section(QStringLiteral("\r\n"), 0, 0);
+        object.sample = field.valueText.section(QStringLiteral("\r\n"), 0, 0);
         object.varLabel = field.valueText;
         object.fieldLines = field.lines;
         break;
@@ -54,17 +33,25 @@ void takeFrom(ObjectRecord &object, const FieldRecord &field)
         object.barcodeType = field.barcodeType;
         object.varLabel = field.valueText;
         break;
-    default:
+    case Edit:
+    case GroupBox:
+    case FileImage:
+    case Graphic:
+    case None: // the others show no field
+    case Box:
+    case Image:
+    case Line:
+    case Label:
+    case Expression:
+    case ViaText:
+    case TextBank:
+    case BarCodeBank:
+    case Iif:
         break;
     }
 }
 
 } // namespace
-
-ObjectSubject subjectOf(int kind)
-{
-    return objectKindName(kind).isEmpty() ? ObjectSubject::None : subjects[kind - 1];
-}
 
 bool isLinesType(const QString &fieldType)
 {
@@ -102,22 +89,22 @@ FieldRecord TextDefaults::field(int page, const QString &type)
     field.code = nextField;
     field.order = nextFieldOrder;
     field.type = type;
-    field.aux1 = 1; // letters as they are typed
+    field.typedCase = 1; // letters as they are typed
     return field;
 }
 
-ObjectRecord TextDefaults::object(int page, int kind, const FieldRecord *field)
+ObjectRecord TextDefaults::object(int page, ObjectKind kind, const FieldRecord *field)
 {
+    using enum ObjectKind;
     ObjectRecord object;
     object.page = page;
     object.type = kind;
     if (const auto numbers = objects.NextObjectNumbers(page, kind)) {
         object.code = numbers->code;
         object.order = numbers->order;
-        object.description = objectKindName(kind) + QString::number(numbers->name);
+        object.description = kindName(kind) + QString::number(numbers->name);
     }
-    const ObjectSubject subject = subjectOf(kind);
-    object.editType = subject == ObjectSubject::Field ? 'S' : subject == ObjectSubject::VarLabel ? 'V' : 'N';
+    object.editType = editTypeOf(kind);
     if (kind == Box || kind == GroupBox) {
         for (LineRecord &line : object.lines)
             line.height = OnePixel;
@@ -206,5 +193,5 @@ QString printedSample(const FieldRecord &field)
     const QString value = field.value.isEmpty() ? firstSample(type, field.size, field.decimals) : field.value;
     if (type == FieldType::Memo || type == FieldType::Graphic || type == FieldType::Image || value.isEmpty())
         return {};
-    return PrintMask(type, field.editMask, field.barcodeType, field.size).format(value);
+    return PrintMask(type, field.printMask, field.barcodeType, field.size).format(value);
 }

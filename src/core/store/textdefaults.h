@@ -17,7 +17,7 @@ public:
     PageRecord page(const ProjectRecord &project);
     FieldRecord field(int page, const QString &type);
     // As the designer creates it: with what it takes from its field.
-    ObjectRecord object(int page, int kind, const FieldRecord *field);
+    ObjectRecord object(int page, ObjectKind kind, const FieldRecord *field);
     ImageListRecord imageList();
     ImageItemRecord imageItem(const ImageListRecord &list);
 
@@ -33,10 +33,6 @@ private:
     int nextList = 1;
     ObjectCounters objects;
 };
-
-// What stands behind the size of an object in its first line.
-enum class ObjectSubject { None, Text, Field, VarLabel, Picture };
-ObjectSubject subjectOf(int kind);
 
 QSize pictureSize(const QByteArray &picture);  // 0 x 0 when it can't be read
 int lineDirectionOf(const ObjectRecord &line); // by its box; a rising line has to be told

@@ -242,16 +242,20 @@ Result<> sendFileMessage(const MailAccount &account, const FileMessage &message,
     return session.perform();
 }
 
+void MailAccount::takeLogin(const QString &login)
+{
+    user = login.section(u'|', 0, 0);
+    password = login.section(u'|', 1, -2);
+    mode = upper(login.section(u'|', -1)).trimmed();
+}
+
 Result<MailCommand> parseMailCommand(const QString &text)
 {
     const QStringList lines = linesOf(text);
     const auto line = [&lines](int number) { return lines.value(number - 1); };
     MailCommand command;
     command.account.server = line(1).trimmed();
-    const QString login = line(2);
-    command.account.user = login.section(u'|', 0, 0);
-    command.account.mode = upper(login.section(u'|', -1)).trimmed();
-    command.account.password = login.section(u'|', 1, -2); // it may hold a "|" itself
+    command.account.takeLogin(line(2));
     command.account.port = intOr(line(3), 25);
     command.message.senderName = line(4);
     command.message.senderAddress = line(5).trimmed();

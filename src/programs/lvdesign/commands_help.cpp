@@ -10,17 +10,12 @@ namespace lvdesign {
 // By the kind of the selected objects, when they have one.
 static QString topicOf(const std::vector<const ObjectRecord *> &selection)
 {
-    static const char *const topics[] = {
-        "hkpbox",      "hkpedit",        "hkpcheckbox",  "hkpmemo",           "hkpimagem",  "hkpbarcode",
-        "hkplinha",    "hkplabel",       "hkpvarimage",  "hkptextexpression", "hkpviatext", "hkpgroupbox",
-        "hkptextbank", "hkpbarcodebank", "hkpfileimage", "hkptextexpression", "hkpgraphic"};
     if (selection.empty())
         return {};
-    const int kind = selection[0]->type;
-    for (const ObjectRecord *object : selection)
-        if (object->type != kind)
-            return QStringLiteral("hkpobjintroducao");
-    return kind >= 1 && kind <= int(std::size(topics)) ? QString::fromLatin1(topics[kind - 1]) : QString();
+    const ObjectKind kind = selection[0]->type;
+    const bool isOne =
+        std::ranges::all_of(selection, [kind](const ObjectRecord *object) { return object->type == kind; });
+    return QString::fromLatin1(isOne ? rowOf(kind).help : "hkpobjintroducao");
 }
 
 CommandGroup helpCommands(TFrmMain &main)

@@ -80,10 +80,10 @@ QList<int> TFrmDbObjects::chosen() const
     return codes;
 }
 
-int TFrmDbObjects::computed() const
+ObjectKind TFrmDbObjects::computed() const
 {
     const QList<int> codes = chosen();
-    return tool == FieldTool::Computed && !codes.isEmpty() ? computedKind(codes[0]) : 0;
+    return tool == FieldTool::Computed && !codes.isEmpty() ? computedKind(codes[0]) : ObjectKind::None;
 }
 
 } // namespace lvdesign

@@ -18,8 +18,8 @@ public:
     const QString &button() const { return toolButton; } // the tool button that opened it
 
     bool brings(const QDropEvent *event) const;
-    QList<int> chosen() const; // from top to bottom
-    int computed() const;      // the kind of the chosen text that is worked out; 0 for fields
+    QList<int> chosen() const;   // from top to bottom
+    ObjectKind computed() const; // the kind of the chosen text that is worked out; None for fields
 
 protected:
     bool event(QEvent *event) override;

@@ -117,7 +117,7 @@ QList<FormSample> designerForms(const std::function<TFrmMain *()> &openDesigner)
                        static int field = 0;
                        const auto &objects = main.editor.objects();
                        return new TFrmTrocaFields(
-                           main.editor, *std::ranges::find(objects, +ObjectKind::Edit, &ObjectRecord::type), field);
+                           main.editor, *std::ranges::find(objects, ObjectKind::Edit, &ObjectRecord::type), field);
                    }),
             sample("TFrmPropLabel",
                    [](TFrmMain &main) {

@@ -305,8 +305,9 @@ Result<> TFrmMain::drop(QPoint at)
     if (fields.isEmpty())
         return {};
     if (fields.size() == 1) {
-        const int kind = picker->computed();
-        const auto created = kind ? insertComputed(*this, kind, at) : insertBound(*this, fields[0], at);
+        const ObjectKind kind = picker->computed();
+        const auto created =
+            kind != ObjectKind::None ? insertComputed(*this, kind, at) : insertBound(*this, fields[0], at);
         return created ? Result<>() : created.error();
     }
     editor.clearSelection();
@@ -318,8 +319,7 @@ void TFrmMain::showEditBar()
 {
     const auto table = referenceTable(QStringLiteral("PrefObjects"));
     Dataset preferences(table ? *table : TablePointer());
-    constexpr int ToolBarRow = 13;
-    editBar->setVisible(preferences.locate(QStringLiteral("OBJECTTYPE"), {ToolBarRow}) &&
+    editBar->setVisible(preferences.locate(QStringLiteral("OBJECTTYPE"), {ToolBarPreferences}) &&
                         preferences.integer(OBJECTS::ALIGNMENT) != 0);
 }
 

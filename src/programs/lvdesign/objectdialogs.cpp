@@ -140,8 +140,8 @@ Result<> changeImageStyle(TFrmMain &main)
     }
     const bool isFile = object->type == ObjectKind::FileImage;
     ImageStyle style = imageStyleOf(*object);
-    auto shown = isFile ? PictureFiles().named(object->resultMask, main.project.workFolder())
-                        : Picture::fromBytes(style.picture);
+    auto shown =
+        isFile ? PictureFiles().named(object->sample, main.project.workFolder()) : Picture::fromBytes(style.picture);
     if (!shown || shown->isNull())
         shown = emptyPicture();
     if (!shown)
@@ -198,8 +198,18 @@ static QList<FieldSlot> fieldsOfPage(const PageEditor &editor)
     return fields;
 }
 
+template <class Dialog> static Result<> askBank(TFrmMain &main, BankText::Mode kind, QString &text)
+{
+    auto list = BankList::open(text, kind);
+    if (!list)
+        return list.error();
+    auto asked = ask(Dialog(*list, fieldsOfPage(main.editor), &main));
+    text = list->text();
+    return asked;
+}
+
 // The definition of a text that is worked out when the page is printed.
-static Result<> askComputed(TFrmMain &main, int kind, QString &text)
+static Result<> askComputed(TFrmMain &main, ObjectKind kind, QString &text)
 {
     const PageEditor &editor = main.editor;
     switch (kind) {
@@ -213,17 +223,26 @@ static Result<> askComputed(TFrmMain &main, int kind, QString &text)
         text = texts.join(QStringLiteral("\r\n")) + QStringLiteral("\r\n");
         return asked;
     }
-    default:
+    case ObjectKind::TextBank:
+        return askBank<TFrmDigitaTextBank>(main, BankText::Text, text);
+    case ObjectKind::BarCodeBank:
+        return askBank<TFrmDigitaBarCodeBank>(main, BankText::BarCode, text);
+    case ObjectKind::None: // nothing of the others is worked out
+    case ObjectKind::Box:
+    case ObjectKind::Edit:
+    case ObjectKind::CheckBox:
+    case ObjectKind::Memo:
+    case ObjectKind::Image:
+    case ObjectKind::BarCode:
+    case ObjectKind::Line:
+    case ObjectKind::Label:
+    case ObjectKind::VarImage:
+    case ObjectKind::GroupBox:
+    case ObjectKind::FileImage:
+    case ObjectKind::Graphic:
         break;
     }
-    const bool isText = kind == ObjectKind::TextBank;
-    auto list = BankList::open(text, isText ? BankText::Text : BankText::BarCode);
-    if (!list)
-        return list.error();
-    auto asked = isText ? ask(TFrmDigitaTextBank(*list, fieldsOfPage(editor), &main))
-                        : ask(TFrmDigitaBarCodeBank(*list, fieldsOfPage(editor), &main));
-    text = list->text();
-    return asked;
+    return Error::givenUp();
 }
 
 Result<> changeText(TFrmMain &main)
@@ -240,14 +259,14 @@ Result<> changeText(TFrmMain &main)
     }
     QString text = ownText(object);
     Result<> asked = Error::givenUp();
-    if (object.type == ObjectKind::Box || object.type == ObjectKind::CheckBox || object.type == ObjectKind::Label)
-        asked = ask(TFrmDigitaLabelWrap(text, object, main.settings, &main));
-    else
+    if (rowOf(object).subject == ObjectSubject::VarLabel)
         asked = askComputed(main, object.type, text);
+    else
+        asked = ask(TFrmDigitaLabelWrap(text, object, main.settings, &main));
     return asked ? setOwnText(editor, object.code, text) : asked;
 }
 
-Result<int> insertComputed(TFrmMain &main, int kind, QPoint at)
+Result<int> insertComputed(TFrmMain &main, ObjectKind kind, QPoint at)
 {
     PageEditor &editor = main.editor;
     QString text;
@@ -264,9 +283,24 @@ Result<int> insertComputed(TFrmMain &main, int kind, QPoint at)
         return CreateViaTextObject(editor, at, linesOf(text));
     case ObjectKind::TextBank:
         return CreateTextBankObject(editor, at, linesOf(text));
-    default:
+    case ObjectKind::BarCodeBank:
         return CreateBarCodeBankObject(editor, at, linesOf(text));
+    case ObjectKind::None: // nothing of the others is worked out
+    case ObjectKind::Box:
+    case ObjectKind::Edit:
+    case ObjectKind::CheckBox:
+    case ObjectKind::Memo:
+    case ObjectKind::Image:
+    case ObjectKind::BarCode:
+    case ObjectKind::Line:
+    case ObjectKind::Label:
+    case ObjectKind::VarImage:
+    case ObjectKind::GroupBox:
+    case ObjectKind::FileImage:
+    case ObjectKind::Graphic:
+        break;
     }
+    return Error::givenUp();
 }
 
 Result<> changePreferences(TFrmMain &main)

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "controls/form.h"
+#include "store/records.h"
 
 #include <QPoint>
 
@@ -29,7 +30,7 @@ Result<> changeText(TFrmMain &main); // what the one selected object says, with 
 Result<int> insertImage(TFrmMain &main, QPoint at);
 Result<int> insertLabel(TFrmMain &main, QPoint from, QPoint to); // drawn, or at the point where it was clicked
 Result<int> insertBound(TFrmMain &main, int field, QPoint at);
-Result<int> insertComputed(TFrmMain &main, int kind, QPoint at);
+Result<int> insertComputed(TFrmMain &main, ObjectKind kind, QPoint at);
 
 // How new objects look.
 Result<> changePreferences(TFrmMain &main);

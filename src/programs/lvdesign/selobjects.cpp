@@ -48,20 +48,20 @@ TFrmSelObjects::TFrmSelObjects(PageEditor &editor, QWidget *owner)
     connect(ListBox2, &QListWidget::itemDoubleClicked, this, [this] { giveBack(); });
     field(QStringLiteral("lists"), {}, lists);
 
-    using namespace ObjectKind;
-    static constexpr std::pair<const char *, int> boxes[] = {{"Label", Label},
-                                                             {"Box", Box},
-                                                             {"Linha", Line},
-                                                             {"Imagem", Image},
-                                                             {"Edit", Edit},
-                                                             {"Checkbox", CheckBox},
-                                                             {"GroupBox", GroupBox},
-                                                             {"Memo", Memo},
-                                                             {"VarImage", VarImage},
-                                                             {"BarCode", BarCode},
-                                                             {"Text Expression", Expression},
-                                                             {"Via Text", ViaText},
-                                                             {"Graphic", Graphic}};
+    using enum ObjectKind;
+    static constexpr std::pair<const char *, ObjectKind> boxes[] = {{"Label", Label},
+                                                                    {"Box", Box},
+                                                                    {"Linha", Line},
+                                                                    {"Imagem", Image},
+                                                                    {"Edit", Edit},
+                                                                    {"Checkbox", CheckBox},
+                                                                    {"GroupBox", GroupBox},
+                                                                    {"Memo", Memo},
+                                                                    {"VarImage", VarImage},
+                                                                    {"BarCode", BarCode},
+                                                                    {"Text Expression", Expression},
+                                                                    {"Via Text", ViaText},
+                                                                    {"Graphic", Graphic}};
     auto *filter = new QGroupBox(QStringLiteral("Tipo de Objeto"), this);
     auto *cells = new QGridLayout(filter);
     for (const auto &[text, kind] : boxes) {

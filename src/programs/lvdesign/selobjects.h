@@ -22,7 +22,7 @@ private:
 
     PageEditor &editor;
     QListWidget *ListBox1, *ListBox2; // the objects, and those chosen
-    QList<std::pair<QCheckBox *, int>> kinds;
+    QList<std::pair<QCheckBox *, ObjectKind>> kinds;
 };
 
 } // namespace lvdesign

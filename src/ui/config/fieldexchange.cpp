@@ -238,7 +238,7 @@ Result<> TFrmPage::pasteMask()
     if (fields.isEmpty() && !isPending())
         return Error{QStringLiteral("Nenhum Campo Cadastrado")};
     change([&](FieldRecord &field) {
-        field.editMask = *mask;
+        field.printMask = *mask;
         updateSample(field);
     });
     return storeField(editor);

@@ -388,22 +388,22 @@ Result<> TFrmPage::changeMask()
     bool changed = false;
     switch (fieldTypeOf(now.type)) {
     case FieldType::Date:
-        changed = confirmed(TFrmDateEditMask(now.editMask, this));
+        changed = confirmed(TFrmDateEditMask(now.printMask, this));
         break;
     case FieldType::Time:
-        changed = confirmed(TFrmTimeEditMask(now.editMask, this));
+        changed = confirmed(TFrmTimeEditMask(now.printMask, this));
         break;
     case FieldType::DateTime:
-        changed = confirmed(TFrmDateTimeEditMask(now.editMask, this));
+        changed = confirmed(TFrmDateTimeEditMask(now.printMask, this));
         break;
     case FieldType::Numeric:
-        changed = confirmed(TFrmNumericEditMask(now.editMask, now.value, this));
+        changed = confirmed(TFrmNumericEditMask(now.printMask, now.value, this));
         break;
     case FieldType::Float:
-        changed = confirmed(TFrmFloatEditMask(now.editMask, now.decimals, QString(now.value).remove(u'.'), this));
+        changed = confirmed(TFrmFloatEditMask(now.printMask, now.decimals, QString(now.value).remove(u'.'), this));
         break;
     default:
-        changed = confirmed(TFrmStringEditMask(now.editMask, now.value, this));
+        changed = confirmed(TFrmStringEditMask(now.printMask, now.value, this));
     }
     if (!changed)
         return Error::givenUp();
@@ -444,7 +444,7 @@ Result<> TFrmPage::changeSymbol()
     if (now.barcodeType == u"DataMatrix")
         return Error{QStringLiteral("No Parameters")};
     const auto confirmed = [](Form &&dialog) { return dialog.exec() == Accepted; };
-    if (!(now.barcodeType == u"Pdf417" ? confirmed(TFrmPdf417(now.valueText, now.resultMask, this))
+    if (!(now.barcodeType == u"Pdf417" ? confirmed(TFrmPdf417(now.valueText, now.sample, this))
                                        : confirmed(TFrmQrCode(now.valueText, this))))
         return Error::givenUp();
     setRow(fields, now);

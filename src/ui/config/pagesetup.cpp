@@ -250,7 +250,7 @@ Result<> TFrmPage::newPage()
     PageRecord made;
     if (same == Answer::Yes) {
         made = before;
-        made.summary.clear();
+        made.adjustEach.clear();
     } else {
         PageType type;
         if (TFrmPageTypes dialog(project, type, this); dialog.exec() != Accepted)

@@ -2,6 +2,7 @@
 
 #include "dialogs/styles.h"
 #include "store/columns.h"
+#include "store/objectkinds.h"
 #include "store/referencetables.h"
 
 #include <QTabWidget>
@@ -9,7 +10,6 @@
 namespace {
 
 constexpr Column OBJECTTYPE{"OBJECTTYPE"};
-constexpr int ToolBarRow = 13, TextBankRow = 23;
 
 enum Part { Across = 1, Down = 2, Charset = 4, Font = 8, Text = 16, Box = 32, Line = 64, Bubbles = 128, ToolBar = 256 };
 constexpr int TextParts = Across | Down | Charset | Font | Text;
@@ -94,9 +94,11 @@ void setBox(Dataset &row, const BoxStyle &style)
 struct PreferenceTab
 {
     const char *caption;
-    int row;
+    ObjectKind kind; // None: the toolbar
     int parts;
     const char *help;
+
+    int row() const { return kind == ObjectKind::None ? ToolBarPreferences : preferencesRow(kind); }
 };
 
 static constexpr PreferenceTab tabs[] = {
@@ -110,9 +112,9 @@ static constexpr PreferenceTab tabs[] = {
     {"TextExpression", ObjectKind::Expression, TextParts, "hkppreferenciaslabel"},
     {"IIF", ObjectKind::Iif, TextParts, "hkppreferenciaslabel"},
     {"ViaText", ObjectKind::ViaText, TextParts, "hkppreferenciaslabel"},
-    {"TextBank", TextBankRow, TextParts, ""},
+    {"TextBank", ObjectKind::TextBank, TextParts, ""},
     {"BolhaCode", ObjectKind::BarCode, Bubbles, ""},
-    {"Toolbar", ToolBarRow, ToolBar, "hkpPreferenciasToolBar"}};
+    {"Toolbar", ObjectKind::None, ToolBar, "hkpPreferenciasToolBar"}};
 
 TFrmPrefObjects::TFrmPrefObjects(QWidget *owner) : Form(QStringLiteral("Preferências"), owner)
 {
@@ -146,13 +148,13 @@ void TFrmPrefObjects::open()
                 return done;
         }
         for (const PreferenceTab &tab : tabs) {
-            if (preferences.locate(QStringLiteral("OBJECTTYPE"), {tab.row}))
+            if (preferences.locate(QStringLiteral("OBJECTTYPE"), {tab.row()}))
                 continue;
             const ObjectRecord standard;
             if (!preferences.append())
                 return Error::givenUp();
-            preferences.set(OBJECTTYPE, tab.row);
-            preferences.set(OBJECTS::ALIGNMENT, tab.row == ToolBarRow ? 0 : standard.alignment);
+            preferences.set(OBJECTTYPE, tab.row());
+            preferences.set(OBJECTS::ALIGNMENT, tab.kind == ObjectKind::None ? 0 : standard.alignment);
             preferences.set(OBJECTS::VALIGNMENT, standard.vAlignment + 10);
             preferences.set(OBJECTS::FONTCHARSET, standard.fontCharset);
             putFont(preferences, Typeface());
@@ -169,7 +171,7 @@ void TFrmPrefObjects::open()
 
 void TFrmPrefObjects::addTab(const PreferenceTab &tab)
 {
-    const auto named = [&](const char *name) { return QLatin1String(name) + QString::number(tab.row); };
+    const auto named = [&](const char *name) { return QLatin1String(name) + QString::number(tab.row()); };
     beginTab(named("tab"), QLatin1String(tab.caption));
     if (tab.parts & Across)
         lookup(named("ALIGNMENT"), QStringLiteral("Alinhamento Horizontal do Texto:"), across, ALIGNMENTS::ALIGNMENT,
@@ -193,7 +195,7 @@ void TFrmPrefObjects::addTab(const PreferenceTab &tab)
                       attempt([this] { return preferences.post(); });
                   }});
     if (tab.parts & Text)
-        button(named("btntext"), QStringLiteral("Text Style"), [this, kind = tab.row] { return textStyle(kind); });
+        button(named("btntext"), QStringLiteral("Text Style"), [this, kind = tab.kind] { return textStyle(kind); });
     if (tab.parts & Box)
         button(named("btnbox"), QStringLiteral("Box Style"), [this] { return boxStyle(); });
     if (tab.parts & Line)
@@ -214,14 +216,14 @@ void TFrmPrefObjects::refresh()
 {
     const PreferenceTab &tab = tabs[findChild<QTabWidget *>()->currentIndex()];
     helpTopic(QLatin1String(tab.help));
-    if (!isPending() && preferences.integer(OBJECTTYPE) != tab.row)
-        (void)preferences.locate(QStringLiteral("OBJECTTYPE"), {tab.row});
+    if (!isPending() && preferences.integer(OBJECTTYPE) != tab.row())
+        (void)preferences.locate(QStringLiteral("OBJECTTYPE"), {tab.row()});
 }
 
-Result<> TFrmPrefObjects::textStyle(int kind)
+Result<> TFrmPrefObjects::textStyle(ObjectKind kind)
 {
     ObjectRecord object = objectFrom(preferences.row());
-    object.type = kind == TextBankRow ? int(ObjectKind::TextBank) : kind;
+    object.type = kind;
     TextObjectStyle style = textStyleOf(object);
     style.spacing.reset(); // belongs to each object
     const TextClass mode = textClassOf(object);

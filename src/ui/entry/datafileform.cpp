@@ -1,6 +1,6 @@
 #include "entry/datafileform.h"
 
-#include "entry/datafilelines.h"
+#include "entry/samplelines.h"
 #include "host/lvr.h"
 #include "platform/files.h"
 #include "platform/messages.h"

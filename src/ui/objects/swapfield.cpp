@@ -31,7 +31,7 @@ QIcon fieldIcon(int glyph)
 TFrmTrocaFields::TFrmTrocaFields(const PageEditor &editor, const ObjectRecord &object, int &chosen, QWidget *owner)
     : Form({}, owner), ListBoxEdit(new QListWidget(this))
 {
-    const QString kind = object.type == ObjectKind::VarImage ? QStringLiteral("Image") : objectKindName(object.type);
+    const QString kind = object.type == ObjectKind::VarImage ? QStringLiteral("Image") : kindName(object.type);
     setWindowTitle(QStringLiteral("Troca de Campo (%1)").arg(kind));
     for (const FieldRecord *offered : fieldsFor(editor, object.type)) {
         auto *item = new QListWidgetItem(fieldTypeIcon(offered->type), offered->description, ListBoxEdit);

@@ -184,7 +184,7 @@ void ArrangeTest::contents()
     QCOMPARE(fieldsFor(editor, ObjectKind::Edit).size(), 2u);
     VERIFY_DONE(swapField(editor, 1, 2));
     QCOMPARE(editor.object(1)->fieldName, "N");
-    QCOMPARE(editor.object(1)->resultMask, "7");
+    QCOMPARE(editor.object(1)->sample, "7");
     QVERIFY(!swapField(editor, 1, 3)); // a memo in an edit
     QVERIFY(!swapField(editor, 2, 1));
 

@@ -85,7 +85,7 @@ void CopyTextTest::everyKindAndBack()
         QCOMPARE(read.value(i), written[i]);
     for (int i = 0; i < kinds; ++i) {
         ObjectRecord before = *editor.object(copied[i]), after = *editor.object(pasted[i]);
-        QCOMPARE(after.resultMask, before.resultMask);
+        QCOMPARE(after.sample, before.sample);
         QCOMPARE(after.barcodeType, before.barcodeType);
         QCOMPARE(after.picture, before.picture);
     }

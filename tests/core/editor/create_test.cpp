@@ -21,12 +21,12 @@ private slots:
     void alignsToTheGrid();
 };
 
-static void setPreference(int kind, Column column, const QVariant &value)
+static void setPreference(ObjectKind kind, Column column, const QVariant &value)
 {
     const auto table = referenceTable("PrefObjects");
     QVERIFY(table);
     Dataset rows(*table);
-    QVERIFY(rows.locate("OBJECTTYPE", {kind}));
+    QVERIFY(rows.locate("OBJECTTYPE", {preferencesRow(kind)}));
     rows.set(column, value);
     VERIFY_DONE(rows.post());
 }
@@ -96,10 +96,10 @@ void CreateTest::labels()
     VERIFY_DONE(CreateLabelObject(editor, {100, 100}, {300, 300}, "Nota"));
     const ObjectRecord oneLine = *editor.object(1);
     QCOMPARE(page.box(1).topLeft(), QPoint(100, 100));
-    QCOMPARE(QSize(oneLine.width, oneLine.height), measuredText(editor, objectPreferences(8), "Nota"));
+    QCOMPARE(QSize(oneLine.width, oneLine.height), measuredText(editor, objectPreferences(ObjectKind::Label), "Nota"));
     QCOMPARE(oneLine.vAlignment, 1);
 
-    setPreference(8, OBJECTS::AUTOSIZE, "N");
+    setPreference(ObjectKind::Label, OBJECTS::AUTOSIZE, "N");
     QVERIFY(!LabelByClick());
     VERIFY_DONE(CreateLabelObject(editor, {100, 100}, {100, 100}, "Nota\r\nfiscal"));
     QCOMPARE(page.box(2), QRect(100, 100, 104, oneLine.height));
@@ -137,7 +137,9 @@ void CreateTest::fields()
     QCOMPARE(names.join(u','), "Edit1 NOME,Edit2 VAZIO,Memo1 OBS,Graphic1 VENDAS,BarCode1 COD,BarCode2 QR,"
                                "CheckBox1 ATIVO,VarImage1 LOGO");
 
-    const auto text = [&](int kind, const char *shown) { return measuredText(editor, objectPreferences(kind), shown); };
+    const auto text = [&](ObjectKind kind, const char *shown) {
+        return measuredText(editor, objectPreferences(kind), shown);
+    };
     QCOMPARE(page.box(1).size(), text(ObjectKind::Edit, "Maria"));
     QCOMPARE(page.box(2).size(), text(ObjectKind::Edit, " "));
     const QSize letter = text(ObjectKind::Memo, "X");
@@ -158,7 +160,9 @@ void CreateTest::groupBoxes()
 {
     OpenPage page("field SEXO GroupBox 1\n");
     PageEditor &editor = page.editor;
-    const auto text = [&](const char *shown) { return measuredText(editor, objectPreferences(12), shown); };
+    const auto text = [&](const char *shown) {
+        return measuredText(editor, objectPreferences(ObjectKind::GroupBox), shown);
+    };
     VERIFY_DONE(CreateGroupBoxObject(editor, {100, 100}, 1, {}));
     QCOMPARE(page.box(1).size(), QSize(text("GroupBox").width() + 32, 3 * text("X").height()));
     VERIFY_DONE(CreateGroupBoxObject(editor, {100, 100}, 1, {"S", {"Feminino", "Masculino", "Outro"}, 2}));
@@ -171,7 +175,7 @@ void CreateTest::computed()
 {
     OpenPage page;
     PageEditor &editor = page.editor;
-    setPreference(23, OBJECTS::FONTSIZE, 33);
+    setPreference(ObjectKind::TextBank, OBJECTS::FONTSIZE, 33);
     VERIFY_DONE(CreateExpressionObject(editor, {100, 100}, "VALOR * 2"));
     VERIFY_DONE(CreateIifObject(editor, {100, 100}));
     VERIFY_DONE(CreateViaTextObject(editor, {100, 100}, copyNames(3)));
@@ -181,7 +185,7 @@ void CreateTest::computed()
     for (const ObjectRecord &object : editor.objects())
         texts += object.text;
     QCOMPARE(texts, QStringList({"Expression1", "IIF1", "Primeira Via", "TextBank1", QString(44, u'9')}));
-    QCOMPARE(page.box(1).size(), measuredText(editor, objectPreferences(10), "Expression1"));
+    QCOMPARE(page.box(1).size(), measuredText(editor, objectPreferences(ObjectKind::Expression), "Expression1"));
     QCOMPARE(editor.object(3)->varLabel, "Primeira Via\r\nSegunda Via\r\nTerceira Via\r\n");
     QCOMPARE(editor.object(4)->fontSize, 33);
     QCOMPARE(copyNames(0), QStringList({"Primeira Via"}));

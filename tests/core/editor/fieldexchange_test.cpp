@@ -25,7 +25,7 @@ static FieldRecord sampleField()
     field.summary = "Observação:";
     field.required = 'N';
     field.rangeMin = 1.5;
-    field.aux2 = -1;
+    field.singleChoice = -1;
     field.combo = "A=1\r\nB=2";
     field.keyCode = "PK";
     return field;

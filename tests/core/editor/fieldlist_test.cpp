@@ -49,11 +49,11 @@ void FieldListTest::droppedEntries()
     OpenPage page("field A Time 9\n");
     VERIFY_DONE(createForField(page.editor, {100, 100}, 1));
     QCOMPARE(page.editor.objects()[0].description, "Edit1");
-    QList<int> kinds;
+    QList<ObjectKind> kinds;
     for (int entry = 1; entry <= 5; ++entry)
         kinds += computedKind(entry);
-    using namespace ObjectKind;
-    QCOMPARE(kinds, (QList<int>{Expression, Iif, ViaText, TextBank, BarCodeBank}));
+    using enum ObjectKind;
+    QCOMPARE(kinds, (QList<ObjectKind>{Expression, Iif, ViaText, TextBank, BarCodeBank}));
 }
 
 void FieldListTest::settings()

@@ -78,9 +78,9 @@ void FieldRulesTest::types()
     QTEST(field.decimals, "decimals");
     QTEST(field.lines, "lines");
     QTEST(field.value, "value");
-    QTEST(field.editMask, "mask");
+    QTEST(field.printMask, "mask");
     if (field.type != "Graphic")
-        QTEST(field.resultMask, "sample");
+        QTEST(field.sample, "sample");
 }
 
 void FieldRulesTest::barcodes_data()
@@ -104,7 +104,7 @@ void FieldRulesTest::barcodes()
     QFETCH(int, typed);
     FieldRecord field = fieldOf("BarCode", QTest::currentDataTag());
     QTEST(field.size, "size");
-    QTEST(field.resultMask, "sample");
+    QTEST(field.sample, "sample");
     QVERIFY(finishDefault(field));
     takeSize(field, typed);
     QTEST(field.size, "taken");
@@ -165,10 +165,10 @@ void FieldRulesTest::lines()
 
     FieldRecord code = fieldOf("Numeric");
     takeSize(code, 8);
-    QCOMPARE(code.resultMask, "99999999"); // all digits are printed
-    code.editMask = "000-00";
+    QCOMPARE(code.sample, "99999999"); // all digits are printed
+    code.printMask = "000-00";
     takeSize(code, 9);
-    QCOMPARE(code.editMask, "000-00");
+    QCOMPARE(code.printMask, "000-00");
 
     FieldRecord price = fieldOf("Float");
     takeDecimals(price, 9);

@@ -47,7 +47,7 @@ void FieldsTest::objectsFollow()
     VERIFY_DONE(storeField(open.editor));
     QStringList shown;
     for (const ObjectRecord &object : open.editor.objects())
-        shown += object.fieldName + ' ' + QString::number(object.resultMask.size());
+        shown += object.fieldName + ' ' + QString::number(object.sample.size());
     QCOMPARE(shown[0], shown[2]);
     QVERIFY(shown[0].startsWith("PRECO "));
     QVERIFY(shown[1].startsWith("FIELD7 "));

@@ -62,10 +62,10 @@ void GuidesTest::readouts()
 
 void GuidesTest::commands_data()
 {
-    using namespace ObjectKind;
-    QTest::addColumn<QList<int>>("kinds");
+    using enum ObjectKind;
+    QTest::addColumn<QList<ObjectKind>>("kinds");
     QTest::addColumn<QString>("commands");
-    const auto row = [](const char *name, const QList<int> &kinds, const char *commands) {
+    const auto row = [](const char *name, const QList<ObjectKind> &kinds, const char *commands) {
         QTest::newRow(name) << kinds << QString(commands);
     };
     row("nothing", {}, "");
@@ -84,9 +84,9 @@ void GuidesTest::commands_data()
 
 void GuidesTest::commands()
 {
-    QFETCH(QList<int>, kinds);
+    QFETCH(QList<ObjectKind>, kinds);
     std::vector<ObjectRecord> objects;
-    for (const int kind : kinds)
+    for (const ObjectKind kind : kinds)
         objects.emplace_back().type = kind;
     std::vector<const ObjectRecord *> selection;
     for (const ObjectRecord &object : objects)
@@ -122,11 +122,11 @@ void GuidesTest::missingPreferences()
             VERIFY_DONE(writeTable(**table, home.filePath("TABLES")));
     {
         Dataset rows(*referenceTable("PrefObjects"));
-        QVERIFY(rows.locate("OBJECTTYPE", {ObjectKind::Iif}) && rows.remove());
+        QVERIFY(rows.locate("OBJECTTYPE", {int(ObjectKind::Iif)}) && rows.remove());
     }
     VERIFY_DONE(OpenReferenceTables());
     Dataset rows(*referenceTable("PrefObjects"));
-    QVERIFY(rows.locate("OBJECTTYPE", {ObjectKind::Iif}));
+    QVERIFY(rows.locate("OBJECTTYPE", {int(ObjectKind::Iif)}));
     QCOMPARE(rows.text(OBJECTS::FONTNAME), QStringLiteral("Arial"));
     QCOMPARE(rows.text(OBJECTS::AUTOSIZE), QStringLiteral("S"));
 }

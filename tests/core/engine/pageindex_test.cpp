@@ -215,7 +215,7 @@ void PageIndexTest::values()
 {
     FieldRecord total = field("TOTAL", "Float", 10);
     total.decimals = 2;
-    total.editMask = "###,##0.00";
+    total.printMask = "###,##0.00";
     const ProjectLayout layout(project(
         'F', {page(1, "NOTA", {field("NOME", "String", 5), total, field("OBS", "Memo", 20, 2), field("FIM")})}));
     PageData data;

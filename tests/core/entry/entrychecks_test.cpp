@@ -79,7 +79,7 @@ void EntryChecksTest::typed()
     QFETCH(QString, stored);
     FieldLayout field;
     field.record.type = type;
-    field.record.aux1 = 1;
+    field.record.typedCase = 1;
     field.type = fieldTypeOf(type);
     for (const QString &setting : settings.split(u' ', Qt::SkipEmptyParts)) {
         const QString key = setting.section(u'=', 0, 0), value = setting.section(u'=', 1);
@@ -90,13 +90,13 @@ void EntryChecksTest::typed()
         else if (key == "lines")
             field.lines = field.record.lines = value.toInt();
         else if (key == "case")
-            field.record.aux1 = value.toInt();
+            field.record.typedCase = value.toInt();
         else if (key == "min")
             field.record.rangeMin = value.toDouble();
         else if (key == "max")
             field.record.rangeMax = value.toDouble();
         else if (key == "mask")
-            field.record.editMask = value;
+            field.record.printMask = value;
         else if (key == "barcode")
             field.record.barcodeType = value;
         else
@@ -120,7 +120,7 @@ void EntryChecksTest::options()
     FieldLayout field;
     QCOMPARE(withOption(field, "0,2", 1), "0,1,2");
     QCOMPARE(withOption(field, "0,2", 0), "2");
-    field.record.aux2 = 1; // a single choice
+    field.record.singleChoice = 1; // a single choice
     QCOMPARE(withOption(field, "0", 2), "2");
     QVERIFY(hasOption("10,2", 10) && !hasOption("10,2", 1));
 }

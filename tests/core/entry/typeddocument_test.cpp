@@ -1,4 +1,4 @@
-#include "entry/datafilelines.h"
+#include "entry/samplelines.h"
 #include "entry/typeddocument.h"
 #include "platform/files.h"
 #include "platform/imagecanvas.h"

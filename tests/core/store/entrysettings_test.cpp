@@ -46,7 +46,7 @@ void EntrySettingsTest::listsByType()
     QFETCH(int, typedCase);
     QFETCH(QString, combo);
     FieldRecord field = fieldOf(type, combo);
-    field.aux1 = typedCase;
+    field.typedCase = typedCase;
     QVERIFY(finishEntrySettings(field));
     QTEST(field.combo, "stored");
     QTEST(int(allowedValues(field).size()), "values");

@@ -81,7 +81,7 @@ void ProjectSessionTest::newProjectIsSavedAndOpened()
     const auto numbers = session.PageCounters.NextObjectNumbers(1, ObjectKind::Label);
     session.Objects.set(OBJECTS::CODOBJECT, numbers->code);
     session.Objects.set(OBJECTS::ORDER, numbers->order);
-    session.Objects.set(OBJECTS::TYPE, ObjectKind::Label);
+    session.Objects.set(OBJECTS::TYPE, int(ObjectKind::Label));
     session.Objects.set(OBJECTS::TEXT, "Olá");
     VERIFY_DONE(session.Objects.post());
 

@@ -110,7 +110,7 @@ void ProjectValuesTest::objectNumbers()
     QCOMPARE(next->name, 8);
     QCOMPARE(counters.NextObjectNumbers(4, ObjectKind::Box)->name, 1);
     QVERIFY(!counters.NextObjectNumbers(5, ObjectKind::Box));
-    QVERIFY(!counters.NextObjectNumbers(4, 18));
+    QVERIFY(!counters.NextObjectNumbers(4, objectKindFrom(18)));
 }
 
 void ProjectValuesTest::layoutIndexAndSample()

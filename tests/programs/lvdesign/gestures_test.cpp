@@ -291,7 +291,7 @@ void GesturesTest::labelOfSeveralLines()
 {
     const auto setAutoSize = [](const char *value) {
         Dataset preferences(*referenceTable("PrefObjects"));
-        QVERIFY(preferences.locate("OBJECTTYPE", {+ObjectKind::Label}));
+        QVERIFY(preferences.locate("OBJECTTYPE", {int(ObjectKind::Label)}));
         preferences.set(OBJECTS::AUTOSIZE, QString(value));
         QVERIFY(preferences.post());
     };

@@ -114,7 +114,7 @@ void PageFieldsTest::fromNothing()
     press("btnconfirmacampo");
     QCOMPARE(last().description, "VALOR");
     QCOMPARE(last().size, 8);
-    QCOMPARE(last().resultMask, "99.999,99");
+    QCOMPARE(last().sample, "99.999,99");
     QVERIFY(!dialog->findChild<QWidget *>("TYPEFIELD")->isEnabled());
 
     press("btnnovocampo");
@@ -124,7 +124,7 @@ void PageFieldsTest::fromNothing()
     press("btnconfirmacampo");
     QCOMPARE(last().description, "FIELD1");
     QCOMPARE(last().value, "123");
-    QCOMPARE(last().resultMask.size(), 13);
+    QCOMPARE(last().sample.size(), 13);
     press("btnnovocampo");
     press("Btncancelacampo");
     QCOMPARE(project->editor.fields().size(), 2u);
@@ -141,7 +141,7 @@ void PageFieldsTest::wrongDefaultKeepsTheBox()
     QVERIFY(project->editor.fields().empty());
     type("FIELDVALUE", "28022001");
     press("btnconfirmacampo");
-    QCOMPARE(last().resultMask, "28/02/2001");
+    QCOMPARE(last().sample, "28/02/2001");
 }
 
 void PageFieldsTest::clickOnAnotherFieldStores()
@@ -297,8 +297,8 @@ void PageFieldsTest::maskGoesToAnotherField()
     QTest::keyClick(mask, Qt::Key_C, Qt::ControlModifier);
     project->session.Fields.last();
     QTest::keyClick(mask, Qt::Key_V, Qt::ControlModifier);
-    QCOMPARE(last().editMask, "'R$ '9.999,99");
-    QCOMPARE(last().resultMask, "R$ 9.999.999,99");
+    QCOMPARE(last().printMask, "'R$ '9.999,99");
+    QCOMPARE(last().sample, "R$ 9.999.999,99");
 }
 
 void PageFieldsTest::hiddenWayToACheckBox()

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "formats/datafile_lines.h"
+#include "formats/datafile.h"
 #include "platform/result.h"
 #include "script/script.h"
 

@@ -12,10 +12,8 @@ Result<> setOwnText(PageEditor &editor, int code, const QString &text);
 GroupBoxChoice groupBoxOf(const ObjectRecord &object);
 Result<> setGroupBox(PageEditor &editor, int code, const GroupBoxChoice &choice);
 
-// Fields that a kind of object can show; none for the kinds that show no field.
-QStringList fieldTypesOf(int kind);
 bool showsField(const ObjectRecord &object);
-std::vector<const FieldRecord *> fieldsFor(const PageEditor &editor, int kind);
+std::vector<const FieldRecord *> fieldsFor(const PageEditor &editor, ObjectKind kind);
 // The object's copy of what its field is: name, sample, lines, pictures of the size given.
 void showField(ObjectRecord &object, const FieldRecord &field, QSize picture);
 Result<> swapField(PageEditor &editor, int code, int field);

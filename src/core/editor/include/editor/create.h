@@ -10,7 +10,7 @@
 // what the dialog would begin with.
 
 // The preferences of a kind, in the columns of an object; VALIGNMENT counts as it does in an object.
-ObjectRecord objectPreferences(int kind);
+ObjectRecord objectPreferences(ObjectKind kind);
 
 // Drawn with the mouse, from the point where it was pressed to the one where it was released.
 bool LabelByClick(); // labels have one line: they are placed by a click, not drawn

@@ -14,7 +14,7 @@ struct FieldEntry
 // The forms edition explains the fields that its templates have.
 std::vector<FieldEntry> fieldEntries(const PageEditor &editor, FieldTool tool, bool formsEdition = false);
 
-int computedKind(int code); // the kind of object that a computed text becomes
+ObjectKind computedKind(int code); // the kind of object that a computed text becomes
 
 // " (Nosso Número)": what follows a field's name in a list. The type is told where names are all there is.
 QString FieldCaption(const QString &fieldName, const QString &type, bool formsEdition);

@@ -1,20 +1,15 @@
 #pragma once
 
+#include "formats/barcodetypes.h"
 #include "store/records.h"
 
 // What a field's type allows, and how its default value, lines and sample follow when something else of it changes.
 
-struct NumberLimits
-{
-    int least = 1, most = 255, step = 1;
-    bool operator==(const NumberLimits &) const = default;
-};
 NumberLimits sizeLimits(const FieldRecord &field); // of fixed sizes least and most are the same
 NumberLimits decimalLimits(const FieldRecord &field);
 NumberLimits lineLimits(const FieldRecord &field);
 
-const QStringList &barcodeTypes();       // in the order in which they are offered
-bool isSymbol(const FieldRecord &field); // a barcode with options: Pdf417, QrCode, DataMatrix
+bool isSymbol(const FieldRecord &field); // a barcode with options
 
 // Each brings what it is given within the limits. A default value made of one sample character is made anew, any other
 // is cut or filled.

@@ -23,7 +23,7 @@ struct FieldLayout
     FieldRecord record;
     FieldType type = FieldType::String;
     int lines = 1;          // of the data file that one value takes; a Memo or Graphic may take none
-    bool wholeLine = false; // Pdf417, QrCode and DataMatrix values are never cut
+    bool wholeLine = false; // the values of symbols are never cut
     bool isKey = false;     // its values name the page's document
     PrintMask mask;
     const ImageListRecord *images = nullptr;

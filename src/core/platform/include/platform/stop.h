@@ -4,7 +4,6 @@
 // loops and waits, which clear up behind themselves.
 bool stopRequested() noexcept;
 void requestStop() noexcept; // also from a signal handler, and from any thread
-void forgetStop() noexcept;  // before a window's next command
 
 // Ctrl-C, SIGTERM and SIGHUP ask for a stop from now on. Those that were switched off before, as by nohup, stay off.
 void stopOnSignals();

@@ -27,9 +27,6 @@ struct TobCodBar
     int FillSize = 0;      // of a marked bubble: 0 large, 1 medium, 2 small
 };
 
-// The thirty types that a field can have, in the order in which they are offered.
-QStringList BarcodeTypeNames();
-
 // The size that a symbol takes at the resolution of the canvas. A linear symbol's length follows its datum, its
 // thickness is a usual value in 1/96 inch that the object may change. QR Code and DataMatrix answer 1/96 inch: the
 // requested size, in steps of 10 from 40 to 200.

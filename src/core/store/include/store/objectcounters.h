@@ -1,7 +1,7 @@
 #pragma once
 
 #include "platform/result.h"
-#include "store/records.h"
+#include "store/objectkinds.h"
 
 #include <map>
 
@@ -22,16 +22,13 @@ public:
     void removePage(int page);
 
     // Takes the numbers. A page or kind that is not known is an error.
-    Result<ObjectNumbers> NextObjectNumbers(int page, int kind);
+    Result<ObjectNumbers> NextObjectNumbers(int page, ObjectKind kind);
 
 private:
     struct Counters
     {
         int code = 1, order = 16001;
-        std::array<int, 17> names{};
+        std::array<int, objectKinds.size()> names{};
     };
     std::map<int, Counters> pages;
 };
-
-// The name under which an object of a kind is counted and created: "Box", "Edit", "CheckBox" ...
-QString objectKindName(int kind);

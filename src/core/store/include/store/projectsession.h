@@ -57,7 +57,6 @@ public:
     // "default.txt" in a folder: a data file of one document with the sample values of the fields.
     Result<> WriteSampleDataFile(const QString &folder);
     // Brings the table files in the work folder up to date, for whoever copies them.
-    Result<> writeTables();
 
     bool isOpen() const { return !folder.path().isEmpty(); }
     const QString &workFolder() const { return folder.path(); }

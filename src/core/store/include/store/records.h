@@ -80,7 +80,7 @@ struct PageRecord
     int lineHor = -1, lineVer = -1;                               // guides, -1 none
     char frame = 'N';                                             // MOLDURA
     int frameColor = 0, frameStyle = 0, frameHeight = 1;
-    QString summary; // SUMARY
+    QString adjustEach; // SUMARY: "1" for columns and lines whose labels move each by so much more, not once
     char adjustLeft = 'N', adjustTop = 'N';
     int adjustLeftBy = 0, adjustTopBy = 0;
 
@@ -95,7 +95,8 @@ struct FieldRecord
     QString description;
     QString type{QStringLiteral("String")}; // TYPEFIELD
     QString value;                          // FIELDVALUE
-    QString editMask, resultMask;
+    QString printMask;                      // EDITMASK
+    QString sample;                         // RESULTMASK: the value as it is printed
     int size = 20, lines = 1, decimals = 0;
     int imageList = 0, imageItem = 0;
     QString barcodeType; // TYPECODBAR
@@ -106,7 +107,7 @@ struct FieldRecord
     QString instructions;
     char required = 'S'; // OBRIGATORIO
     std::optional<double> rangeMin, rangeMax;
-    int aux1 = 1, aux2 = 0, aux3 = 0; // see store/entrysettings.h
+    int typedCase = 1, singleChoice = 0, aux3 = 0; // AUX1 to AUX3, see store/entrysettings.h
     QString combo;
     QString keyCode; // CONSISTFUNC: "PK", "AK1" to "AK9" or empty
 
@@ -118,9 +119,10 @@ struct LineRecord
     int color = 0, style = 0, height = 0; // height in 1/290 inch, 0 the thinnest
 };
 
-namespace ObjectKind {
-enum : int {
-    Box = 1,
+// The numbers of stored files. What is known of each kind stands in store/objectkinds.h.
+enum class ObjectKind : int {
+    None,
+    Box,
     Edit,
     CheckBox,
     Memo,
@@ -136,16 +138,17 @@ enum : int {
     BarCodeBank,
     FileImage,
     Iif,
-    Graphic
+    Graphic,
+    Last = Graphic
 };
-}
+ObjectKind objectKindFrom(int stored); // None for a number that no kind has
 
 struct ObjectRecord
 {
     int page = 0, code = 0; // CODPAGE, CODOBJECT
     char editType = 0;      // 'V' for a text that is worked out
     QString description;
-    int type = 0; // ObjectKind
+    ObjectKind type{};
     int rotation = 0;
     int order = 0;
     int left = 0, top = 0, width = 0, height = 0;
@@ -168,7 +171,7 @@ struct ObjectRecord
     int resolution = 0;
     int field = 0; // CODFIELD, 0 none
     QString fieldName;
-    QString resultMask;
+    QString sample; // RESULTMASK, of the field
     int imageList = 0, imageItem = 0;
     int fieldLines = 1;
     QString barcodeType;
@@ -210,7 +213,6 @@ PageRecord pageFrom(const Row &row); // without x
 PageRecord pageFrom(const Row &row, const ProjectRecord &project);
 FieldRecord fieldFrom(const Row &row);
 ObjectRecord objectFrom(const Row &row);
-ImageListRecord imageListFrom(const Row &row); // without its items
 ImageItemRecord imageItemFrom(const Row &row);
 
 // Into the row under the cursor, which is edited from then on; posting it is the caller's. A new row takes all values,

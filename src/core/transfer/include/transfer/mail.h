@@ -14,6 +14,7 @@ struct MailAccount
     QString user, password;
     QString mode; // "N" no login, "S" login, "T" login over TLS with a valid certificate; "S1" and "T1" hide the sender
 
+    void takeLogin(const QString &login); // "user|password|mode"; the password may hold a "|" itself
     bool logsIn() const { return mode.startsWith(u'S') || mode.startsWith(u'T'); }
     bool demandsTls() const { return mode.startsWith(u'T'); }
     bool hidesSender() const { return mode == u"S1" || mode == u"T1"; }

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "controls/form.h"
+#include "store/records.h"
 
 // How new objects look, a tab for each kind, and whether the designer shows its editing tool bar. They belong to the
 // installation: what is confirmed holds for every project.
@@ -15,7 +16,7 @@ protected:
 private:
     void open();
     void addTab(const struct PreferenceTab &tab);
-    Result<> textStyle(int kind);
+    Result<> textStyle(ObjectKind kind);
     Result<> boxStyle();
     Result<> lineStyleOf();
     Result<> bubbleStyle();

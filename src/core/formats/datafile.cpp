@@ -1,4 +1,4 @@
-#include "formats/datafile_lines.h"
+#include "formats/datafile.h"
 
 #include "platform/dates.h"
 #include "platform/numberformat.h"

@@ -1,6 +1,6 @@
-#include "entry/datafilelines.h"
+#include "entry/samplelines.h"
 
-#include "formats/datafile_lines.h"
+#include "formats/datafile.h"
 #include "platform/text.h"
 #include "store/entrysettings.h"
 #include "store/layoutindex.h"

@@ -1,4 +1,4 @@
-#include "formats/datafile_lines.h"
+#include "formats/datafile.h"
 
 #include <QTest>
 
@@ -60,4 +60,4 @@ private slots:
 };
 
 QTEST_GUILESS_MAIN(DataFileLinesTest)
-#include "datafile_lines_test.moc"
+#include "datafile_test.moc"
