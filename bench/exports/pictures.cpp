@@ -27,15 +27,16 @@ bool pictureFigures(const QString &home)
         return false;
 
     bool ran = true;
-    const auto exported = [&](int type, const QString &file) {
+    const auto exported = [&](ExportFormat type, const QString &file) {
         host.run.ExportType = type;
         host.run.ExportLocation = file;
         ran = ran && exportDocument(document, session) == RunResult::Complete;
     };
     const QString pdf = home + QStringLiteral("/pictures.pdf");
-    exported(3, pdf);
+    exported(ExportFormat::Pdf, pdf);
     const auto ours = [&] {
-        return shortestRun(2, [&] { exported(2, pictures + QStringLiteral("/p")); }) / document.pageCount();
+        return shortestRun(2, [&] { exported(ExportFormat::Gif, pictures + QStringLiteral("/p")); }) /
+               document.pageCount();
     };
     // In turn, so that other work on the machine slows both.
     double seconds = ours();

@@ -70,7 +70,7 @@ Result<> openForm(PageEditor &editor, const QString &fileName, QWidget *owner)
     project.Modified = false;
     closed.dismiss();
     if (*pasted != Pasted::Complete) {
-        project.host.run.OpenProjectFile.clear();
+        project.OpenProjectFile.clear();
         messages().warn(owner,
                         QStringLiteral("O formulário %1 foi lido só em parte: está danificado ou mostra campos que "
                                        "não existem aqui.\n\nAo salvar, escolha outro nome para não perder o "

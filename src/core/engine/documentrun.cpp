@@ -165,8 +165,8 @@ DocumentRun::Conversion DocumentRun::RunConversion(QString &reason)
     const QString form = upper(QFileInfo(QString(run.ProjectFile).replace(u'\\', u'/')).fileName());
     const bool isDocument = form == QLatin1String("DOCUMENTO.LVR");
     const bool isOldForm = isDocument || form == QLatin1String("LVDBM_FORMULARIO.LVR");
-    request.ShowProgress = isOldForm || run.ShowMessages != 0;
-    request.AskParameters = isOldForm ? isDocument : run.AskScriptParameters != 0;
+    request.ShowProgress = isOldForm || run.isInteractive();
+    request.AskParameters = isOldForm ? isDocument : run.AskScriptParameters;
     request.ExtParValues = run.ScriptParameters;
     request.User = run.SqlUser;
     request.Password = run.SqlPassword;
@@ -252,7 +252,7 @@ bool DocumentRun::LoadDataFile(bool askValidation)
         }
         tellLoss(QStringLiteral("O script grava os dados em UTF-8: os acentos saem errados"));
     }
-    auto found = indexFile.isEmpty() ? indexDataFile(data, *project, host, run.ValidateData)
+    auto found = indexFile.isEmpty() ? indexDataFile(data, *project, host, run.ValidateData.value_or(false))
                                      : readIndexFile(indexFile, data, *project, host);
     if (found)
         pages = std::move(*found);

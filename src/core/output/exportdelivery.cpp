@@ -20,7 +20,7 @@ namespace {
 // A part of a file's name that comes from the data.
 QString nameOf(QString text)
 {
-    text.removeIf([](QChar letter) { return QStringView(u"\"#'*./:<>?\\|").contains(letter); });
+    text.removeIf([](QChar letter) { return letter == u'.' || NotInFileNames.contains(letter); });
     return text.trimmed();
 }
 
@@ -87,7 +87,7 @@ Result<QStringList> Export::writeFor(PageRange part, const TempFolder &folder)
     const QString extension = exportExtension(run.ExportType), name = folder.file(attachmentName + u'.' + extension);
     QStringList files{name};
     RunResult result = RunResult::Complete;
-    if (isPicture(run.ExportType)) {
+    if (isPicture()) {
         const ExportedPictures pictures = quietly([&] {
             return exportImages(document, session, picturesByNumber(pagesOf(part), name, extension),
                                 folder.file(QStringLiteral("_exports.log")));
@@ -202,7 +202,7 @@ Export::Outcome Export::deliverDocument(const Parcel &parcel, const TempFolder &
             mail.message.recipientName = names->isEmpty() ? QString() : names->last();
         }
     }
-    if (run.ExportType == PdfExport)
+    if (run.ExportType == ExportFormat::Pdf)
         if (const auto options = pdfOptions(parcel.pages.first); !options)
             return {Outcome::Skipped, options.error().text};
     const auto files = writeFor(parcel.pages, folder);
@@ -235,7 +235,7 @@ Export::Outcome Export::deliverDocument(const Parcel &parcel, const TempFolder &
         const QString path = command.transfer.remotePath;
         for (qsizetype i = 0; i < files->size() && sent; ++i) {
             const QFileInfo file(files->at(i));
-            if (isPicture(run.ExportType)) { // numbered behind the name that was asked for
+            if (isPicture()) { // numbered behind the name that was asked for
                 const qsizetype dot = path.indexOf(u'.', path.lastIndexOf(u'/') + 1);
                 command.transfer.remotePath = QStringLiteral("%1_%2.%3")
                                                   .arg(path.left(dot < 0 ? path.size() : dot))
@@ -275,7 +275,7 @@ Result<> Export::openNote(const QString &pages, int documents)
 {
     const QFileInfo project(run.ProjectFile);
     QStringList road{project.canonicalPath() + u'/' + project.completeBaseName()},
-        data{QString::number(run.ExportType), QStringLiteral("%1 %2").arg(even).arg(odd), upper(attachmentName),
+        data{QString::number(int(run.ExportType)), QStringLiteral("%1 %2").arg(even).arg(odd), upper(attachmentName),
              fieldReference(run.ExportPdfPassword), QString::fromLatin1(document.inputDigest().toHex())},
         addresses;
     if (const auto *mail = std::get_if<MailCommand>(&target)) {
@@ -505,7 +505,7 @@ RunResult Export::deliver()
     if (attachmentName.isEmpty())
         attachmentName = QStringLiteral("documento");
 
-    if (run.ExportType == PdfExport && fieldReference(run.ExportPdfPassword).isEmpty())
+    if (run.ExportType == ExportFormat::Pdf && fieldReference(run.ExportPdfPassword).isEmpty())
         if (const auto options = pdfOptions(range.first); !options)
             return failedToWrite(options.error().text);
     if (mail && !isMailAddress(mail->message.senderAddress.trimmed()))

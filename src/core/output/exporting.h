@@ -1,6 +1,7 @@
 #pragma once
 
 #include "deliverynote.h"
+#include "host/exportformats.h"
 #include "output/exportrun.h"
 #include "output/jobstatistics.h"
 #include "platform/archive.h"
@@ -9,17 +10,6 @@
 #include <QScopeGuard>
 
 #include <atomic>
-
-constexpr int BmpExport = 1, GifExport = 2, PdfExport = 3, QdxFile = 4, QdxDados = 5; // 0 is the data file
-
-inline bool isPicture(int exportType)
-{
-    return exportType == BmpExport || exportType == GifExport;
-}
-inline bool isArchive(int exportType)
-{
-    return exportType == QdxFile || exportType == QdxDados;
-}
 
 // One export. It writes files; when they are for somebody else, each document is written, sent and forgotten before the
 // next one begins.
@@ -38,6 +28,8 @@ private:
         bool lacksPassword = false; // which the others may have
     };
 
+    bool isPicture() const { return rowOf(run.ExportType).isPicture(); }
+    bool isArchive() const { return rowOf(run.ExportType).isArchive(); }
     RunResult fail(const QString &text, const QString &logText = {}) const;
     RunResult failedToWrite(const QString &why) const;
     bool choosePages();
@@ -94,7 +86,7 @@ private:
     // With many documents on their way a message box for each trouble would hold them all.
     template <class Work> auto quietly(const Work &work)
     {
-        const int before = std::exchange(run.ShowMessages, isBatch ? 0 : run.ShowMessages);
+        const auto before = std::exchange(run.ShowMessages, isBatch ? false : run.ShowMessages);
         const auto restored = qScopeGuard([&] { run.ShowMessages = before; });
         return work();
     }

@@ -31,9 +31,7 @@ RunResult Export::fail(const QString &text, const QString &logText) const
 
 RunResult Export::failedToWrite(const QString &why) const
 {
-    const QString kind = run.ExportType == PdfExport ? QStringLiteral("Erro na exportação do Arquivo PDF: ")
-                         : isArchive(run.ExportType) ? QStringLiteral("Erro na exportação do Arquivo QDX: ")
-                                                     : QStringLiteral("Erro na gravação do arquivo de dados: ");
+    const QString kind = QString::fromUtf16(rowOf(run.ExportType).kind.failed);
     return fail(kind + why, QString(kind).replace(QStringLiteral("ção"), QStringLiteral("cao")) + why);
 }
 
@@ -47,8 +45,8 @@ bool Export::choosePages()
     } else if (host.job.JobPages == 1) {
         range = {host.job.DocCurrentPage, host.job.DocCurrentPage};
     }
-    even = run.PrintEven != 1;
-    odd = run.PrintOdd != 1;
+    even = run.PrintEven.value_or(true);
+    odd = run.PrintOdd.value_or(true);
     const bool excluded = range.first == range.last && !(range.first % 2 == 0 ? even : odd);
     if (range.first > 0 && range.last > 0 && (even || odd) && !excluded) {
         if (range.first <= range.last)
@@ -101,11 +99,8 @@ QString Export::progressCaption(const QString &file) const
     if (isBatch)
         return std::holds_alternative<MailCommand>(target) ? QStringLiteral("Gerando Documentos e enviando por e-mail.")
                                                            : QStringLiteral("Gerando Documentos para exportação.");
-    if (run.ExportType == PdfExport)
-        return QStringLiteral("Gerando Arquivo ") + upper(file);
-    return (isArchive(run.ExportType) ? QStringLiteral("Exportando Arquivo QDX ")
-                                      : QStringLiteral("Exportando Arquivo de Dados ")) +
-           file;
+    return QString::fromUtf16(rowOf(run.ExportType).kind.writing) +
+           (run.ExportType == ExportFormat::Pdf ? upper(file) : file);
 }
 
 bool Export::showProgress(const QString &file, int page)
@@ -203,7 +198,7 @@ void Export::write(OutputFile &file, int threads, bool isMainThread)
 {
     JobRecord job;
     job.JobKind = 1;
-    job.JobExportType = isArchive(run.ExportType) ? QdxFile : run.ExportType;
+    job.JobExportType = int(isArchive() ? ExportFormat::Qdx : run.ExportType);
     job.JobTarget = QFileInfo(file.path).fileName();
     const auto progress = [&](std::span<const int> finished) {
         job.JobPagesDone += int(finished.size());
@@ -211,9 +206,9 @@ void Export::write(OutputFile &file, int threads, bool isMainThread)
             cancelled = cancelled || host.cancelRequested();
         return isMainThread && !finished.empty() ? showProgress(job.JobTarget, finished.back() + 1) : !cancelled;
     };
-    file.written = run.ExportType == PdfExport ? writePdf(file, threads, progress)
-                   : isArchive(run.ExportType) ? WriteQdxDocument(file, progress)
-                                               : WriteDataExport(file, progress);
+    file.written = run.ExportType == ExportFormat::Pdf ? writePdf(file, threads, progress)
+                   : isArchive()                       ? WriteQdxDocument(file, progress)
+                                                       : WriteDataExport(file, progress);
     if (!file.written && !cancelled) // nothing came of it that could be accounted for
         return;
     if (!file.written)
@@ -224,9 +219,9 @@ void Export::write(OutputFile &file, int threads, bool isMainThread)
 
 Result<> Export::prepare()
 {
-    if (run.ExportType == PdfExport)
+    if (run.ExportType == ExportFormat::Pdf)
         sheets = sheetsOf();
-    if (!isArchive(run.ExportType))
+    if (!isArchive())
         return {};
     auto project = projectEntries();
     if (!project)
@@ -267,7 +262,7 @@ RunResult Export::writeAll(std::vector<OutputFile> files)
                 result = failedToWrite(file.written.error().text);
                 isTold = !file.lacksPassword;
             }
-            if (run.ExportType == PdfExport)
+            if (run.ExportType == ExportFormat::Pdf)
                 logEnd(host.steps);
         }
     }
@@ -275,19 +270,16 @@ RunResult Export::writeAll(std::vector<OutputFile> files)
         return result;
     host.hideProgress();
     if (run.isInteractivePreview())
-        host.report(MessageKind::Information,
-                    run.ExportType == PdfExport ? QStringLiteral("Exportação de Arquivo PDF cancelada.")
-                    : isArchive(run.ExportType) ? QStringLiteral("Exportação de Arquivo QDX cancelada.")
-                                                : QStringLiteral("Exportação de Arquivo de dados cancelada."));
+        host.report(MessageKind::Information, QString::fromUtf16(rowOf(run.ExportType).kind.cancelled));
     return RunResult::Incomplete;
 }
 
 RunResult Export::all()
 {
-    if (run.ExportType == -1)
+    if (run.ExportType == ExportFormat::None)
         return fail(QStringLiteral("Tipo de exportacao nao foi informado"));
     if (!findTarget())
-        return fail(!isPicture(run.ExportType) ? NoPlace
+        return fail(!isPicture() ? NoPlace
                     : run.ExportLocation.isEmpty()
                         ? QStringLiteral("Diretorio de exportacao invalido/nao informado")
                         : QStringLiteral("Prefixo do Arquivo de exportacao invalido/nao informado"));
@@ -296,7 +288,7 @@ RunResult Export::all()
         return RunResult::Incomplete;
     const auto hidden = qScopeGuard([this] { host.hideProgress(); });
     const bool toFiles = std::holds_alternative<std::monostate>(target) || std::holds_alternative<NamedPages>(target);
-    return !toFiles ? deliver() : isPicture(run.ExportType) ? writePictures() : writeFiles();
+    return !toFiles ? deliver() : isPicture() ? writePictures() : writeFiles();
 }
 
 RunResult Export::writePictures()
@@ -346,10 +338,9 @@ RunResult Export::writeFiles()
     return writeAll(std::move(files));
 }
 
-QString exportExtension(int exportType)
+QString exportExtension(ExportFormat format)
 {
-    static const QStringList extensions{"txt", "bmp", "gif", "pdf", "qdx", "qdx"};
-    return extensions[qBound(0, exportType, 5)];
+    return QLatin1String(rowOf(format).extension);
 }
 
 Result<QString> exportFile(const Host &host, const QString &workFolder, const QString &name)
@@ -366,7 +357,7 @@ QString MakeFileNameSafe(const QString &text)
 {
     QString safe = text;
     for (QChar &letter : safe)
-        if (QStringView(u"\"#'*/:<>?\\|").contains(letter))
+        if (NotInFileNames.contains(letter))
             letter = u'_';
     return safe;
 }

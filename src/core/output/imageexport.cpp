@@ -1,4 +1,5 @@
 #include "imageexport.h"
+#include "host/exportformats.h"
 
 #include "output/jobstatistics.h"
 #include "platform/files.h"
@@ -13,8 +14,6 @@
 #include <thread>
 
 namespace {
-
-constexpr int GifExport = 2;
 
 // At 96 dpi times a fraction, rounded up.
 int dots(int length, int dpi)
@@ -85,7 +84,8 @@ ExportedPictures exportImages(DocumentRun &document, ProjectSession &session, co
 {
     Host &host = session.host;
     const RunParameters &run = host.run;
-    const bool isGif = run.ExportType == GifExport;
+    const bool isGif = run.ExportType == ExportFormat::Gif;
+    const QString caption = QStringLiteral("Exportando %1 ...").arg(QString::fromUtf16(rowOf(run.ExportType).choice));
     const int resolutions[] = {96, 144, 192, 288};
     const int dpi = resolutions[qBound(0, run.ExportResolution, 3)];
     if (pictures.empty())
@@ -94,7 +94,7 @@ ExportedPictures exportImages(DocumentRun &document, ProjectSession &session, co
     PageOutput output(document, host);
     JobRecord job;
     job.JobKind = 1;
-    job.JobExportType = run.ExportType;
+    job.JobExportType = int(run.ExportType);
     job.JobTarget = QFileInfo(listFile).fileName().section(QLatin1String("_exports.log"), 0, 0) + QStringLiteral("...");
     std::vector<Written> files(pictures.size());
     std::atomic<size_t> next = 0;
@@ -126,8 +126,7 @@ ExportedPictures exportImages(DocumentRun &document, ProjectSession &session, co
         for (size_t place = next++; place < pictures.size() && !stopped; place = next++) {
             if (isMainThread) { // the only one that may speak to the host
                 if (run.isInteractive())
-                    host.showProgress({.caption = isGif ? QStringLiteral("Exportando Páginas no Formato GIF ...")
-                                                        : QStringLiteral("Exportando Páginas no Formato BitMap ..."),
+                    host.showProgress({.caption = caption,
                                        .title = QStringLiteral("Página: %1 <%2>")
                                                     .arg(pictures[place].page + 1)
                                                     .arg(QFileInfo(pictures[place].path).fileName()),

@@ -230,8 +230,7 @@ PrintSettings proposedPrintSettings(const Host &host, const ProjectRecord &proje
     settings.trays = DecodeBinSource(project.binSource);
     settings.trays.Bin = given(job.JobBin1, settings.trays.Bin);
     settings.trays.AuxBin = given(job.JobBin2, settings.trays.AuxBin);
-    if (job.JobInterleave != -1)
-        settings.trays.Interleave = job.JobInterleave == 0; // 0 means yes
+    settings.trays.Interleave = job.JobInterleave.value_or(settings.trays.Interleave);
     settings.trays.Every = qBound(1, given(job.JobInterleaveCount, settings.trays.Every), 9);
     settings.trayList = job.JobTrayList.isEmpty() ? project.trayList : job.JobTrayList;
     fitTrays(settings);
@@ -240,8 +239,8 @@ PrintSettings proposedPrintSettings(const Host &host, const ProjectRecord &proje
     settings.objects = qMax(0, run.ObjectsMode);
     settings.printFile = printFileFor(can, run);
     settings.intoFile = !settings.printFile.isEmpty();
-    settings.even = run.PrintEven != 1;
-    settings.odd = run.PrintOdd != 1;
+    settings.even = run.PrintEven.value_or(true);
+    settings.odd = run.PrintOdd.value_or(true);
     choosePages(settings, job, job.LotPrinting ? 2 : job.JobPages);
     if (job.LotPrinting) { // all of its pages, since its history knows ranges alone
         settings.firstPage = job.LotNextPage;
@@ -268,11 +267,11 @@ bool confirmPrintSettings(Host &host, const ProjectRecord &project, PrintSetting
     job.JobPages = settings.pages;
     job.JobFirstPage = settings.firstPage;
     job.JobLastPage = settings.lastPage;
-    run.PrintEven = settings.even ? 0 : 1;
-    run.PrintOdd = settings.odd ? 0 : 1;
+    run.PrintEven = settings.even;
+    run.PrintOdd = settings.odd;
     job.JobBin1 = settings.trays.Bin;
     job.JobBin2 = settings.trays.Interleave ? settings.trays.AuxBin : 0;
-    job.JobInterleave = settings.trays.Interleave ? 0 : 1;
+    job.JobInterleave = settings.trays.Interleave;
     job.JobInterleaveCount = settings.trays.Interleave ? settings.trays.Every : 1;
     job.JobTrayList = settings.trayList;
     job.JobOffsetLeft = settings.offset.x();

@@ -16,7 +16,7 @@ Result<std::vector<ArchiveEntry>> Export::projectEntries() const
     auto all = session.workFolderEntries();
     if (!all)
         return all;
-    const bool isWhole = run.ExportType == QdxFile;
+    const bool isWhole = run.ExportType == ExportFormat::Qdx;
     std::vector<ArchiveEntry> entries;
     if (!isWhole) {
         const QString name = QFileInfo(run.ProjectFile).fileName();

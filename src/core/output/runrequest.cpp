@@ -1,5 +1,6 @@
 #include "output/runrequest.h"
 
+#include "host/exportformats.h"
 #include "output/deliveries.h"
 #include "platform/files.h"
 #include "platform/log.h"
@@ -16,14 +17,18 @@
 
 namespace {
 
-using Number = int RunRequest::*;
-using Text = QString RunRequest::*;
+using Number = int RunParameters::*;
+using Text = QString RunParameters::*;
+using YesNo = std::optional<bool> RunParameters::*;
+using Format = ExportFormat RunParameters::*;
 
 // How a value is read.
 enum class Reading {
     Integer, // -1 when it is no number
     Page,    // what is no number refuses the run: without its range everybody would get his document again
-    Yes,     // "S" gives 0, anything else 1
+    Yes,     // "S" says yes, anything else no
+    No,      // the other way round
+    Zero,    // 0 says yes, another number no
     Choice,  // from 0 to a highest number, else -1
     Digit,   // the same; on the command line its first character counts
     Duplex,  // 0 simplex, 1 and 2 duplex, else the printer's own setting
@@ -40,60 +45,60 @@ struct Parameter
     const char *option;      // of the command line
     const char *key;         // of the command file
     const char16_t *meaning; // for the help; nothing for what only windows use
-    std::variant<Number, Text> member;
+    std::variant<Number, Text, YesNo, Format> member;
     Reading reading;
     int highest = 0;       // of a Choice or Digit
     bool fileWins = false; // over the command line
 };
 
 const Parameter parameters[] = {
-    {"-P", nullptr, u"projeto (.lvr)", &RunRequest::ProjectFile, Reading::File},
-    {"-D", "datafile", u"arquivo de dados; %DEFAULT% usa os dados de exemplo do projeto", &RunRequest::DataFile,
+    {"-P", nullptr, u"projeto (.lvr)", &RunParameters::ProjectFile, Reading::File},
+    {"-D", "datafile", u"arquivo de dados; %DEFAULT% usa os dados de exemplo do projeto", &RunParameters::DataFile,
      Reading::DataFile},
-    {"-S", "searchfile", u"S permite escolher outro arquivo de dados no preview", &RunRequest::SearchDataFile,
+    {"-S", "searchfile", u"S permite escolher outro arquivo de dados no preview", &RunParameters::AllowDataFileChoice,
      Reading::Yes},
-    {"-V", "validate", u"S confere cada valor antes da primeira página", &RunRequest::ValidateValues, Reading::Yes},
-    {"-G", "log", u"arquivo que recebe uma linha sobre cada execução", &RunRequest::LogFileName, Reading::File},
-    {"-Q", nullptr, u"pasta de trabalho própria; as etapas vão para lvrun_N.log", &RunRequest::InstanceFolderSuffix,
+    {"-V", "validate", u"S confere cada valor antes da primeira página", &RunParameters::ValidateData, Reading::Yes},
+    {"-G", "log", u"arquivo que recebe uma linha sobre cada execução", &RunParameters::LogFileName, Reading::File},
+    {"-Q", nullptr, u"pasta de trabalho própria; as etapas vão para lvrun_N.log", &RunParameters::InstanceFolderSuffix,
      Reading::Plain},
-    {"-W", "printer", u"impressora; DEFAULT é a do sistema", &RunRequest::PrinterName, Reading::Printer},
+    {"-W", "printer", u"impressora; DEFAULT é a do sistema", &RunParameters::PrinterName, Reading::Printer},
     {"-F", "fileprint", u"imprime neste arquivo (sem ele, a Lumivarta PDF grava na pasta PDF)",
-     &RunRequest::PrintFileName, Reading::File},
-    {"-B", "objects", u"1 imprime só os dados, sobre formulários prontos", &RunRequest::ObjectsMode, Reading::Digit, 2},
-    {"-$B1", "bin1", u"bandeja", &RunRequest::Bin1, Reading::Integer},
-    {"-$B2", "bin2", u"segunda bandeja", &RunRequest::Bin2, Reading::Integer},
-    {"-$IT", "intercala", u"0 alterna as duas bandejas", &RunRequest::Interleave, Reading::Integer},
-    {"-$IQ", "qtdintercala", u"folhas de cada bandeja por vez", &RunRequest::InterleaveCount, Reading::Integer},
-    {"-$BO", "boneca", u"bandeja de cada página e via: CAPA.1=2,NOTA.2=1", &RunRequest::BonecaBin, Reading::Plain},
+     &RunParameters::PrintFileName, Reading::File},
+    {"-B", "objects", u"1 imprime só os dados, sobre formulários prontos", &RunParameters::ObjectsMode, Reading::Digit,
+     2},
+    {"-$B1", "bin1", u"bandeja", &RunParameters::Bin1, Reading::Integer},
+    {"-$B2", "bin2", u"segunda bandeja", &RunParameters::Bin2, Reading::Integer},
+    {"-$IT", "intercala", u"0 alterna as duas bandejas", &RunParameters::Interleave, Reading::Zero},
+    {"-$IQ", "qtdintercala", u"folhas de cada bandeja por vez", &RunParameters::InterleaveCount, Reading::Integer},
+    {"-$BO", "boneca", u"bandeja de cada página e via: CAPA.1=2,NOTA.2=1", &RunParameters::BonecaBin, Reading::Plain},
     {"-$DU", "duplex", u"0 só frente; 1 frente e verso, borda longa; 2 frente e verso, borda curta",
-     &RunRequest::Duplex, Reading::Duplex},
-    {"-N", "copies", u"cópias", &RunRequest::Copies, Reading::Integer},
-    {"-E", "even", u"N não imprime nem exporta as páginas pares", &RunRequest::PrintEven, Reading::Yes},
-    {"-O", "odd", u"N não imprime nem exporta as páginas ímpares", &RunRequest::PrintOdd, Reading::Yes},
-    {"-SP", "splitpage", u"exporta um arquivo a cada tantas páginas", &RunRequest::SplitPages, Reading::Integer},
-    {"-I", "beginpage", u"primeira página", &RunRequest::FirstPage, Reading::Page},
-    {"-J", "endpage", u"última página", &RunRequest::LastPage, Reading::Page},
-    {"-ZX", "offsetx", u"desloca a impressão para a direita, em décimos de milímetro", &RunRequest::OffsetX,
+     &RunParameters::Duplex, Reading::Duplex},
+    {"-N", "copies", u"cópias", &RunParameters::Copies, Reading::Integer},
+    {"-E", "even", u"N não imprime nem exporta as páginas pares", &RunParameters::PrintEven, Reading::Yes},
+    {"-O", "odd", u"N não imprime nem exporta as páginas ímpares", &RunParameters::PrintOdd, Reading::Yes},
+    {"-SP", "splitpage", u"exporta um arquivo a cada tantas páginas", &RunParameters::SplitPages, Reading::Integer},
+    {"-I", "beginpage", u"primeira página", &RunParameters::FirstPage, Reading::Page},
+    {"-J", "endpage", u"última página", &RunParameters::LastPage, Reading::Page},
+    {"-ZX", "offsetx", u"desloca a impressão para a direita, em décimos de milímetro", &RunParameters::OffsetX,
      Reading::Integer},
-    {"-ZY", "offsety", u"desloca para baixo", &RunRequest::OffsetY, Reading::Integer},
-    {"-X", "exporttype", u"0 exporta os dados, 1 páginas BMP, 2 GIF, 3 PDF, 4 documento QDX, 5 QDX sem projeto",
-     &RunRequest::ExportType, Reading::Digit, 5},
+    {"-ZY", "offsety", u"desloca para baixo", &RunParameters::OffsetY, Reading::Integer},
+    {"-X", "exporttype", u"", &RunParameters::ExportType, Reading::Digit, int(ExportFormat::Last)},
     {"-T", "exportlocation",
      u"arquivo exportado; seu nome sempre termina em .pdf, .txt ou .qdx, o das imagens em _1.bmp ou _1.gif",
-     &RunRequest::ExportLocation, Reading::Location},
+     &RunParameters::ExportLocation, Reading::Location},
     {"-R", "resolution",
      u"senha do PDF, ou [CAMPO] que a contém (um só PDF fica com a do primeiro documento); das imagens, 96, 144, "
      u"192 ou 288 dpi",
-     &RunRequest::ExportResolution, Reading::Resolution},
-    {"-L", "palette", u"1 exporta imagens em preto e branco", &RunRequest::ExportPalette, Reading::Choice, 1},
-    {"-Y", "silence", u"S não mostra janelas; as mensagens vão para lvrun.log", &RunRequest::ShowMessages,
-     Reading::Yes},
-    {"-K", "killfile", u"S apaga o arquivo de dados depois que tudo saiu certo", &RunRequest::KeepDataFile,
-     Reading::Yes},
-    {"-U", "sqluser", u"usuário do banco de dados", &RunRequest::SqlUser, Reading::Plain, 0, true},
-    {"-H", "sqlpassword", u"senha do banco de dados", &RunRequest::SqlPassword, Reading::Plain, 0, true},
-    {"-M", "sqldatabase", u"conexão, de conexoes.ini", &RunRequest::SqlDatabase, Reading::Plain, 0, true},
-    {"-@", nullptr, u"arquivo que é apagado quando a execução termina", &RunRequest::DoneFile, Reading::File},
+     &RunParameters::ExportResolution, Reading::Resolution},
+    {"-L", "palette", u"1 exporta imagens em preto e branco", &RunParameters::ExportPalette, Reading::Choice, 1},
+    {"-Y", "silence", u"S não mostra janelas; as mensagens vão para lvrun.log", &RunParameters::ShowMessages,
+     Reading::No},
+    {"-K", "killfile", u"S apaga o arquivo de dados depois que tudo saiu certo", &RunParameters::KeepDataFile,
+     Reading::No},
+    {"-U", "sqluser", u"usuário do banco de dados", &RunParameters::SqlUser, Reading::Plain, 0, true},
+    {"-H", "sqlpassword", u"senha do banco de dados", &RunParameters::SqlPassword, Reading::Plain, 0, true},
+    {"-M", "sqldatabase", u"conexão, de conexoes.ini", &RunParameters::SqlDatabase, Reading::Plain, 0, true},
+    {"-@", nullptr, u"arquivo que é apagado quando a execução termina", &RunParameters::DoneFile, Reading::File},
 };
 
 struct Command
@@ -137,8 +142,6 @@ QString readText(const QString &value, Reading reading)
 int readNumber(const QString &value, const Parameter &parameter, bool fromFile)
 {
     switch (parameter.reading) {
-    case Reading::Yes:
-        return (fromFile ? sameText(value, u"s") : value.startsWith(u'S', Qt::CaseInsensitive)) ? 0 : 1;
     case Reading::Choice:
     case Reading::Digit: {
         const int digit = intOr(parameter.reading == Reading::Digit && !fromFile ? value.left(1) : value, -1);
@@ -153,17 +156,27 @@ int readNumber(const QString &value, const Parameter &parameter, bool fromFile)
     }
 }
 
-void readResolution(RunRequest &request, const QString &value, bool fromFile)
+std::optional<bool> readYesNo(const QString &value, Reading reading, bool fromFile)
+{
+    if (reading == Reading::Zero) {
+        const int number = intOr(value, -1);
+        return number == -1 ? std::nullopt : std::optional(number == 0);
+    }
+    const bool yes = fromFile ? sameText(value, u"s") : value.startsWith(u'S', Qt::CaseInsensitive);
+    return yes == (reading == Reading::Yes);
+}
+
+void readResolution(RunParameters &run, const QString &value, bool fromFile)
 {
     const qsizetype choice = QStringList{"96", "144", "192", "288"}.indexOf(value);
     if (choice < 0) {
-        request.ExportPdfPassword = value;
-        request.ExportResolution = -1;
+        run.ExportPdfPassword = value;
+        run.ExportResolution = -1;
         return;
     }
-    request.ExportPdfPassword.clear();
-    if (!fromFile || request.ExportResolution == -1)
-        request.ExportResolution = int(choice);
+    run.ExportPdfPassword.clear();
+    if (!fromFile || run.ExportResolution == -1)
+        run.ExportResolution = int(choice);
 }
 
 // Commas part the parameters; what names none belongs to the value in front of it: "TEXTO=Pague em dia, evite juros".
@@ -177,7 +190,14 @@ void addScriptParameters(RunRequest &request, const QString &value)
             parameters += piece;
     }
     for (const QString &parameter : parameters)
-        request.ScriptParameters += parameter.trimmed() + QLatin1String("\r\n");
+        request.run.ScriptParameters += parameter.trimmed() + QLatin1String("\r\n");
+}
+
+bool isNumber(const QString &text)
+{
+    bool good = false;
+    (void)text.toInt(&good);
+    return good;
 }
 
 void addUnused(RunRequest &request, const QString &words)
@@ -187,25 +207,30 @@ void addUnused(RunRequest &request, const QString &words)
 
 void read(RunRequest &request, const Parameter &parameter, const QString &value, bool fromFile)
 {
+    RunParameters &run = request.run;
     if (parameter.reading == Reading::Resolution) {
-        readResolution(request, value, fromFile);
+        readResolution(run, value, fromFile);
     } else if (const Text *text = std::get_if<Text>(&parameter.member)) {
-        QString &target = request.**text;
+        QString &target = run.**text;
         if (!fromFile || target.isEmpty() || (parameter.fileWins && !value.isEmpty()))
             target = readText(value, parameter.reading);
-    } else if (int &target = request.*std::get<Number>(parameter.member); !fromFile || target == -1) {
+    } else if (const YesNo *yesNo = std::get_if<YesNo>(&parameter.member)) {
+        if (!fromFile || !(run.**yesNo))
+            run.**yesNo = readYesNo(value, parameter.reading, fromFile);
+    } else if (const Format *format = std::get_if<Format>(&parameter.member)) {
+        if (!fromFile || run.**format == ExportFormat::None)
+            run.**format = ExportFormat(readNumber(value, parameter, fromFile));
+    } else if (int &target = run.*std::get<Number>(parameter.member); !fromFile || target == -1) {
         target = readNumber(value, parameter, fromFile);
-        bool isNumber = value.isEmpty();
-        if (!isNumber)
-            (void)value.toInt(&isNumber);
-        if (parameter.reading == Reading::Integer && !isNumber && !fromFile)
-            addUnused(request, QLatin1String(parameter.option) + value);
-        else if (parameter.reading == Reading::Page && !isNumber)
+        if (parameter.reading == Reading::Page && !value.isEmpty() && !isNumber(value))
             request.refusal =
                 fromFile ? QStringLiteral("%1 = %2: falta o número da página").arg(QLatin1String(parameter.key), value)
                          : QStringLiteral("%1%2: o número da página segue a letra, sem espaço: %1%3")
                                .arg(QLatin1String(parameter.option), value, QStringLiteral("10"));
     }
+    const bool isCount = parameter.reading == Reading::Integer || parameter.reading == Reading::Zero;
+    if (isCount && !fromFile && !value.isEmpty() && !isNumber(value))
+        addUnused(request, QLatin1String(parameter.option) + value);
 }
 
 bool isLetterAlone(const QString &argument)
@@ -245,16 +270,11 @@ void checkWords(RunRequest &request, const QStringList &arguments)
 
 } // namespace
 
-RunRequest::RunRequest()
-{
-    ShowMessages = AskScriptParameters = KeepDataFile = -1;
-}
-
 void RunRequest::readArguments(const QStringList &arguments)
 {
     for (const QString &argument : arguments) {
         if (const Command *command = commandOf(argument); command && command->mode >= 0) {
-            RunMode = command->mode;
+            run.RunMode = command->mode;
             hasCommand = true;
         }
         const QString value = argument.mid(2).trimmed();
@@ -264,8 +284,6 @@ void RunRequest::readArguments(const QStringList &arguments)
 
         if (argument.startsWith(QLatin1String("-A"), Qt::CaseInsensitive))
             addScriptParameters(*this, value);
-        if (argument.startsWith(QLatin1String("-P"), Qt::CaseInsensitive))
-            ProjectFromCommandLine = true;
         if (argument.startsWith(QLatin1String("-D"), Qt::CaseInsensitive))
             byDataFile.otherData = false;
         if (argument.startsWith(QLatin1String("-T"), Qt::CaseInsensitive))
@@ -309,7 +327,7 @@ bool RunRequest::readCommandFile(const QString &text)
     return isKnown;
 }
 
-void RunRequest::limit(const RunRequest &before, const QString &dataFile, const QString &folder)
+void RunRequest::limit(const RunParameters &before, const QString &dataFile, const QString &folder)
 {
     const auto leaveOut = [&dataFile](const char *option, QString &name, const QString &reason) {
         WriteErrorLog(dataFile, QStringLiteral("Ignorado, %1: %2%3").arg(reason, QLatin1String(option), name));
@@ -323,35 +341,35 @@ void RunRequest::limit(const RunRequest &before, const QString &dataFile, const 
         else
             leaveOut(option, name, QStringLiteral("fora da pasta dos dados"));
     };
-    if (DoneFile != before.DoneFile)
-        keepInside("-@", DoneFile);
-    if (ParamFileMode != before.ParamFileMode || ParamFile != before.ParamFile) {
+    if (run.DoneFile != before.DoneFile)
+        keepInside("-@", run.DoneFile);
+    if (ParamFileMode != 0 && !byDataFile.commandFile) { // the command file can name no other
         if (ParamFileMode == 3)
             keepInside("-C", ParamFile);
         if (ParamFileMode == 3 && ParamFile.isEmpty())
             ParamFileMode = 0;
         byDataFile.commandFile = ParamFileMode == 1 || ParamFileMode == 3; // the one in TEMP was written here
     }
-    if (LogFileName != before.LogFileName && !mayBeLog(LogFileName))
-        leaveOut("-G", LogFileName, QStringLiteral("não é nome de um log"));
-    if (DataFile != before.DataFile)
-        byDataFile.otherData =
-            !isDeliveryAddress(DataFile) && !sameText(DataFile, u"%DEFAULT%") && !sameFile(DataFile, dataFile);
-    if (ExportLocation == before.ExportLocation)
+    if (run.LogFileName != before.LogFileName && !mayBeLog(run.LogFileName))
+        leaveOut("-G", run.LogFileName, QStringLiteral("não é nome de um log"));
+    if (run.DataFile != before.DataFile)
+        byDataFile.otherData = !isDeliveryAddress(run.DataFile) && !sameText(run.DataFile, u"%DEFAULT%") &&
+                               !sameFile(run.DataFile, dataFile);
+    if (run.ExportLocation == before.ExportLocation)
         return;
     byDataFile.target = true;
-    const QString text = ExportLocation.section(u':', 9).trimmed();
-    if (!ExportLocation.startsWith(QLatin1String("MAILTO:"), Qt::CaseInsensitive) ||
+    const QString text = run.ExportLocation.section(u':', 9).trimmed();
+    if (!run.ExportLocation.startsWith(QLatin1String("MAILTO:"), Qt::CaseInsensitive) ||
         !text.startsWith(QLatin1String("$$")))
         return;
     QString message = absoluteName(text.sliced(2).trimmed());
     keepInside("$$", message);
-    ExportLocation = ExportLocation.section(u':', 0, 8) + u':' + (message.isEmpty() ? message : "$$" + message);
+    run.ExportLocation = run.ExportLocation.section(u':', 0, 8) + u':' + (message.isEmpty() ? message : "$$" + message);
 }
 
 QString RunRequest::commandFile() const
 {
-    const QFileInfo project(ProjectFile);
+    const QFileInfo project(run.ProjectFile);
     const QString name = project.completeBaseName() + QLatin1String(".cnf");
     switch (ParamFileMode) {
     case 1:
@@ -428,6 +446,14 @@ Result<CommandLine> withDataFileCommand(const QStringList &arguments, const Fetc
                        start.indexOf('\n') + 1, own.size()};
 }
 
+static QString formatList()
+{
+    QStringList formats;
+    for (const ExportFormatRow &row : exportFormats)
+        formats += QString::number(int(row.format)) + u' ' + QString::fromUtf16(row.help);
+    return formats.join(QStringLiteral(", "));
+}
+
 QString commandLineHelp()
 {
     QString text = QStringLiteral(
@@ -446,7 +472,9 @@ QString commandLineHelp()
     };
     for (const Parameter &parameter : parameters)
         if (parameter.meaning)
-            add(parameter.option, parameter.key, QString::fromUtf16(parameter.meaning));
+            add(parameter.option, parameter.key,
+                std::holds_alternative<Format>(parameter.member) ? formatList()
+                                                                 : QString::fromUtf16(parameter.meaning));
     add("-A", "script", QStringLiteral("parâmetros do script de conversão: NOME=valor,NOME=valor"));
     add("-C", "",
         QStringLiteral("arquivo de comandos, apagado depois de lido; -CS usa o projeto.cnf da pasta do projeto"));

@@ -67,8 +67,11 @@ private:
 class Runtime
 {
 public:
-    explicit Runtime(Host &host, const RunWindows *windows = nullptr) : host(host), windows(windows) {}
-    RunResult run(const QStringList &arguments);
+    explicit Runtime(Host &host, const RunWindows *windows = nullptr) : host(host), run(host.run), windows(windows)
+    {
+        run = {};
+    }
+    RunResult start(const QStringList &arguments);
 
 private:
     bool prepare(const QStringList &arguments);
@@ -89,14 +92,15 @@ private:
     RunResult runDocument();
     RunResult inQueue(const std::function<RunResult()> &makePreview);
     void failureOutput();
-    bool isInteractive() const { return windows && request.ShowMessages != 0; }
+    bool isInteractive() const { return windows && run.isInteractive(); }
     RunResult fail(const QString &text, const QString &logText = {});
     bool refuse(const QString &text, const QString &logText = {});
     bool refuseStart(const QString &text); // a command line that can't be meant
 
     Host &host;
+    RunParameters &run;
     const RunWindows *windows; // null: the run has none
-    RunRequest request;
+    RunRequest request{run};
     QString dataFile;              // whose first line asked for some of it
     bool isCommandFile = false;    // what was read as one
     std::optional<RunResult> done; // there was no project to run, or people have chosen it in a window
@@ -106,14 +110,12 @@ private:
     std::shared_ptr<const SourceFile> data; // that was printed or exported
 };
 
-// What goes wrong before the host knows what is asked of it.
 RunResult Runtime::fail(const QString &text, const QString &logText)
 {
     if (isInteractive())
         messages().fail(host.window(), text);
     else
-        WriteErrorLog(request.ProjectFile.isEmpty() ? programName() : request.ProjectFile,
-                      logText.isEmpty() ? text : logText);
+        WriteErrorLog(run.ProjectFile.isEmpty() ? programName() : run.ProjectFile, logText.isEmpty() ? text : logText);
     return RunResult::Incomplete;
 }
 
@@ -131,7 +133,7 @@ bool Runtime::refuseStart(const QString &text)
 // What can't be done is refused before any file is touched.
 bool Runtime::isPossible()
 {
-    if (request.RunMode == 0 && !isInteractive() && !request.StepModeRequested) // each step has a command of its own
+    if (run.RunMode == 0 && !isInteractive() && !request.StepModeRequested) // each step has a command of its own
         return refuseStart(
             request.hasCommand
                 ? QStringLiteral("PREVIEW: o preview precisa de uma tela, e não vale com -YS")
@@ -142,11 +144,11 @@ bool Runtime::isPossible()
 // Installations can have their previews made as PDF files.
 void Runtime::choosePreview()
 {
-    const bool asPdf = request.RunMode == 0 && QFileInfo::exists(inProgramFolder(QStringLiteral("pdffiles.inc")));
-    request.PreviewKind = asPdf ? 2 : 0;
+    const bool asPdf = run.RunMode == 0 && QFileInfo::exists(inProgramFolder(QStringLiteral("pdffiles.inc")));
+    run.PreviewKind = asPdf ? 2 : 0;
     if (asPdf) {
-        request.RunMode = 2;
-        request.ExportType = 3;
+        run.RunMode = 2;
+        run.ExportType = ExportFormat::Pdf;
     }
 }
 
@@ -157,13 +159,13 @@ bool Runtime::passesThrough(const CommandLine &line)
     const bool isText = word.startsWith(QLatin1String("WINDOWS"));
     if (!isText && !word.startsWith(QLatin1String("BYPASS")))
         return false;
-    const PassThrough what{line.file, line.start, isText, request.KeepDataFile == 0};
+    const PassThrough what{line.file, line.start, isText, run.KeepDataFile == false};
     done = RunResult::Incomplete;
-    if (!isText && !request.PrinterName.isEmpty()) {
+    if (!isText && !run.PrinterName.isEmpty()) {
         const std::vector<PrinterDescription> printers = printersFor(what);
-        const PrinterDescription *printer = printerNamed(printers, request.PrinterName);
+        const PrinterDescription *printer = printerNamed(printers, run.PrinterName);
         if (!printer) // nobody waits for an answer: the log has it, also where there is a display
-            WriteErrorLog(what.file, QStringLiteral("A impressora %1 nao esta instalada").arg(request.PrinterName));
+            WriteErrorLog(what.file, QStringLiteral("A impressora %1 nao esta instalada").arg(run.PrinterName));
         else if (auto printed = printPassThrough(what, {.printer = *printer}); printed)
             done = RunResult::Complete;
         else if (!printed.error().silent)
@@ -179,7 +181,7 @@ bool Runtime::passesThrough(const CommandLine &line)
 
 bool Runtime::hasProject()
 {
-    const QString &name = request.ProjectFile;
+    const QString &name = run.ProjectFile;
     if (name.isEmpty())
         return refuseStart(QStringLiteral("Arquivo de Projeto não foi informado: -Pprojeto.lvr, sem espaço"));
     if (!QFileInfo(name).isFile())
@@ -189,8 +191,8 @@ bool Runtime::hasProject()
     if (!isDocument && !sameText(QFileInfo(name).suffix(), u"lvr"))
         return refuse(QStringLiteral("Arquivo de Projeto %1 inválido").arg(name),
                       QStringLiteral("Arquivo de Projeto invalido"));
-    if (!request.InstanceFolderSuffix.isEmpty() && !isPlainFileName(request.InstanceFolderSuffix))
-        return refuse(QStringLiteral("-Q%1 nao e um nome de pasta").arg(request.InstanceFolderSuffix));
+    if (!run.InstanceFolderSuffix.isEmpty() && !isPlainFileName(run.InstanceFolderSuffix))
+        return refuse(QStringLiteral("-Q%1 nao e um nome de pasta").arg(run.InstanceFolderSuffix));
     return true;
 }
 
@@ -199,7 +201,7 @@ bool Runtime::readCommandFile()
     const QString file = request.commandFile();
     if (request.ParamFileMode == 0 || !QFileInfo(file).isFile()) {
         if (request.ParamFileMode == 3) // the run goes on all the same, as programs that start it count on
-            WriteErrorLog(request.ProjectFile, QStringLiteral("Sem arquivo de comandos: %1").arg(file));
+            WriteErrorLog(run.ProjectFile, QStringLiteral("Sem arquivo de comandos: %1").arg(file));
         return true;
     }
     const auto text = readFile(file);
@@ -207,11 +209,11 @@ bool Runtime::readCommandFile()
         return refuse(text.error().text);
     // Some editors write UTF-8 and say so at the start.
     const QByteArray mark("\xEF\xBB\xBF");
-    const RunRequest before = request;
+    const RunParameters before = run;
     isCommandFile = request.readCommandFile(text->startsWith(mark) ? QString::fromUtf8(text->sliced(mark.size()))
                                                                    : fromAnsi(*text));
     if (!isCommandFile && request.ParamFileMode > 1)
-        WriteErrorLog(request.ProjectFile, QStringLiteral("Mantido, não é um arquivo de comandos: %1").arg(file));
+        WriteErrorLog(run.ProjectFile, QStringLiteral("Mantido, não é um arquivo de comandos: %1").arg(file));
     if (request.byDataFile.commandFile)
         request.limit(before, dataFile, QFileInfo(file).path());
     return request.refusal.isEmpty() || refuse(request.refusal);
@@ -222,28 +224,27 @@ bool Runtime::leavesOtherData()
 {
     if (!request.byDataFile.otherData)
         return true;
-    const bool isPreview = request.PreviewKind == 2 && request.ExportLocation.isEmpty();
-    if (request.RunMode == 2 && !isPreview)
-        return refuse(QStringLiteral("O comando em um arquivo de dados só exporta os dados dele, e não %1")
-                          .arg(request.DataFile));
-    if (request.KeepDataFile == 0)
+    const bool isPreview = run.PreviewKind == 2 && run.ExportLocation.isEmpty();
+    if (run.RunMode == 2 && !isPreview)
+        return refuse(
+            QStringLiteral("O comando em um arquivo de dados só exporta os dados dele, e não %1").arg(run.DataFile));
+    if (run.KeepDataFile == false)
         WriteErrorLog(dataFile, QStringLiteral("Ignorado, apagaria outros dados: -KS"));
-    request.KeepDataFile = 1;
+    run.KeepDataFile = true;
     return true;
 }
 
 // What a run deletes or adds lines to is nothing that it reads or makes.
 bool Runtime::keepsFilesApart()
 {
-    const QStringList kept{request.ProjectFile, request.DataFile, request.PrintFileName,
-                           request.RunMode == 1
-                               ? withExtension(request.PrintFileName, u"pdf")
-                               : withExtension(request.ExportLocation, exportExtension(request.ExportType))};
+    const QStringList kept{run.ProjectFile, run.DataFile, run.PrintFileName,
+                           run.RunMode == 1 ? withExtension(run.PrintFileName, u"pdf")
+                                            : withExtension(run.ExportLocation, exportExtension(run.ExportType))};
     const auto isKept = [&](const QString &name) {
         return std::ranges::any_of(kept, [&](const QString &one) { return sameFile(name, one); });
     };
     QString read = request.ParamFileMode > 1 ? request.commandFile() : QString();
-    for (QString *name : {&request.DoneFile, &request.LogFileName, &read})
+    for (QString *name : {&run.DoneFile, &run.LogFileName, &read})
         if (isKept(*name))
             return refuse(
                 QStringLiteral(
@@ -292,18 +293,20 @@ bool Runtime::prepare(const QStringList &arguments)
             return refuse(QStringLiteral("Sem permissão na pasta %1: LUMIVARTA_HOME pode indicar outra")
                               .arg(QDir::toNativeSeparators(folder.filePath())));
     if (!request.unusedWords.isEmpty())
-        WriteErrorLog(request.ProjectFile.isEmpty() ? programName() : request.ProjectFile,
+        WriteErrorLog(run.ProjectFile.isEmpty() ? programName() : run.ProjectFile,
                       QStringLiteral("Sem efeito, talvez faltem aspas ou sobre um sinal: ") + request.unusedWords);
     logStep(host.steps, u"P1G2 TRUE", u"P1G2 - PARAMETROS DA LINHA DE COMANDO - OK");
     if (passesThrough(*asked))
         return false;
-    const bool hasNoProject = request.ProjectFile.isEmpty();
+    const bool hasNoProject = run.ProjectFile.isEmpty();
     if (!hasNoProject)
         choosePreview();
     if ((hasNoProject || request.ParamFileMode == 0) && !isPossible())
         return false;
-    if (hasNoProject && request.RunMode == 0) {
+    if (hasNoProject && run.RunMode == 0) {
+        const RunParameters asked = std::exchange(run, {}); // each project that is chosen there has a run of its own
         windows->chooseProject();
+        run = asked;
         done = RunResult::Complete;
         return false;
     }
@@ -313,22 +316,19 @@ bool Runtime::prepare(const QStringList &arguments)
     if (request.ParamFileMode > 1 && isCommandFile)
         QFile::remove(request.commandFile());
     logStep(host.steps, u"P1G3 TRUE", u"P1G3 - PARÂMETROS EM ARQUIVO CNF - OK");
-    if (request.ExportLocation.startsWith(u"MAILTO:", Qt::CaseInsensitive) && !request.byDataFile.target)
-        WriteMailTarget(request.ExportLocation, request.ExportType);
+    if (run.ExportLocation.startsWith(u"MAILTO:", Qt::CaseInsensitive) && !request.byDataFile.target)
+        WriteMailTarget(run.ExportLocation, run.ExportType);
 
-    request.ShowMessages = request.AskScriptParameters = isInteractive();
-    request.AllowDataFileChoice = request.SearchDataFile == 0 || request.DataFile.isEmpty();
-    request.DataFileFolder = QFileInfo(request.ProjectFile).path();
-    request.KeepDataFile = request.KeepDataFile == 0 ? 0 : 1;
-    request.ValidateData = request.ValidateValues == 0;
-    if (const QString folder = QFileInfo(request.LogFileName).path();
-        !request.LogFileName.isEmpty() && !QFileInfo(folder).isDir()) {
-        WriteErrorLog(request.ProjectFile,
-                      QStringLiteral("Esta execucao falta no log -G. Nao ha a pasta %1").arg(folder));
-        request.LogFileName.clear();
+    run.ShowMessages = run.AskScriptParameters = isInteractive();
+    run.AllowDataFileChoice = run.AllowDataFileChoice.value_or(false) || run.DataFile.isEmpty();
+    run.DataFileFolder = QFileInfo(run.ProjectFile).path();
+    if (const QString folder = QFileInfo(run.LogFileName).path();
+        !run.LogFileName.isEmpty() && !QFileInfo(folder).isDir()) {
+        WriteErrorLog(run.ProjectFile, QStringLiteral("Esta execucao falta no log -G. Nao ha a pasta %1").arg(folder));
+        run.LogFileName.clear();
     }
-    if (host.steps.StepLogOn && !request.LogFileName.isEmpty())
-        request.LogFileName =
+    if (host.steps.StepLogOn && !run.LogFileName.isEmpty())
+        run.LogFileName =
             programFolder() + QDate::currentDate().toString(QStringLiteral("'/log_lvrun_'ddMMyyyy'.txt'"));
     return true;
 }
@@ -341,10 +341,9 @@ bool Runtime::openProject()
         return refuse(text);
     };
     session = std::make_unique<ProjectSession>(host);
-    session->InstanceFolderSuffix = request.InstanceFolderSuffix;
-    RunParameters &run = host.run;
+    session->InstanceFolderSuffix = run.InstanceFolderSuffix;
     host.steps.TimeUnpackStart = QDateTime::currentDateTime();
-    const auto unpacked = session->UnpackProject(request.ProjectFile, archiveKindOf(request.ProjectFile));
+    const auto unpacked = session->UnpackProject(run.ProjectFile, archiveKindOf(run.ProjectFile));
     host.steps.TimeUnpackEnd = host.steps.TimeTablesStart = QDateTime::currentDateTime();
     if (!unpacked) // the log has the name already, and room for the reason alone
         return failed(QStringLiteral("Arquivo de Projeto Inconsistente: ") +
@@ -355,7 +354,7 @@ bool Runtime::openProject()
     if (!opened)
         return failed(opened.error().text);
     logStep(host.steps, u"P1G5.2 TRUE", u"");
-    run.OpenProjectFile = request.ProjectFile;
+    session->OpenProjectFile = run.ProjectFile;
     if (windows && windows->opened)
         windows->opened(*session);
     return true;
@@ -363,7 +362,6 @@ bool Runtime::openProject()
 
 bool Runtime::findDataFile()
 {
-    RunParameters &run = host.run;
     if (archiveKindOf(run.ProjectFile) == ArchiveKind::Document) // it brings its data along
         run.DataFile = storedPath(session->workFolder(), QStringLiteral("lvwdefault.txt"));
     const bool noFields = session->tables()[ProjectTable::Fields]->rowCount() == 0;
@@ -394,7 +392,7 @@ bool Runtime::findDataFile()
 // Data files of two older programs keep the name of their recipient in a field NOME, which then names the documents.
 void Runtime::markNameKeys()
 {
-    const QString file = upper(QFileInfo(host.run.DataFile).fileName());
+    const QString file = upper(QFileInfo(run.DataFile).fileName());
     if (file != QLatin1String("PRINT.TXT") && file != QLatin1String("EMAIL.TXT"))
         return;
     session->Page.forEach([this](Dataset &) {
@@ -410,7 +408,7 @@ void Runtime::markNameKeys()
 // A ".DFX" data file has a companion whose sixth line names the job.
 QString Runtime::jobTitle() const
 {
-    const QFileInfo data(host.run.DataFile);
+    const QFileInfo data(run.DataFile);
     if (!sameText(data.suffix(), u"dfx"))
         return {};
     for (const char *extension : {"cfx", "cfa"}) {
@@ -434,7 +432,7 @@ QString Runtime::jobTitle() const
 
 RunResult Runtime::describe()
 {
-    const QString path = request.ProjectFile.chopped(4) + QLatin1String(".con");
+    const QString path = run.ProjectFile.chopped(4) + QLatin1String(".con");
     const auto written = replaceFile(path, toAnsi(layoutDescription(session->content())));
     return written ? RunResult::Complete : fail(written.error().text);
 }
@@ -443,16 +441,15 @@ RunResult Runtime::describe()
 void Runtime::failureOutput()
 {
     const QStringList reason{LastErrorHeader(), LastErrorMessage()};
-    if (request.RunMode == 1)
+    if (run.RunMode == 1)
         PrintErrorPage(*session, reason);
-    else if (const auto path = exportFile(host, session->workFolder(), request.ExportLocation);
-             path && request.ExportType == 3)
+    else if (const auto path = exportFile(host, session->workFolder(), run.ExportLocation);
+             path && run.ExportType == ExportFormat::Pdf)
         (void)WriteErrorPdf(*path, reason);
 }
 
 void Runtime::logRequest() const
 {
-    const RunParameters &run = host.run;
     const auto yes = [](bool value) { return value ? QStringLiteral("TRUE") : QStringLiteral("FALSE"); };
     const QString password = run.SqlPassword.isEmpty() ? QString() : QStringLiteral("***");
     const bool exportsQuietly =
@@ -483,16 +480,19 @@ RunResult Runtime::work()
 {
     if (!openProject())
         return RunResult::Incomplete;
-    if (request.RunMode == 3)
+    if (run.RunMode == 3)
         return describe();
     if (!request.StepModeRequested)
         return runDocument();
-    return serveSteps(request, status, [this, asked = request.ShowMessages] {
+    return serveSteps(request, status, [this] {
+        const auto restored = qScopeGuard([this, asked = run] { // the next step goes on from what was asked
+            data.reset();
+            run = asked;
+        });
         choosePreview();
-        request.ShowMessages = request.RunMode == 0 && windows ? 1 : asked; // whoever looks at a preview can be asked
-        host.run = request;
-        const auto released = qScopeGuard([this] { data.reset(); });
-        if (request.RunMode == 0 && !windows)
+        if (run.RunMode == 0 && windows) // whoever looks at a preview can be asked
+            run.ShowMessages = true;
+        if (run.RunMode == 0 && !windows)
             return fail(QStringLiteral("PREVIEW: o preview precisa de uma tela"));
         return inQueue([this] { return runDocument(); });
     });
@@ -504,7 +504,6 @@ RunResult Runtime::runDocument()
         return RunResult::Incomplete;
     markNameKeys();
 
-    RunParameters &run = host.run;
     const ProjectContent content = session->content();
     run.CurrentPageCode = content.pages.empty() ? 0 : content.pages.front().page.code;
     host.job.PrintJobTitle = jobTitle();
@@ -539,27 +538,25 @@ RunResult Runtime::runDocument()
 // Previews that are made as PDF files wait for each other, and are shown by the program for such files.
 RunResult Runtime::inQueue(const std::function<RunResult()> &makePreview)
 {
-    if (request.PreviewKind != 2)
+    if (run.PreviewKind != 2)
         return makePreview();
     PreviewQueue queue;
-    const bool isOwnName = !request.ExportLocation.isEmpty();
+    const bool isOwnName = !run.ExportLocation.isEmpty();
     if (!isOwnName)
-        request.ExportLocation = queue.pdfFile;
-    host.run = request;
-    host.run.ShowMessages = windows != nullptr; // for the progress of the wait
-    if (!queue.waitForTurn(host, QFileInfo(request.ExportLocation).fileName(), windows))
+        run.ExportLocation = queue.pdfFile;
+    const auto restored = qScopeGuard([this, asked = run.ShowMessages] { run.ShowMessages = asked; });
+    run.ShowMessages = windows != nullptr; // for the progress of the wait
+    if (!queue.waitForTurn(host, QFileInfo(run.ExportLocation).fileName(), windows))
         return RunResult::Incomplete;
-    const int asked = std::exchange(request.ShowMessages, 0);
-    request.QueueTmpFile = queue.waiting;
-    request.QueueRunFile = queue.running;
-    host.run = request;
+    run.ShowMessages = false;
+    run.QueueTmpFile = queue.waiting;
+    run.QueueRunFile = queue.running;
+    const QString place = run.ExportLocation, pdf = withExtension(place, u"pdf");
     const RunResult result = makePreview();
-    host.run.ShowMessages = request.ShowMessages = asked;
     queue.leave();
 
-    const QString place = request.ExportLocation, pdf = withExtension(place, u"pdf");
     if (!isOwnName)
-        request.ExportLocation.clear();
+        run.ExportLocation.clear();
     if (!windows || isDeliveryAddress(place)) // no file is left here
         return result;
     if (!QFileInfo(pdf).isFile()) {
@@ -574,11 +571,10 @@ RunResult Runtime::inQueue(const std::function<RunResult()> &makePreview)
     return result;
 }
 
-RunResult Runtime::run(const QStringList &arguments)
+RunResult Runtime::start(const QStringList &arguments)
 {
     host.steps.TimeRunStart = QDateTime::currentDateTime();
     const bool ready = prepare(arguments);
-    host.run = request;
     const RunResult result = !ready                      ? done.value_or(RunResult::Incomplete)
                              : request.StepModeRequested ? work()
                                                          : inQueue([this] { return work(); });
@@ -588,14 +584,14 @@ RunResult Runtime::run(const QStringList &arguments)
     // A data file is the run's to delete only when its documents have come out as designed: else it is needed again.
     // Another one may have taken its name meanwhile.
     const bool isDone = result == RunResult::Complete || result == RunResult::MissingFields;
-    const bool isUsed = isDone && data && data->isAt(host.run.DataFile);
+    const bool isUsed = isDone && data && data->isAt(run.DataFile);
     data.reset();
-    if (isUsed && host.run.KeepDataFile == 0 && !QFile::remove(host.run.DataFile))
-        WriteErrorLog(host.run.DataFile, QStringLiteral("Dados nao apagados: a proxima execucao os repete"));
+    if (isUsed && run.KeepDataFile == false && !QFile::remove(run.DataFile))
+        WriteErrorLog(run.DataFile, QStringLiteral("Dados nao apagados: a proxima execucao os repete"));
     if (!request.StepModeRequested) // each step has told its own
         status.tell(result);
-    if (!request.DoneFile.isEmpty())
-        QFile::remove(request.DoneFile);
+    if (!run.DoneFile.isEmpty())
+        QFile::remove(run.DoneFile);
     return result;
 }
 
@@ -604,10 +600,10 @@ RunResult Runtime::run(const QStringList &arguments)
 RunResult runUnattended(const QStringList &arguments)
 {
     RuntimeHost host;
-    return Runtime(host).run(arguments);
+    return Runtime(host).start(arguments);
 }
 
 RunResult runWithWindows(const QStringList &arguments, const RunWindows &windows)
 {
-    return Runtime(windows.host, &windows).run(arguments);
+    return Runtime(windows.host, &windows).start(arguments);
 }

@@ -84,7 +84,7 @@ Result<> writeMailSettings(const MailSettings &settings, int count)
     return writeLines(MailFile, lines.first(count));
 }
 
-void WriteMailTarget(const QString &location, int exportType)
+void WriteMailTarget(const QString &location, ExportFormat format)
 {
     const auto mail = NormalizeMailTarget(location);
     if (!mail || mail->message.recipientName.isEmpty())
@@ -93,9 +93,9 @@ void WriteMailTarget(const QString &location, int exportType)
     settings.mail = *mail;
     if (const int port = mail->account.port; port != 25) // which has no line of its own
         settings.mail.account.server += u':' + QString::number(port);
-    settings.attachment = exportType == 2   ? QStringLiteral("GIF")
-                          : exportType == 4 ? QStringLiteral("QDX")
-                                            : QStringLiteral("PDF");
+    settings.attachment = format == ExportFormat::Gif   ? QStringLiteral("GIF")
+                          : format == ExportFormat::Qdx ? QStringLiteral("QDX")
+                                                        : QStringLiteral("PDF");
     const QString file = location.section(u':', 9).trimmed();
     if (isHtmlMessage(mail->message.text) && file.startsWith(QLatin1String("$$")))
         settings.htmlFile = absoluteName(file.sliced(2).trimmed());

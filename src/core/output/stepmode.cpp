@@ -146,18 +146,18 @@ Result<> readStep(RunRequest &request, const QStringList &lines, bool isFirst)
             arguments += QLatin1String(each.option) + line(each.number);
     request.readArguments(arguments);
     if (isFirst) { // these hold for all steps
-        request.AllowDataFileChoice = line(17) == QLatin1String("TRUE");
-        request.ValidateData = line(18) == QLatin1String("TRUE");
+        request.run.AllowDataFileChoice = line(17) == QLatin1String("TRUE");
+        request.run.ValidateData = line(18) == QLatin1String("TRUE");
     }
-    request.ExportResolution = qMax(0, request.ExportResolution);
-    request.SplitPages = 0;
-    request.KeepDataFile = 1;
+    request.run.ExportResolution = qMax(0, request.run.ExportResolution);
+    request.run.SplitPages = 0;
+    request.run.KeepDataFile = true;
     return {};
 }
 
 RunResult serveSteps(RunRequest &request, const StatusFile &status, const std::function<RunResult()> &run)
 {
-    StepFiles files(request.ProjectFile);
+    StepFiles files(request.run.ProjectFile);
     // TLvR holds a lock beside its command file for as long as it lives.
     const QString launcher = request.ParamFile + QLatin1String(".launcher");
     const bool isWatched = request.ParamFileMode == 3 && QFileInfo::exists(launcher);
@@ -179,7 +179,8 @@ RunResult serveSteps(RunRequest &request, const StatusFile &status, const std::f
         const bool isStep = lines->value(0) == QLatin1String("step");
         if (!isStep || !isStepSize(lines->size())) {
             if (isStep) { // it was work, and nobody does it now
-                WriteErrorLog(request.ProjectFile, QStringLiteral("Passo recusado: tem %1 linhas").arg(lines->size()));
+                WriteErrorLog(request.run.ProjectFile,
+                              QStringLiteral("Passo recusado: tem %1 linhas").arg(lines->size()));
                 result = RunResult::Incomplete;
             }
             (void)files.finish();
@@ -190,14 +191,14 @@ RunResult serveSteps(RunRequest &request, const StatusFile &status, const std::f
             step = run();
             isFirst = false;
         } else {
-            WriteErrorLog(request.ProjectFile, read.error().text);
+            WriteErrorLog(request.run.ProjectFile, read.error().text);
         }
         result = worse(result, step);
         status.tell(step);
-        if (!request.DoneFile.isEmpty())
-            QFile::remove(request.DoneFile);
+        if (!request.run.DoneFile.isEmpty())
+            QFile::remove(request.run.DoneFile);
         if (!files.finish()) { // it would be done again and again
-            WriteErrorLog(request.ProjectFile, QStringLiteral("O arquivo do passo nao pode ser apagado"));
+            WriteErrorLog(request.run.ProjectFile, QStringLiteral("O arquivo do passo nao pode ser apagado"));
             return RunResult::Incomplete;
         }
     }

@@ -91,7 +91,7 @@ void ProjectSession::renumberObjects()
 
 bool ProjectSession::mayReplaceUnasked()
 {
-    const QString &file = host.run.OpenProjectFile;
+    const QString &file = OpenProjectFile;
     const QByteArray now = archiveSeen.isEmpty() ? QByteArray() : fingerprintOf(file);
     if (now.isEmpty() || now == archiveSeen)
         return true;
@@ -138,7 +138,7 @@ Result<> ProjectSession::SaveProject(const QString &fileName)
     if (!entries)
         return entries.error();
 
-    const QByteArray seen = sameFile(fileName, host.run.OpenProjectFile) ? archiveSeen : QByteArray();
+    const QByteArray seen = sameFile(fileName, OpenProjectFile) ? archiveSeen : QByteArray();
     QString others;
     auto set = holdToReplace(host, fileName, seen, others, ArchiveSet::begin);
     if (!set)
@@ -190,7 +190,7 @@ Result<> ProjectSession::SaveProject(const QString &fileName)
             QFile::remove(kept);
         return replaced;
     }
-    host.run.OpenProjectFile = fileName;
+    OpenProjectFile = fileName;
     failed.dismiss();
     archiveSeen = fingerprintOf(fileName);
     toldOfChange = false;

@@ -159,7 +159,7 @@ Result<> ProjectSession::CreateProjectTables()
     if (!taken)
         return taken.error();
     setOpen(std::move(*taken), emptyTables());
-    host.run.OpenProjectFile.clear();
+    OpenProjectFile.clear();
     return {};
 }
 
@@ -217,7 +217,7 @@ Result<> ProjectSession::UnpackProject(const QString &fileName, ArchiveKind kind
     setOpen(std::move(*taken), std::move(*tables));
     archiveSeen = seen;
     const bool ownName = kind == ArchiveKind::Design || kind == ArchiveKind::FormTemplate;
-    host.run.OpenProjectFile = ownName ? fileName : fileName.chopped(4) + QStringLiteral(".lvd");
+    OpenProjectFile = ownName ? fileName : fileName.chopped(4) + QStringLiteral(".lvd");
     return {};
 }
 

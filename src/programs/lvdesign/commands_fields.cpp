@@ -51,7 +51,7 @@ static Result<> changeImageLists(TFrmMain &main)
 
 static Result<> changeDataFile(TFrmMain &main)
 {
-    TFrmDataFile(main.project, main.host.run.OpenProjectFile, &main).exec();
+    TFrmDataFile(main.project, main.project.OpenProjectFile, &main).exec();
     return {};
 }
 

@@ -21,10 +21,10 @@ static Result<> withSampleData(TFrmMain &main, const std::function<void()> &show
     RunParameters &run = main.host.run;
     const RunParameters before = run;
     run.RunMode = 0;
-    run.KeepDataFile = 1;
-    run.ProjectFile = run.OpenProjectFile;
+    run.KeepDataFile = true;
+    run.ProjectFile = project.OpenProjectFile;
     run.CurrentPageCode = main.editor.page().code;
-    run.DataFileFolder = QFileInfo(run.OpenProjectFile).path();
+    run.DataFileFolder = QFileInfo(project.OpenProjectFile).path();
     run.DataFile = main.host.job.DataFileName = storedPath(project.workFolder(), QStringLiteral("default.txt"));
     show();
     run = before;

@@ -84,7 +84,7 @@ void TFrmMain::opened()
 
 void TFrmMain::noteFile()
 {
-    const QString &file = host.run.OpenProjectFile;
+    const QString &file = project.OpenProjectFile;
     if (file.isEmpty())
         return;
     noteRecentProject(file, QLatin1String(files().recent));
@@ -136,7 +136,7 @@ Result<> TFrmMain::OpenProject(const QString &fileName)
         return closed;
     if (edition == Forms) {
         if (auto pasted = openForm(editor, file, this); !pasted) {
-            host.run.OpenProjectFile.clear();
+            project.OpenProjectFile.clear();
             return pasted;
         }
         opened();
@@ -146,11 +146,11 @@ Result<> TFrmMain::OpenProject(const QString &fileName)
         return Error{QStringLiteral("Arquivo de Projeto Inconsistente\n%1").arg(unpacked.error().text)};
     if (const auto tables = project.OpenProjectTables(); !tables) {
         project.CloseWorkFolder();
-        host.run.OpenProjectFile.clear();
+        project.OpenProjectFile.clear();
         return Error{QStringLiteral("Inconsistências na abertura do Projeto\n%1").arg(tables.error().text)};
     }
     if (kind != ArchiveKind::Design) // saving asks for a name: the design beside it may hold more
-        host.run.OpenProjectFile.clear();
+        project.OpenProjectFile.clear();
     project.Modified = false;
     opened();
     return {};
@@ -162,7 +162,7 @@ Result<> TFrmMain::saveAs(QString fileName)
         return saved.error().silent
                    ? saved
                    : Error{QStringLiteral("Erro na Gravação do arquivo %1\n%2").arg(fileName, saved.error().text)};
-    host.run.OpenProjectFile = fileName;
+    project.OpenProjectFile = fileName;
     project.Modified = false;
     noteFile();
     showTitle();
@@ -174,13 +174,13 @@ Result<> TFrmMain::SaveProject()
 {
     if (!project.isOpen())
         return Error::givenUp();
-    return host.run.OpenProjectFile.isEmpty() ? SaveProjectAs() : saveAs(host.run.OpenProjectFile);
+    return project.OpenProjectFile.isEmpty() ? SaveProjectAs() : saveAs(project.OpenProjectFile);
 }
 
 Result<> TFrmMain::SaveProjectAs()
 {
-    const QFileInfo now(host.run.OpenProjectFile);
-    const bool isNew = host.run.OpenProjectFile.isEmpty();
+    const QFileInfo now(project.OpenProjectFile);
+    const bool isNew = project.OpenProjectFile.isEmpty();
     const QString folder = isNew ? settings.projectFolder() : now.absolutePath();
     if (isNew)
         QDir().mkpath(folder); // the usual one appears with the first project
@@ -249,7 +249,7 @@ Result<> TFrmMain::CloseProject()
     if (!project.isOpen())
         return {};
     if (project.Modified) {
-        const QString file = host.run.OpenProjectFile;
+        const QString file = project.OpenProjectFile;
         const QString what = file.isEmpty() ? QString::fromUtf8(files().unnamed)
                                             : QStringLiteral("O arquivo %1 foi alterado.").arg(file);
         const Answer answer =
@@ -263,7 +263,7 @@ Result<> TFrmMain::CloseProject()
                 return saved;
     }
     project.CloseWorkFolder();
-    host.run.OpenProjectFile.clear();
+    project.OpenProjectFile.clear();
     showPage();
     return {};
 }

@@ -67,7 +67,7 @@ void TFrmMain::showTitle()
     QString title = edition == Forms ? QStringLiteral("Lumivarta Formakit") : QStringLiteral("Lumivarta Design");
     if (project.isOpen()) {
         title += QStringLiteral(" <%1>").arg(editor.projectRecord().description);
-        if (const QString &file = host.run.OpenProjectFile; !file.isEmpty())
+        if (const QString &file = project.OpenProjectFile; !file.isEmpty())
             title += QStringLiteral(" <%1>").arg(file);
     }
     setWindowTitle(title);

@@ -130,7 +130,7 @@ Result<> TFrmMain::chooseData()
         lastServer = readFtpSettings();
         lastServer.transfer.binary = false;
     }
-    if (TFrmFtpset(-1, lastServer, window()).exec() != QDialog::Accepted)
+    if (TFrmFtpset(ExportFormat::None, lastServer, window()).exec() != QDialog::Accepted)
         return Error::givenUp();
     return files.useServer(lastServer);
 }
@@ -139,7 +139,9 @@ DataServer TFrmMain::dataServer()
 {
     return {.transfer = [this](const FtpCommand &command) { return transfer(command); },
             .askPassword =
-                [this](FtpCommand &command) { return TFrmFtpset(-1, command, window()).exec() == QDialog::Accepted; }};
+                [this](FtpCommand &command) {
+                    return TFrmFtpset(ExportFormat::None, command, window()).exec() == QDialog::Accepted;
+                }};
 }
 
 Result<> TFrmMain::transfer(const FtpCommand &command)

@@ -298,7 +298,7 @@ static ScriptEditing scriptOf(PageEditor &editor)
     ProjectSession &project = editor.project;
     ScriptEditing editing;
     editing.DescFile = storedPath(project.workFolder(), QStringLiteral("lvwdefault.idw"));
-    editing.WorkDir = project.host.run.OpenProjectFile;
+    editing.WorkDir = project.OpenProjectFile;
     editing.WrapText = textWrapper(project);
     editing.projectChanged = [&project] { project.Modified = true; };
     editing.isProjectModified = [&project] { return project.Modified; };
@@ -306,7 +306,7 @@ static ScriptEditing scriptOf(PageEditor &editor)
         editing.saveProject = [&project, asks = editor.settings.AutoSaveConfirm]() -> Result<> {
             if (!asks && !project.mayReplaceUnasked())
                 return {};
-            if (auto saved = project.SaveProject(project.host.run.OpenProjectFile); !saved)
+            if (auto saved = project.SaveProject(project.OpenProjectFile); !saved)
                 return saved;
             project.Modified = false;
             return {};

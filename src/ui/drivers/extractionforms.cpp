@@ -99,7 +99,7 @@ QPoint ExtractionForm::corner() const
 
 QString ExtractionForm::folder() const
 {
-    const QString &archive = session.host.run.OpenProjectFile;
+    const QString &archive = session.OpenProjectFile;
     const QFileInfo info(archive);
     return archive.isEmpty() || info.path() == QLatin1String(".") ? programFolder() : info.absolutePath();
 }
@@ -147,7 +147,7 @@ TFrmGeraKordex::TFrmGeraKordex(ProjectSession &open, QWidget *owner, PrintSystem
         plan = std::move(*planned);
     else
         unusable = planned.error();
-    const QString name = QFileInfo(open.host.run.OpenProjectFile).fileName();
+    const QString name = QFileInfo(open.OpenProjectFile).fileName();
     const qsizetype end = name.indexOf(QLatin1String(".lvd"));
     plan.folder = folder() + u'/' + (end < 0 ? QString() : name.first(end)) + QLatin1String("_masc");
 

@@ -29,7 +29,7 @@ struct SampleProject
         Form::attempt(nullptr, [this]() -> Result<> {
             if (auto created = project.CreateProjectTables(); !created)
                 return created;
-            host.run.OpenProjectFile = QStringLiteral("/projetos/boleto.lvd");
+            project.OpenProjectFile = QStringLiteral("/projetos/boleto.lvd");
             return project.addFirstRows({});
         });
         picture.page = 1;

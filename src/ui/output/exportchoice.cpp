@@ -1,3 +1,4 @@
+#include "host/exportformats.h"
 #include "output/exportform.h"
 #include "platform/messages.h"
 #include "platform/paths.h"
@@ -8,39 +9,14 @@
 
 namespace {
 
-// What is said when an export has worked; nothing for a PDF that lies where it was wanted.
-QString exportedText(int exportType, bool isSent)
-{
-    switch (exportType) {
-    case 0:
-        return QStringLiteral("Arquivo de dados exportado com sucesso!");
-    case 1:
-    case 2:
-        return QStringLiteral("Páginas exportadas com sucesso!");
-    case 3:
-        return isSent ? QStringLiteral("Arquivo(s) PDF exportado com sucesso!") : QString();
-    default:
-        return QStringLiteral("Arquivo QDX exportado com sucesso!");
-    }
-}
-
 bool chooseExportFile(Host &host, QWidget *window)
 {
-    // By type. Of pictures the beginning of their names is asked for.
-    static const struct
-    {
-        QString title, filter;
-    } kinds[] = {{QStringLiteral("Arquivo de Exportação"), QStringLiteral("Arquivos de Dados (*.txt)|*.txt")},
-                 {QStringLiteral("Prefixo do Arquivo de Exportação (BMP)"), QStringLiteral("*.bmp|*.bmp")},
-                 {QStringLiteral("Prefixo Arquivo de Exportação (GIF)"), QStringLiteral("*.gif|*.gif")},
-                 {QStringLiteral("Arquivo de Exportação (PDF)"), QStringLiteral("Arquivos PDF (*.pdf)|*.pdf")},
-                 {QStringLiteral("Arquivo QDX (Lumivarta Viewer)"), QStringLiteral("Documentos (*.qdx)|*.qdx")}};
-    const auto &kind = kinds[qBound(0, host.run.ExportType, 4)];
+    const ExportFormatRow &format = rowOf(host.run.ExportType);
     const QString extension = exportExtension(host.run.ExportType);
     const QFileInfo before(host.run.ExportLocation);
     const QString chosen = messages().askFile(
-        window, {.title = kind.title,
-                 .filter = kind.filter,
+        window, {.title = QString::fromUtf16(format.title),
+                 .filter = QString::fromUtf16(format.filter),
                  .folder = host.run.ExportLocation.isEmpty() ? host.run.DataFileFolder : before.path(),
                  .name = before.completeBaseName(),
                  .extension = extension,
@@ -62,7 +38,7 @@ Result<> exportAndSend(DocumentRun &document, ProjectSession &session, const Exp
                        const QString &attachmentName)
 {
     if (exportDocument(document, session, target, attachmentName) != RunResult::Incomplete)
-        session.host.report(MessageKind::Information, exportedText(session.host.run.ExportType, true));
+        session.host.report(MessageKind::Information, QString::fromUtf16(rowOf(session.host.run.ExportType).kind.sent));
     return {};
 }
 
@@ -95,7 +71,7 @@ Result<> chooseAndExport(DocumentRun &document, ProjectSession &session, QWidget
     const QString text = host.job.JobSplitPages > 0 ? QStringLiteral("Arquivos exportados com sucesso!")
                          : std::holds_alternative<NamedPages>(target) // has told how many there are
                              ? QString()
-                             : exportedText(host.run.ExportType, false);
+                             : QString::fromUtf16(rowOf(host.run.ExportType).kind.done);
     if (!text.isEmpty())
         host.report(MessageKind::Information, text);
     return {};

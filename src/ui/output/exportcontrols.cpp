@@ -3,7 +3,7 @@
 #include <algorithm>
 
 PageChoice::PageChoice(const Host &host)
-    : pages(host.job.JobPages), even(host.run.PrintEven != 1), odd(host.run.PrintOdd != 1)
+    : pages(host.job.JobPages), even(host.run.PrintEven.value_or(true)), odd(host.run.PrintOdd.value_or(true))
 {
 }
 
@@ -31,8 +31,8 @@ Result<> PageChoice::check(const QString &nothing) const
 
 void PageChoice::store(Host &host) const
 {
-    host.run.PrintEven = even ? 0 : 1;
-    host.run.PrintOdd = odd ? 0 : 1;
+    host.run.PrintEven = even;
+    host.run.PrintOdd = odd;
     host.job.JobPages = pages;
     host.job.JobFirstPage = first;
     host.job.JobLastPage = last;

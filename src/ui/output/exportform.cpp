@@ -1,18 +1,21 @@
 #include "output/exportform.h"
 
+#include "host/exportformats.h"
 #include "platform/messages.h"
 
 #include <QLabel>
 
-namespace {
-
-constexpr int BmpExport = 1, GifExport = 2, PdfExport = 3, QdxFile = 4;
-
-} // namespace
+static QStringList formatChoices()
+{
+    QStringList choices;
+    for (const ExportFormatRow &row : exportFormats)
+        choices += QString::fromUtf16(row.choice);
+    return choices;
+}
 
 TFrmExportacao::TFrmExportacao(Host &programHost, const ProjectContent &content, QWidget *owner)
     : PagesForm(QStringLiteral("Exportação"), programHost, owner), project(content),
-      split(qMax(0, host.job.JobSplitPages)), type(qBound(0, host.run.ExportType, 5)),
+      split(qMax(0, host.job.JobSplitPages)), type(int(rowOf(host.run.ExportType).format)),
       resolution(qBound(0, host.run.ExportResolution, 3)), palette(host.run.ExportPalette == 1 ? 1 : 0),
       password(host.run.ExportPdfPassword)
 {
@@ -22,11 +25,7 @@ TFrmExportacao::TFrmExportacao(Host &programHost, const ProjectContent &content,
     paginasplit->setSpecialValueText(QStringLiteral("um arquivo"));
     chooseParity();
     nextColumn();
-    radio(QStringLiteral("tipoexp"), QStringLiteral("Tipo de Exportacão"),
-          {QStringLiteral("Arquivo de &Dados"), QStringLiteral("Páginas no Formato BitMap"),
-           QStringLiteral("Páginas no Formato GIF"), QStringLiteral("Arquivo &PDF"), QStringLiteral("Arquivo QDX File"),
-           QStringLiteral("Arquivo QDX Dados")},
-          type);
+    radio(QStringLiteral("tipoexp"), QStringLiteral("Tipo de Exportacão"), formatChoices(), type);
     radio(QStringLiteral("vsaida"), QStringLiteral("Tipo Processamento da Saida"),
           {QStringLiteral("Arqui&vo"), QStringLiteral("FTP")}, place, 2);
     beginLine(QStringLiteral("Senha PDF:"));
@@ -68,7 +67,7 @@ TFrmExportacao::TFrmExportacao(Host &programHost, const ProjectContent &content,
 
 void TFrmExportacao::offerFilesOnly()
 {
-    type = qMin(type, QdxFile);
+    type = qMin(type, int(ExportFormat::Qdx));
     for (const char *name : {"vsaida", "btnsenhapdf", "tipoexp5"})
         findChild<QWidget *>(QLatin1String(name))->hide();
 }
@@ -93,15 +92,16 @@ QPushButton *TFrmExportacao::fieldButton(const QString &name, const QString &cap
 void TFrmExportacao::refresh()
 {
     PagesForm::refresh();
-    VTSENHAPDF->setEnabled(type == PdfExport);
-    btnsenhapdf->setEnabled(type == PdfExport);
-    const bool isPicture = type == BmpExport || type == GifExport, isNamed = isPicture && place == 0;
+    const bool isPdf = ExportFormat(type) == ExportFormat::Pdf;
+    VTSENHAPDF->setEnabled(isPdf);
+    btnsenhapdf->setEnabled(isPdf);
+    const bool isPicture = rowOf(ExportFormat(type)).isPicture(), isNamed = isPicture && place == 0;
     vresolution->setEnabled(isPicture);
     vcor->setEnabled(isPicture);
     vtfield->setEnabled(isNamed);
     btfield->setEnabled(isNamed);
     paginasplit->setEnabled(!isPicture && place == 0); // each page is a file, or all of them are sent as one
-    if (type != PdfExport)
+    if (!isPdf)
         password.clear();
     if (!isNamed)
         naming.clear();
@@ -114,7 +114,7 @@ Result<> TFrmExportacao::store()
     if (auto checked = choice.check(QStringLiteral("Nenhuma página foi selecionada para Exportação")); !checked)
         return checked;
     choice.store(host);
-    host.run.ExportType = type;
+    host.run.ExportType = ExportFormat(type);
     host.run.ExportPdfPassword = password;
     host.run.ExportResolution = resolution;
     host.run.ExportPalette = palette;

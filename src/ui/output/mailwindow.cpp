@@ -22,7 +22,7 @@ TFrmEmail::TFrmEmail(const ProjectSession &open, const QString &data, QWidget *o
     message.recipient = project.printerName;
     message.subject = QStringLiteral("Envio de dados Projeto: ") + project.description;
     message.type = QStringLiteral("application/ret");
-    returnFile = QFileInfo(session.host.run.OpenProjectFile).completeBaseName() + QLatin1String(".ret");
+    returnFile = QFileInfo(session.OpenProjectFile).completeBaseName() + QLatin1String(".ret");
 
     beginGroup(QStringLiteral("Destinatário:"));
     text(QStringLiteral("eTo"), QStringLiteral("&Para:"), message.recipient)
@@ -151,7 +151,7 @@ Result<> TFrmEmail::save()
 {
     const QString file = messages().askFile(this, {.title = QStringLiteral("Arquivo de Dados"),
                                                    .filter = QStringLiteral("*.ret|*.ret"),
-                                                   .folder = QFileInfo(session.host.run.OpenProjectFile).path(),
+                                                   .folder = QFileInfo(session.OpenProjectFile).path(),
                                                    .name = returnFile,
                                                    .extension = QStringLiteral("ret"),
                                                    .save = true});

@@ -19,7 +19,7 @@ Handler done(std::function<void()> work)
 CommandGroup previewFileCommands(TFrmPreview &preview)
 {
     const auto loaded = [&preview] { return preview.currentPage() > 0; };
-    const auto mayChoose = [&preview] { return preview.host.run.AllowDataFileChoice; };
+    const auto mayChoose = [&preview] { return preview.host.run.AllowDataFileChoice.value_or(true); };
     return {.name = "Item1",
             .text = "&Arquivo",
             .lines = {{.name = "Item1_0",

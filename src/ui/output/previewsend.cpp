@@ -46,7 +46,7 @@ Result<> TFrmPreview::fetchDataFile()
         dataServer = readFtpSettings();
         dataServer.transfer.binary = false;
     }
-    if (TFrmFtpset(-1, dataServer, this).exec() != QDialog::Accepted)
+    if (TFrmFtpset(ExportFormat::None, dataServer, this).exec() != QDialog::Accepted)
         return Error::givenUp();
     const QString folder =
         host.run.ProjectFile.isEmpty() ? GetTempWorkFolder() : QFileInfo(host.run.ProjectFile).path();

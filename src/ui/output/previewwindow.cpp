@@ -252,7 +252,7 @@ void TFrmPreview::closeEvent(QCloseEvent *event)
     if (!asked.DoneFile.isEmpty())
         QFile::remove(asked.DoneFile);
     // Another file may have taken its name meanwhile.
-    if (asked.KeepDataFile == 0 && source && source->isAt(asked.DataFile))
+    if (asked.KeepDataFile == false && source && source->isAt(asked.DataFile))
         QFile::remove(asked.DataFile);
     host.run = asked;
     if (CurrentPage > 0)

@@ -1,6 +1,7 @@
 #include "controls/textrule.h"
 #include "output/sendforms.h"
 #include "platform/messages.h"
+#include "platform/paths.h"
 #include "platform/text.h"
 
 #include <QFileInfo>
@@ -9,8 +10,8 @@
 
 namespace {
 
-constexpr int GifExport = 2, PdfExport = 3, QdxFile = 4;
-const QString NotInNames = QStringLiteral("\"#'*./:<>?\\|"), NotInPaths = QStringLiteral("\"#'*:<>?\\|");
+// Names without an extension, and folders.
+const QString NotInNames = NotInFileNames + u'.', NotInPaths = QString(NotInFileNames).remove(u'/');
 
 // A reference to a field that the project no longer has becomes the usual one, or goes.
 void keepKnown(QString &reference, const QString &usual, const ProjectContent &project)
@@ -268,15 +269,15 @@ Result<> TFrmEnviarEmail::store()
     if (!messages().confirm(this, question))
         return Error::givenUp();
     choice.store(host);
-    host.run.ExportType = exportType();
+    host.run.ExportType = format();
     host.run.ExportPdfPassword = password;
     host.run.ExportResolution = host.run.ExportPalette = 0;
     return {};
 }
 
-int TFrmEnviarEmail::exportType() const
+ExportFormat TFrmEnviarEmail::format() const
 {
-    return image == 0 ? QdxFile : image == 1 ? GifExport : PdfExport;
+    return image == 0 ? ExportFormat::Qdx : image == 1 ? ExportFormat::Gif : ExportFormat::Pdf;
 }
 
 ExportTarget TFrmEnviarEmail::target() const

@@ -2,7 +2,9 @@
 
 #include "controls/listitems.h"
 #include "controls/textrule.h"
+#include "host/exportformats.h"
 #include "platform/messages.h"
+#include "platform/paths.h"
 #include "platform/text.h"
 
 #include <QFileInfo>
@@ -60,13 +62,9 @@ Value<int> hiddenSender(MailAccount &account)
 const QStringList LoginChoices{QStringLiteral("Sim"), QStringLiteral("Não"), QStringLiteral("TLS")},
     HiddenChoices{QStringLiteral("Não"), QStringLiteral("Sim")};
 
-// By type: data file, BMP, GIF, PDF and the two archives.
-QString sendTitle(int exportType, const char16_t *road)
+QString sendTitle(ExportFormat format, const char16_t *road)
 {
-    static const char16_t *const what[] = {u"Arquivo Texto", u"Arquivos BMP", u"Arquivos GIF",
-                                           u"Arquivo PDF",   u"Arquivo QDX",  u"Arquivo QDX"};
-    return QStringLiteral("Envio de %1 via %2")
-        .arg(QString::fromUtf16(what[qBound(0, exportType, 5)]), QString::fromUtf16(road));
+    return QStringLiteral("Envio de %1 via %2").arg(QString::fromUtf16(rowOf(format).parcel), QString::fromUtf16(road));
 }
 
 } // namespace
@@ -131,8 +129,8 @@ void TFrmConfigEmail::refresh()
     vsmtp_oculto->setEnabled(settings.mail.account.logsIn());
 }
 
-TFrmEmailset::TFrmEmailset(int exportType, MailCommand &target, const ProjectContent &project, QWidget *owner)
-    : Form(sendTitle(exportType, u"Email"), owner), mail(target)
+TFrmEmailset::TFrmEmailset(ExportFormat format, MailCommand &target, const ProjectContent &project, QWidget *owner)
+    : Form(sendTitle(format, u"Email"), owner), mail(target)
 {
     auto &[account, message] = mail;
     const auto recipient = [&](const char *name, const char16_t *caption, QString &value) {
@@ -188,8 +186,10 @@ Result<> TFrmEmailset::check()
     return {};
 }
 
-TFrmFtpset::TFrmFtpset(int exportType, FtpCommand &target, QWidget *owner)
-    : Form(exportType < 0 ? QStringLiteral("Carga de Arquivo de Dados Via FTP") : sendTitle(exportType, u"FTP"), owner),
+TFrmFtpset::TFrmFtpset(ExportFormat format, FtpCommand &target, QWidget *owner)
+    : Form(format == ExportFormat::None ? QStringLiteral("Carga de Arquivo de Dados Via FTP")
+                                        : sendTitle(format, u"FTP"),
+           owner),
       command(target)
 {
     FtpTransfer &transfer = command.transfer;
@@ -201,7 +201,7 @@ TFrmFtpset::TFrmFtpset(int exportType, FtpCommand &target, QWidget *owner)
     text(QStringLiteral("vuser"), QStringLiteral("&Usuário:"), transfer.user, 80);
     password(QStringLiteral("vpasswd"), QStringLiteral("S&enha:"), transfer.password, 80);
     text(QStringLiteral("vfile"), QStringLiteral("&Arquivo:"), transfer.remotePath, 255);
-    if (exportType < 0)
+    if (format == ExportFormat::None)
         radio(QStringLiteral("vtype"), QStringLiteral("Tipo de Arquivo"),
               {QStringLiteral("Ascii"), QStringLiteral("Binary")},
               {[&transfer] { return transfer.binary ? 1 : 0; }, [&transfer](int type) { transfer.binary = type == 1; }},
@@ -228,19 +228,19 @@ Result<> TFrmFtpset::check()
     return {};
 }
 
-std::optional<FtpCommand> AskFtpTarget(int exportType, QWidget *owner)
+std::optional<FtpCommand> AskFtpTarget(ExportFormat format, QWidget *owner)
 {
     FtpCommand command = readFtpSettings();
-    if (TFrmFtpset(exportType, command, owner).exec() != QDialog::Accepted)
+    if (TFrmFtpset(format, command, owner).exec() != QDialog::Accepted)
         return std::nullopt;
     Form::attempt(owner, [&] { return writeFtpSettings(command); });
     return command;
 }
 
-std::optional<MailCommand> AskMailTarget(int exportType, const ProjectContent &project, QWidget *owner)
+std::optional<MailCommand> AskMailTarget(ExportFormat format, const ProjectContent &project, QWidget *owner)
 {
     MailSettings settings = readMailSettings();
-    if (TFrmEmailset(exportType, settings.mail, project, owner).exec() != QDialog::Accepted)
+    if (TFrmEmailset(format, settings.mail, project, owner).exec() != QDialog::Accepted)
         return std::nullopt;
     Form::attempt(owner, [&] { return writeMailSettings(settings, 8); });
     return settings.mail;
@@ -267,7 +267,7 @@ TFrmConfigNomeArquivo::TFrmConfigNomeArquivo(const QString &PageName, QString &f
            QStringLiteral("&Informar Prefíxo")},
           kind);
     Edit2 = text(QStringLiteral("Edit2"), QStringLiteral("&Prefíxo:"), prefix, 80);
-    Edit2->setValidator(new NameLettersRule(Edit2, QStringLiteral(" \"#'*/:<>?\\|"), true));
+    Edit2->setValidator(new NameLettersRule(Edit2, u' ' + NotInFileNames, true));
     confirm(QStringLiteral("btnconfirma"), QStringLiteral("Con&Firma"), [this] { return check(); });
     cancel(QStringLiteral("btncancela"), QStringLiteral("&Cancela"));
 }

@@ -265,7 +265,7 @@ void CopyTextTest::forms()
     VERIFY_DONE(openForm(editor, file));
     QCOMPARE(editor.objects().size(), 1u);
     QCOMPARE(said.size(), 1);
-    QCOMPARE(page.host.run.OpenProjectFile, QString());
+    QCOMPARE(page.editor.project.OpenProjectFile, QString());
     VERIFY_DONE(replaceFile(file, "Prezado cliente"));
     QVERIFY(openForm(editor, file).error().text.startsWith("Formulário Inválido"));
     QVERIFY(!page.session.isOpen());

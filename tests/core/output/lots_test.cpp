@@ -141,7 +141,7 @@ RunResult LotsTest::print(PrintSystem &system, int from, int to, QString *why)
 {
     Host host;
     host.run.ShowMessages = 0;
-    host.run.PrintEven = 1; // of an earlier print; a lot has all its pages
+    host.run.PrintEven = false; // of an earlier print; a lot has all its pages
     host.steps.StepLogLevel = host.steps.JobNumber = -1;
     host.run.ProjectFile = document;
     ProjectSession session(host);
@@ -161,7 +161,7 @@ RunResult LotsTest::print(PrintSystem &system, int from, int to, QString *why)
     // Two trays by turns: each page is a job.
     host.job.JobBin1 = 1;
     host.job.JobBin2 = 2;
-    host.job.JobInterleave = 0;
+    host.job.JobInterleave = true;
     host.job.JobInterleaveCount = 1;
     return printLot(run, session, lots, lot, from, system,
                     [to](Host &asked, const ProjectLayout &layout, PrintSystem &on) {

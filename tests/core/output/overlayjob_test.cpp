@@ -150,7 +150,7 @@ void OverlayJobTest::sheets_data()
     QTest::newRow("two trays by turns, both sides, three copies") << Wishes([](RunParameters &run) {
         run.Duplex = 2;
         run.Copies = 3;
-        run.Interleave = 0;
+        run.Interleave = true;
         run.Bin1 = 1;
         run.Bin2 = 2;
         run.InterleaveCount = 2;

@@ -122,7 +122,7 @@ void PrintJobTest::jobs_data()
         {"1x1 A4 tray 1", "2x1 A4 tray 2", "1x1 A4 tray 1", "2x1 A4 tray 2", "1x1 A5 tray 2"});
     row("two trays by turns",
         [](RunParameters &run) {
-            run.Interleave = 0;
+            run.Interleave = true;
             run.Bin1 = 1;
             run.InterleaveCount = run.Bin2 = 2;
             run.LastPage = 5;
@@ -145,7 +145,7 @@ void PrintJobTest::jobs_data()
             run.Copies = 2;
         },
         {"10002x2 A5 tray 7"});
-    row("odd pages", [](RunParameters &run) { run.PrintEven = 1; },
+    row("odd pages", [](RunParameters &run) { run.PrintEven = false; },
         {"1x1 A4 tray 7", "1x1 A4 tray 2", "1x1 A4 tray 7", "1x1 A5 tray 7"});
 }
 

@@ -45,7 +45,7 @@ void PrintSettingsTest::onlyPageLeftOut()
     RecordingPrintSystem system({PrinterDescription()});
     Host host;
     host.run.ShowMessages = 0;
-    host.run.PrintOdd = 1;
+    host.run.PrintOdd = false;
     host.job.DocPageCount = 1;
     QVERIFY(!confirmedPrintSettings(host, {}, system));
 }

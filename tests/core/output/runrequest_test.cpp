@@ -30,56 +30,58 @@ private:
 
 namespace {
 
-using Member = std::variant<int RunRequest::*, QString RunRequest::*, bool RunRequest::*>;
+using Member = std::variant<int RunParameters::*, QString RunParameters::*, std::optional<bool> RunParameters::*,
+                            ExportFormat RunParameters::*>;
 const std::pair<const char *, Member> members[] = {
-    {"RunMode", &RunRequest::RunMode},
-    {"ProjectFile", &RunRequest::ProjectFile},
-    {"DataFile", &RunRequest::DataFile},
-    {"PrinterName", &RunRequest::PrinterName},
-    {"PrintFileName", &RunRequest::PrintFileName},
-    {"ObjectsMode", &RunRequest::ObjectsMode},
-    {"Bin1", &RunRequest::Bin1},
-    {"Bin2", &RunRequest::Bin2},
-    {"Interleave", &RunRequest::Interleave},
-    {"InterleaveCount", &RunRequest::InterleaveCount},
-    {"BonecaBin", &RunRequest::BonecaBin},
-    {"Duplex", &RunRequest::Duplex},
-    {"Copies", &RunRequest::Copies},
-    {"OffsetX", &RunRequest::OffsetX},
-    {"OffsetY", &RunRequest::OffsetY},
-    {"PrintEven", &RunRequest::PrintEven},
-    {"PrintOdd", &RunRequest::PrintOdd},
-    {"SplitPages", &RunRequest::SplitPages},
-    {"FirstPage", &RunRequest::FirstPage},
-    {"LastPage", &RunRequest::LastPage},
-    {"ExportType", &RunRequest::ExportType},
-    {"ExportLocation", &RunRequest::ExportLocation},
-    {"ExportResolution", &RunRequest::ExportResolution},
-    {"ExportPdfPassword", &RunRequest::ExportPdfPassword},
-    {"ExportPalette", &RunRequest::ExportPalette},
-    {"ShowMessages", &RunRequest::ShowMessages},
-    {"ScriptParameters", &RunRequest::ScriptParameters},
-    {"SqlUser", &RunRequest::SqlUser},
-    {"SqlPassword", &RunRequest::SqlPassword},
-    {"SqlDatabase", &RunRequest::SqlDatabase},
-    {"LogFileName", &RunRequest::LogFileName},
-    {"DoneFile", &RunRequest::DoneFile},
-    {"ParamFile", &RunRequest::ParamFile},
-    {"KeepDataFile", &RunRequest::KeepDataFile},
-    {"SearchDataFile", &RunRequest::SearchDataFile},
-    {"ValidateValues", &RunRequest::ValidateValues},
-    {"InstanceFolderSuffix", &RunRequest::InstanceFolderSuffix},
-    {"StepModeRequested", &RunRequest::StepModeRequested},
+    {"RunMode", &RunParameters::RunMode},
+    {"ProjectFile", &RunParameters::ProjectFile},
+    {"DataFile", &RunParameters::DataFile},
+    {"PrinterName", &RunParameters::PrinterName},
+    {"PrintFileName", &RunParameters::PrintFileName},
+    {"ObjectsMode", &RunParameters::ObjectsMode},
+    {"Bin1", &RunParameters::Bin1},
+    {"Bin2", &RunParameters::Bin2},
+    {"Interleave", &RunParameters::Interleave},
+    {"InterleaveCount", &RunParameters::InterleaveCount},
+    {"BonecaBin", &RunParameters::BonecaBin},
+    {"Duplex", &RunParameters::Duplex},
+    {"Copies", &RunParameters::Copies},
+    {"OffsetX", &RunParameters::OffsetX},
+    {"OffsetY", &RunParameters::OffsetY},
+    {"PrintEven", &RunParameters::PrintEven},
+    {"PrintOdd", &RunParameters::PrintOdd},
+    {"SplitPages", &RunParameters::SplitPages},
+    {"FirstPage", &RunParameters::FirstPage},
+    {"LastPage", &RunParameters::LastPage},
+    {"ExportType", &RunParameters::ExportType},
+    {"ExportLocation", &RunParameters::ExportLocation},
+    {"ExportResolution", &RunParameters::ExportResolution},
+    {"ExportPdfPassword", &RunParameters::ExportPdfPassword},
+    {"ExportPalette", &RunParameters::ExportPalette},
+    {"ShowMessages", &RunParameters::ShowMessages},
+    {"ScriptParameters", &RunParameters::ScriptParameters},
+    {"SqlUser", &RunParameters::SqlUser},
+    {"SqlPassword", &RunParameters::SqlPassword},
+    {"SqlDatabase", &RunParameters::SqlDatabase},
+    {"LogFileName", &RunParameters::LogFileName},
+    {"DoneFile", &RunParameters::DoneFile},
+    {"KeepDataFile", &RunParameters::KeepDataFile},
+    {"AllowDataFileChoice", &RunParameters::AllowDataFileChoice},
+    {"ValidateData", &RunParameters::ValidateData},
+    {"InstanceFolderSuffix", &RunParameters::InstanceFolderSuffix},
 };
 
-QString valueOf(const RunRequest &request, const Member &member)
+QString valueOf(const RunParameters &run, const Member &member)
 {
     return std::visit(
-        [&request](auto which) {
-            if constexpr (std::is_same_v<decltype(which), QString RunRequest::*>)
-                return request.*which;
+        [&run](auto which) -> QString {
+            const auto &value = run.*which;
+            if constexpr (std::is_same_v<decltype(value), const QString &>)
+                return value;
+            else if constexpr (std::is_same_v<decltype(value), const std::optional<bool> &>)
+                return value ? *value ? "yes" : "no" : "";
             else
-                return QString::number(request.*which);
+                return QString::number(int(value));
         },
         member);
 }
@@ -88,9 +90,16 @@ QString valueOf(const RunRequest &request, const Member &member)
 QString asked(const RunRequest &request)
 {
     QStringList changes;
+    const auto add = [&changes](const char *name, const QString &value) {
+        changes += QLatin1String(name) + u'=' + QString(value).replace(startFolder(), "~").replace("\r\n", ";");
+    };
     for (const auto &[name, member] : members)
-        if (const QString value = valueOf(request, member); value != valueOf(RunRequest(), member))
-            changes += QLatin1String(name) + u'=' + QString(value).replace(startFolder(), "~").replace("\r\n", ";");
+        if (const QString value = valueOf(request.run, member); value != valueOf({}, member))
+            add(name, value);
+    if (!request.ParamFile.isEmpty())
+        add("ParamFile", request.ParamFile);
+    if (request.StepModeRequested)
+        add("StepModeRequested", "1");
     return changes.join(u' ');
 }
 
@@ -117,33 +126,34 @@ void RunRequestTest::reads_data()
         "print|-Pa.lvr|-Db.txt|-SS|-VS|-Gc.log|-Q1|-WLaser 2|-Fd.prn|-B1|-$B12|-$B23|-$IT0|-$IQ4|-$BOA.1=7|-$DU1|-N2",
         "",
         "RunMode=1 ProjectFile=~/a.lvr DataFile=~/b.txt PrinterName=Laser 2 PrintFileName=~/d.prn ObjectsMode=1 "
-        "Bin1=2 Bin2=3 Interleave=0 InterleaveCount=4 BonecaBin=A.1=7 Duplex=2 Copies=2 LogFileName=~/c.log "
-        "SearchDataFile=0 ValidateValues=0 InstanceFolderSuffix=1");
+        "Bin1=2 Bin2=3 Interleave=yes InterleaveCount=4 BonecaBin=A.1=7 Duplex=2 Copies=2 LogFileName=~/c.log "
+        "AllowDataFileChoice=yes ValidateData=yes InstanceFolderSuffix=1");
     row("every switch, second half",
         "export|-EN|-OS|-I2|-J9|-ZX-5|-ZY6|-X3|-Tx\\y.pdf|-R144|-L1|-YS|-KS|-Aa=1,b=2|-Uana|-Hx|-Mbase|-@pronto", "",
-        "RunMode=2 OffsetX=-5 OffsetY=6 PrintEven=1 PrintOdd=0 FirstPage=2 LastPage=9 ExportType=3 "
-        "ExportLocation=~/x/y.pdf ExportResolution=1 ExportPalette=1 ShowMessages=0 ScriptParameters=a=1;b=2; "
-        "SqlUser=ana SqlPassword=x SqlDatabase=base DoneFile=~/pronto KeepDataFile=0");
+        "RunMode=2 OffsetX=-5 OffsetY=6 PrintEven=no PrintOdd=yes FirstPage=2 LastPage=9 ExportType=3 "
+        "ExportLocation=~/x/y.pdf ExportResolution=1 ExportPalette=1 ShowMessages=no ScriptParameters=a=1;b=2; "
+        "SqlUser=ana SqlPassword=x SqlDatabase=base DoneFile=~/pronto KeepDataFile=no");
     row("every key, first half", "",
         "datafile = b.txt|searchfile=s|validate=S|log=c.log|printer=default|fileprint=d.prn|objects=2|bin1=2|bin2=3|"
         "intercala=0|qtdintercala=4|boneca=A.1=7|duplex=0|copies=2|manual=s",
-        "DataFile=~/b.txt PrinterName=Laser PrintFileName=~/d.prn ObjectsMode=2 Bin1=2 Bin2=3 Interleave=0 "
-        "InterleaveCount=4 BonecaBin=A.1=7 Duplex=1 Copies=2 LogFileName=~/c.log SearchDataFile=0 ValidateValues=0 "
+        "DataFile=~/b.txt PrinterName=Laser PrintFileName=~/d.prn ObjectsMode=2 Bin1=2 Bin2=3 Interleave=yes "
+        "InterleaveCount=4 BonecaBin=A.1=7 Duplex=1 Copies=2 LogFileName=~/c.log AllowDataFileChoice=yes "
+        "ValidateData=yes "
         "StepModeRequested=1");
     row("every key, second half", "",
         "even=n|odd=s|splitpage=3|beginpage=2|endpage=9|offsetx=-5|offsety=6|exporttype=0|exportlocation=/x.pdf|"
         "resolution=288|palette=0|silence=s|killfile=s|script=a=1,b=2|sqluser=ana|sqlpassword=x|sqldatabase=base",
-        "OffsetX=-5 OffsetY=6 PrintEven=1 PrintOdd=0 SplitPages=3 FirstPage=2 LastPage=9 ExportType=0 "
-        "ExportLocation=/x.pdf ExportResolution=3 ExportPalette=0 ShowMessages=0 ScriptParameters=a=1;b=2; "
-        "SqlUser=ana SqlPassword=x SqlDatabase=base KeepDataFile=0");
+        "OffsetX=-5 OffsetY=6 PrintEven=no PrintOdd=yes SplitPages=3 FirstPage=2 LastPage=9 ExportType=0 "
+        "ExportLocation=/x.pdf ExportResolution=3 ExportPalette=0 ShowMessages=no ScriptParameters=a=1;b=2; "
+        "SqlUser=ana SqlPassword=x SqlDatabase=base KeepDataFile=no");
     row("the switch wins", "-N2|-EN|-Db.txt", "copies=5|even=s|datafile=c.txt|endpage=7",
-        "DataFile=~/b.txt Copies=2 PrintEven=1 LastPage=7");
+        "DataFile=~/b.txt Copies=2 PrintEven=no LastPage=7");
     row("the file wins for the database", "-Uana|-Hx", "sqluser=eva|sqlpassword=|script=b",
         "ScriptParameters=b; SqlUser=eva SqlPassword=x");
     row("a later switch wins, parameters add up", "-N2|-Aa|-N3|-Ab", "script=c", "Copies=3 ScriptParameters=a;b;c;");
     row("a folder is no file", "-Tpasta/", "exportlocation=pasta\\", "");
     row("a value with commas", "-AA=1,B=um,dois,C=3", "", "ScriptParameters=A=1;B=um,dois;C=3;");
-    row("-SP is -S too", "-SP10", "", "SplitPages=10 SearchDataFile=1");
+    row("-SP is -S too", "-SP10", "", "SplitPages=10 AllowDataFileChoice=no");
     row("what is no number", "-Nx|-X9|-X-1|-B7|-L10|-$DUx", "bin1=x|exporttype=-3|objects=12|palette=2", "");
     row("duplex of the printer", "-$DU5", "", "Duplex=255");
     row("duplex of the project", "-$DU-1", "", "");
@@ -160,7 +170,8 @@ void RunRequestTest::reads()
     QFETCH(QString, arguments);
     QFETCH(QString, file);
     QFETCH(QString, expected);
-    RunRequest request;
+    RunParameters run;
+    RunRequest request(run);
     request.readArguments(arguments.split(u'|'));
     request.readCommandFile(file.replace(u'|', "\r\n"));
     QCOMPARE(asked(request), expected);
@@ -217,7 +228,8 @@ void RunRequestTest::commandOfAStranger()
     QFETCH(QString, expected);
     const QString before = startFolder();
     setStartFolder(folder.path());
-    RunRequest request;
+    RunParameters run;
+    RunRequest request(run);
     request.readArguments(words.split(u'|'));
     request.limit({}, folder.filePath("dados.txt"), folder.path());
     const QString found = asked(request);

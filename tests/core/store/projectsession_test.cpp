@@ -86,7 +86,7 @@ void ProjectSessionTest::newProjectIsSavedAndOpened()
     VERIFY_DONE(session.Objects.post());
 
     VERIFY_DONE(session.SaveProject(file("novo.lvd")));
-    QCOMPARE(host.run.OpenProjectFile, file("novo.lvd"));
+    QCOMPARE(session.OpenProjectFile, file("novo.lvd"));
     QCOMPARE(session.Objects.text(OBJECTS::TEXT), "Olá"); // still open
     session.CloseWorkFolder();
     QCOMPARE(workFolders(), QStringList());
@@ -148,7 +148,7 @@ void ProjectSessionTest::compiledArchives()
     session.InstanceFolderSuffix = "3";
     for (int run = 0; run < 2; ++run)
         VERIFY_DONE(session.UnpackProject(file("p.lvr"), ArchiveKind::Run));
-    QCOMPARE(host.run.OpenProjectFile, file("p.lvd"));
+    QCOMPARE(session.OpenProjectFile, file("p.lvd"));
 
     VERIFY_DONE(session.OpenProjectTables());
     session.Project.set(PROJECT::XCOLLATE, 1);

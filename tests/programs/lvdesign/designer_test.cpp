@@ -186,7 +186,7 @@ void DesignerTest::damagedProject()
     broken.close();
     const auto opened = window->OpenProject(file);
     QVERIFY(!opened && opened.error().text.startsWith("Arquivo de Projeto Inconsistente"));
-    QVERIFY(!window->project.isOpen() && window->host.run.OpenProjectFile.isEmpty());
+    QVERIFY(!window->project.isOpen() && window->project.OpenProjectFile.isEmpty());
     QVERIFY(window->commands->action("btnnew")->isEnabled());
 }
 

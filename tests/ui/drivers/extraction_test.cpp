@@ -151,7 +151,7 @@ void ExtractionTest::init()
     host = std::make_unique<Host>();
     session = std::make_unique<ProjectSession>(*host);
     QVERIFY(openProjectText(*session, home.filePath("notas")));
-    host->run.OpenProjectFile = home.filePath("notas.lvd");
+    session->OpenProjectFile = home.filePath("notas.lvd");
     QDir(home.filePath("notas_masc")).removeRecursively();
     QFile::remove(home.filePath("ABC.prn"));
 }
@@ -233,7 +233,7 @@ void ExtractionTest::kordexMeetsItsTexts()
     session = std::make_unique<ProjectSession>(*host);
     const auto opened = openProjectText(*session, home.filePath("kordex"));
     QVERIFY2(opened, qPrintable(opened ? QString() : opened.error().text));
-    host->run.OpenProjectFile = home.filePath("notas.lvd");
+    session->OpenProjectFile = home.filePath("notas.lvd");
     TFrmGeraKordex form(*session, nullptr, printers);
     form.findChild<QCheckBox *>("vkordex")->click();
     click(form, "btnconfirma");

@@ -271,7 +271,7 @@ void SendingTest::passwordsAreNotReadable()
     QCOMPARE(mail.mail.account.password, "cla|ra");
     QVERIFY(mail.mail.account.hidesSender() && mail.isComplete());
     // What a command line asked for is offered in the windows, with its port.
-    WriteMailTarget("MAILTO:smtp:ana|cla|ra|S:587:Loja:loja@x.com:[NOME]:[EMAIL]:Nota:", 3);
+    WriteMailTarget("MAILTO:smtp:ana|cla|ra|S:587:Loja:loja@x.com:[NOME]:[EMAIL]:Nota:", ExportFormat::Pdf);
     QCOMPARE(readMailSettings().mail.account.server, "smtp:587");
 }
 

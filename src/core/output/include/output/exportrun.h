@@ -34,7 +34,7 @@ RunResult exportDocument(DocumentRun &document, ProjectSession &session, const E
 
 // The name of an exported file with the extension of its type, when it may be written there.
 Result<QString> exportFile(const Host &host, const QString &workFolder, const QString &name);
-QString exportExtension(int exportType); // "pdf"
+QString exportExtension(ExportFormat format); // "pdf"
 
 // A text that names a file: without what file systems give a meaning to.
 QString MakeFileNameSafe(const QString &text);

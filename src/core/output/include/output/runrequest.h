@@ -8,16 +8,14 @@
 #include <functional>
 
 // What the runtime is asked to do: by its command line, a command file, or the first line of a data file.
-struct RunRequest : RunParameters
+class RunRequest
 {
-    RunRequest(); // nothing given yet
+public:
+    explicit RunRequest(RunParameters &run) : run(run) {}
 
-    bool ProjectFromCommandLine = false;
+    RunParameters &run;    // gets what is asked for
     int ParamFileMode = 0; // of the command file: 0 none, 1 beside the project, 2 in TEMP, 3 named
     QString ParamFile;
-    int SearchDataFile = -1;      // 0: the user may choose the data file
-    int ValidateValues = -1;      // 0: every value is checked when the data are loaded
-    QString InstanceFolderSuffix; // of a work folder of one's own
     bool StepModeRequested = false;
     bool hasCommand = false; // one of the command words was given
     QString refusal;         // why the run can't be what was meant
@@ -35,7 +33,7 @@ struct RunRequest : RunParameters
     bool readCommandFile(const QString &text);
     // Leaves out what the first line of this data file, or a command file that it names, may not ask for. What was read
     // before it isn't theirs. Files to be read or deleted have to lie in the folder.
-    void limit(const RunRequest &before, const QString &dataFile, const QString &folder);
+    void limit(const RunParameters &before, const QString &dataFile, const QString &folder);
     // The command file that belongs to the project, when there is one.
     QString commandFile() const;
 };

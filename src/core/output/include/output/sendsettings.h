@@ -1,5 +1,6 @@
 #pragma once
 
+#include "host/runparameters.h"
 #include "transfer/ftp.h"
 #include "transfer/mail.h"
 
@@ -21,7 +22,7 @@ MailSettings readMailSettings();
 Result<> writeMailSettings(const MailSettings &settings, int lines = 11);
 
 // What a command line asks for is what the dialogs offer next; an address that is incomplete changes nothing.
-void WriteMailTarget(const QString &location, int exportType);
+void WriteMailTarget(const QString &location, ExportFormat format);
 
 // "lastftp.cnf": the server that was used last, without a file.
 FtpCommand readFtpSettings();

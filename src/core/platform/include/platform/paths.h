@@ -47,6 +47,8 @@ QStringList filesIn(const QString &folder, const QString &pattern);
 
 // True for a name without separators, drive, "." or "..": it can't lead out of the folder it is put in.
 bool isPlainFileName(QStringView name);
+// What the names of files that people and data give may not hold, so that they work on every system.
+inline const QString NotInFileNames = QStringLiteral("\"#'*/:<>?\\|");
 
 // TEMP\WDIRTEMP of the program folder, created when missing; the program folder itself when that fails.
 QString GetTempWorkFolder();

@@ -16,7 +16,6 @@ ArchiveKind archiveKindOf(const QString &fileName); // by its extension
 QString reducedAreaQuestion(const ProjectRecord &now, const ProjectRecord &next);
 
 // The open project of a program: its tables in memory, its work folder, and the archives it comes from and goes to.
-// The file it belongs to is host.run.OpenProjectFile.
 class ProjectSession
 {
 public:
@@ -27,7 +26,7 @@ public:
     // A new project without rows, or one from an archive, in a free work folder. A project that was open stays when
     // this fails. Then OpenProjectTables.
     Result<> CreateProjectTables();
-    // run.OpenProjectFile becomes the design archive that belongs to the file. A form template is TABLES/Fnnnn.
+    // OpenProjectFile becomes the design archive that belongs to the file. A form template is TABLES/Fnnnn.
     Result<> UnpackProject(const QString &fileName, ArchiveKind kind = ArchiveKind::Design, int templateNumber = 1);
 
     // Opens the datasets, takes over older versions and counts the objects.
@@ -72,6 +71,7 @@ public:
     bool Modified = false; // changes that are not saved yet
     bool Saving = false;
     QString FormName;
+    QString OpenProjectFile; // the archive that it belongs to; empty for one without a name
     QString InstanceFolderSuffix; // of an unattended run with a work folder of its own
 
 private:

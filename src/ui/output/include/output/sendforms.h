@@ -69,7 +69,7 @@ private:
 class TFrmEmailset : public Form
 {
 public:
-    TFrmEmailset(int exportType, MailCommand &mail, const ProjectContent &project, QWidget *owner = nullptr);
+    TFrmEmailset(ExportFormat format, MailCommand &mail, const ProjectContent &project, QWidget *owner = nullptr);
 
 protected:
     void refresh() override;
@@ -86,7 +86,7 @@ class TFrmFtpset : public Form
 {
 public:
     // Type of an export, or -1 for a data file that is fetched.
-    TFrmFtpset(int exportType, FtpCommand &command, QWidget *owner = nullptr);
+    TFrmFtpset(ExportFormat format, FtpCommand &command, QWidget *owner = nullptr);
 
 private:
     Result<> check();
@@ -95,8 +95,8 @@ private:
 };
 
 // Both ask where exported documents go, and remember the answer. Nothing when it was given up.
-std::optional<FtpCommand> AskFtpTarget(int exportType, QWidget *owner);
-std::optional<MailCommand> AskMailTarget(int exportType, const ProjectContent &project, QWidget *owner);
+std::optional<FtpCommand> AskFtpTarget(ExportFormat format, QWidget *owner);
+std::optional<MailCommand> AskMailTarget(ExportFormat format, const ProjectContent &project, QWidget *owner);
 
 // Where pictures that are named after a field go.
 class TFrmConfigNomeArquivo : public Form
@@ -124,7 +124,7 @@ public:
                     QWidget *owner = nullptr);
 
     ExportTarget target() const;
-    int exportType() const; // with the password it is stored in the run when the choice is confirmed
+    ExportFormat format() const; // with the password it is stored in the run when the choice is confirmed
     const QString &attachmentName() const { return attachment; }
 
 protected:
