@@ -1,6 +1,6 @@
 #include "editor/referencecheck.h"
 #include "figure.h"
-#include "lvdesign/mainwindow.h"
+#include "designer/mainwindow.h"
 #include "platform/messages.h"
 #include "store/projecttext.h"
 #include "window/about.h"

@@ -1,6 +1,6 @@
 #include "figure.h"
 #include "figures.h"
-#include "output/previewwindow.h"
+#include "preview/previewwindow.h"
 #include "platform/files.h"
 #include "previewsample.h"
 

@@ -1,8 +1,8 @@
 #pragma once
 
-#include "entry/datafileform.h"
-#include "entry/entrywindow.h"
-#include "entry/formsamples.h"
+#include "typing/datafileform.h"
+#include "typing/entrywindow.h"
+#include "typing/formsamples.h"
 #include "folders.h"
 #include "platform/paths.h"
 #include "store/projecttext.h"

@@ -1,5 +1,5 @@
 #include "editor/referencecheck.h"
-#include "lvdesign/mainwindow.h"
+#include "designer/mainwindow.h"
 #include "platform/messages.h"
 #include "platform/paths.h"
 #include "platform/programhelp.h"

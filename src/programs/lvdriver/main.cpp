@@ -1,4 +1,4 @@
-#include "drivers/cataloguewindow.h"
+#include "printing/cataloguewindow.h"
 #include "platform/messages.h"
 #include "platform/paths.h"
 #include "platform/programhelp.h"

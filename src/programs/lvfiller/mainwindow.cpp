@@ -4,7 +4,7 @@
 #include "editor/recentprojects.h"
 #include "lvfiller/datasource.h"
 #include "output/deliveries.h"
-#include "output/sendforms.h"
+#include "preview/sendforms.h"
 #include "output/sendsettings.h"
 #include "platform/files.h"
 #include "platform/paths.h"

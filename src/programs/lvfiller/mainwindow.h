@@ -1,6 +1,6 @@
 #pragma once
 
-#include "entry/entrywindow.h"
+#include "typing/entrywindow.h"
 #include "entry/fillersession.h"
 #include "lvfiller/arguments.h"
 

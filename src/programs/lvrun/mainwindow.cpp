@@ -1,8 +1,8 @@
 #include "lvrun/mainwindow.h"
 
 #include "editor/recentprojects.h"
-#include "output/previewwindow.h"
-#include "output/runtimeforms.h"
+#include "preview/previewwindow.h"
+#include "preview/runtimeforms.h"
 #include "platform/paths.h"
 #include "platform/stop.h"
 #include "window/about.h"

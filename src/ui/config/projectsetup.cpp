@@ -1,8 +1,8 @@
 #include "config/projectsetup.h"
 
 #include "controls/listitems.h"
-#include "drivers/paperdialogs.h"
-#include "drivers/traydialogs.h"
+#include "printing/paperdialogs.h"
+#include "printing/traydialogs.h"
 #include "engine/documentrun.h"
 #include "platform/messages.h"
 #include "platform/paths.h"

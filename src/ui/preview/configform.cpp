@@ -1,0 +1,171 @@
+#include "controls/listitems.h"
+#include "printing/paperdialogs.h"
+#include "printing/traydialogs.h"
+#include "preview/runtimeforms.h"
+#include "platform/files.h"
+#include "platform/messages.h"
+#include "platform/paths.h"
+#include "store/columns.h"
+
+#include <QFileInfo>
+
+static constexpr int MostOffset = 500;
+
+TFrmConfigForm::TFrmConfigForm(ProjectRecord &project, const std::vector<PageRecord> &pages, QWidget *owner,
+                               PrintSystem &system)
+    : Form(QStringLiteral("Configurar Parâmetros de Impressão do Formulário"), owner), project(project), pages(pages),
+      catalogue(this), trays(DecodeBinSource(project.binSource)), trayList(project.trayList),
+      offset(ParseOffset(project.printOffset)), sides(project.duplex)
+{
+    hasDriver = findDriver(system);
+
+    beginLine();
+    // Read only, so nothing is ever written.
+    QLineEdit *name = text(QStringLiteral("DRIVERNAME"), QStringLiteral("Driver de Impressão Selecionado:"),
+                           {[this] { return driver.name; }, [](const QString &) {}});
+    name->setReadOnly(true);
+    name->setMinimumWidth(40 * fontMetrics().averageCharWidth());
+    forDriver = {name,
+                 button(QStringLiteral("btndriver"), QStringLiteral("&Driver"), [this] { return changeDriver(); })};
+    endLine();
+
+    beginColumns();
+    beginGroup(QStringLiteral("Seleção de Dispositivos de Armazenamento de Papel"));
+    tipobin = choice(QStringLiteral("tipobin"), QStringLiteral("Disp. &Armazenamento de Papel:"), {},
+                     trayValue(&TBinSource::Bin));
+    QCheckBox *intercala =
+        check(QStringLiteral("intercala"), QStringLiteral("&Intercalar Dispositivos "), trays.Interleave);
+    tipobinaux = choice(QStringLiteral("tipobinaux"), QStringLiteral("com:"), {}, trayValue(&TBinSource::AuxBin));
+    qtdintercala = number(QStringLiteral("qtdintercala"), QStringLiteral("a cada "), trays.Every, 1, 9);
+    unit(qtdintercala, QStringLiteral("pagina(s)"));
+    btncustompage =
+        button(QStringLiteral("btncustompage"), QStringLiteral("Custom Pa&ge"), [this] { return changeTrays(); });
+    btncustompage->setToolTip(QStringLiteral("Bandeja de cada via das páginas"));
+    endGroup();
+    nextColumn();
+    beginGroup(QStringLiteral("Outros Ajustes"));
+    QWidget *top = number(QStringLiteral("vtajttop"), QStringLiteral("Ajt.&Topo (0,1mm)"), offset.ry(), -MostOffset,
+                          MostOffset),
+            *left = number(QStringLiteral("vtajtleft"), QStringLiteral("Ajt.&Lateral"), offset.rx(), -MostOffset,
+                           MostOffset);
+    duplex = radio(QStringLiteral("duplex"), QStringLiteral("Duplex"),
+                   {QStringLiteral("Simplex"), QStringLiteral("Vertical Duplex"), QStringLiteral("Horizontal Duplex"),
+                    QStringLiteral("Default Printer")},
+                   coded<int>(sides, {1, 2, 3, 255}));
+    endGroup();
+    endColumns();
+    forDriver += {tipobin, intercala, top, left};
+    for (QComboBox *list : {tipobin, tipobinaux})
+        list->setSizeAdjustPolicy(QComboBox::AdjustToContents); // another driver has other trays
+
+    BtnConfirma = confirm(QStringLiteral("BtnConfirma"), QStringLiteral("Con&firma"), [this]() -> Result<> {
+        if (auto fits = shortenTrayList(trayList); !fits)
+            return fits;
+        store();
+        return {};
+    });
+    cancel(QStringLiteral("BtnCancela"), QStringLiteral("&Cancela"));
+    helpTopic(QStringLiteral("lvrun"));
+}
+
+// The project's driver; without one that of the default printer, else the first that there is.
+bool TFrmConfigForm::findDriver(PrintSystem &system)
+{
+    const std::vector<PrinterDescription> printers = system.printers();
+    if (auto opened = catalogue.open(); opened)
+        catalogue.IncludeAllDrivers(printers);
+    if (!catalogue.drivers.first()) {
+        messages().warn(parentWidget(), QStringLiteral("Nenhum Driver Selecionado"));
+        return false;
+    }
+    const QString first = catalogue.drivers.text(PDRIVERS::DRIVERNAME);
+    QString wanted = project.printerDriver;
+    if (wanted.isEmpty()) {
+        const auto usual = std::ranges::find_if(printers, &PrinterDescription::isDefault);
+        wanted = usual == printers.end() ? QString() : usual->driver.trimmed();
+    } else if (!catalogue.driver(wanted) &&
+               !messages().confirm(parentWidget(),
+                                   QStringLiteral("A Driver (%1), atualmente alocado ao Projeto não foi localizado em "
+                                                  "seu equipamento. Deseja Trocar de Driver?")
+                                       .arg(wanted))) {
+        return false;
+    }
+    takeDriver(catalogue.driver(wanted) ? wanted : first);
+    return true;
+}
+
+// What was chosen before stays as far as the driver has it.
+void TFrmConfigForm::takeDriver(const QString &name)
+{
+    driver = catalogue.driver(name).value_or(Driver());
+    for (int *tray : {&trays.Bin, &trays.AuxBin})
+        if (trayPlace(driver.trays, *tray) < 0)
+            *tray = driver.trays.empty() ? 0 : driver.trays.front().code;
+    if (!driver.duplex || sides < 1 || sides > 3)
+        sides = 255;
+}
+
+Value<int> TFrmConfigForm::trayValue(int TBinSource::*tray)
+{
+    return {[this, tray] { return trayPlace(driver.trays, trays.*tray); },
+            [this, tray](int place) {
+                if (place >= 0)
+                    trays.*tray = driver.trays[size_t(place)].code;
+            }};
+}
+
+void TFrmConfigForm::refresh()
+{
+    const QStringList names = trayNames(driver.trays);
+    setItems(tipobin, names);
+    setItems(tipobinaux, names);
+    for (QWidget *control : forDriver)
+        control->setEnabled(hasDriver);
+    BtnConfirma->setEnabled(hasDriver);
+    tipobinaux->setEnabled(hasDriver && trays.Interleave);
+    qtdintercala->setEnabled(hasDriver && trays.Interleave);
+    btncustompage->setEnabled(hasDriver && !trays.Interleave);
+    duplex->setEnabled(hasDriver && driver.duplex);
+}
+
+Result<> TFrmConfigForm::changeDriver()
+{
+    QString name = driver.name;
+    if (TFrmSelDriver(name, this).exec() != Accepted || name == driver.name || !catalogue.driver(name))
+        return Error::givenUp();
+    takeDriver(name);
+    trayList = RemapBinCodes(name, trayList);
+    return {};
+}
+
+Result<> TFrmConfigForm::changeTrays()
+{
+    return TFrmBandejas(trayList, pages, driver.trays, this).exec() == Accepted ? Result<>()
+                                                                                : Result<>(Error::givenUp());
+}
+
+void TFrmConfigForm::store()
+{
+    project.printerDriver = driver.name;
+    project.printOffset = FormatOffset(offset);
+    project.binSource = EncodeBinSource(trays);
+    project.trayList = trayList;
+    project.duplex = sides;
+}
+
+TFrmConfigurarPreview::TFrmConfigurarPreview(QWidget *owner) : Form(QStringLiteral("Configurar Preview"), owner)
+{
+    const QString marker = inProgramFolder(QStringLiteral("pdffiles.inc"));
+    asPdf = QFileInfo::exists(marker);
+    radio(QStringLiteral("RadioGroup1"), QStringLiteral("Utilitário para Preview"),
+          {QStringLiteral("Interface do Lumivarta"), QStringLiteral("PDF Files")}, coded<bool>(asPdf, {false, true}));
+    confirm(QStringLiteral("Button1"), QStringLiteral("Con&Firma"), [this, marker]() -> Result<> {
+        if (asPdf)
+            return replaceFile(marker, QByteArray());
+        if (QFileInfo::exists(marker) && !QFile::remove(marker))
+            return cannotWrite(marker, qt_error_string());
+        return {};
+    });
+    cancel(QStringLiteral("Button2"), QStringLiteral("&Cancela"));
+    helpTopic(QStringLiteral("lvrun"));
+}

@@ -1,0 +1,61 @@
+#include "preview/exportform.h"
+#include "output/exportrun.h"
+#include "preview/lotforms.h"
+#include "preview/previewwindow.h"
+#include "output/saveas.h"
+#include "preview/sheetform.h"
+#include "platform/paths.h"
+
+#include <QDir>
+#include <QFileInfo>
+#include <QScopeGuard>
+
+Result<> TFrmPreview::saveAs()
+{
+    const QString &archive = host.run.ProjectFile;
+    const QFileInfo proposed(proposedCopy(archive, savedIn.isEmpty() ? QFileInfo(archive).path() : savedIn));
+    const QString file = messages().askFile(this, {.title = QStringLiteral("Arquivo QDX (Lumivarta Viewer)"),
+                                                   .filter = QStringLiteral("Documentos (*.qdx)|*.qdx"),
+                                                   .folder = proposed.path(),
+                                                   .name = proposed.fileName(),
+                                                   .extension = QStringLiteral("qdx"),
+                                                   .save = true});
+    if (file.isEmpty())
+        return Error::givenUp();
+    savedIn = QFileInfo(file).path();
+    return saveDocumentAs(archive, file);
+}
+
+Result<> TFrmPreview::print()
+{
+    host.job.DocPageCount = pageCount();
+    host.job.DocCurrentPage = CurrentPage;
+    (void)printDocument(document, session, printSystem(), askPrintSettings); // it has told what went wrong
+    return {};
+}
+
+Result<> TFrmPreview::exportPages()
+{
+    host.job.DocPageCount = pageCount();
+    host.job.DocCurrentPage = CurrentPage;
+    return chooseAndExport(document, session, this);
+}
+
+Result<> TFrmPreview::printByLots()
+{
+    Tfrmprintprog lots(document, session, askPrintSettings, this);
+    host.setWindow(&lots);
+    const auto restored = qScopeGuard([this] { host.setWindow(this); });
+    lots.exec();
+    return {};
+}
+
+Result<> TFrmPreview::exportSheets()
+{
+    SheetFormat format;
+    QString target;
+    if (TFrmConvFormato(session.content(), host.run.ProjectFile, format, target, this).exec() != QDialog::Accepted)
+        return Error::givenUp();
+    (void)exportOnSheets(document, session, format, target); // it has told what went wrong
+    return {};
+}

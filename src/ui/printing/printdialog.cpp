@@ -1,0 +1,235 @@
+#include "printing/printdialog.h"
+
+#include "controls/listitems.h"
+#include "printing/traydialogs.h"
+
+#include <QLabel>
+#include <QTabWidget>
+
+#include <limits>
+
+static constexpr int MostOffset = 500;
+
+std::optional<PrintSettings> askPrintSettings(Host &host, const ProjectLayout &document, PrintSystem &system)
+{
+    if (!host.run.isInteractive())
+        return confirmedPrintSettings(host, document.project, system);
+    TFrmPrinter dialog(host, document, system, host.window());
+    return dialog.exec() == QDialog::Accepted ? std::optional(dialog.settings) : std::nullopt;
+}
+
+TFrmPrinter::TFrmPrinter(Host &host, const ProjectLayout &document, PrintSystem &system, QWidget *owner)
+    : Form(host.job.LotPrinting ? QStringLiteral("Impressão do ") + host.job.LotName : QStringLiteral("Impressão"),
+           owner),
+      host(host), document(document), system(system), printers(system.printers())
+{
+    // Without a printer the dialog opens all the same: another one can be picked.
+    const auto chosen = choosePrinter(host, document.project, printers, system.outage());
+    settings = proposedPrintSettings(host, document.project, chosen.value_or(PrinterDescription()));
+
+    beginColumns();
+    printerFields();
+    trayFields();
+    nextColumn();
+    pageFields();
+    maskFields();
+    sheetFields();
+    endColumns();
+    buttons();
+    impressoras->setFocus();
+}
+
+int TFrmPrinter::printerPlace() const
+{
+    const auto found = std::ranges::find(printers, settings.printer.name, &PrinterDescription::name);
+    return found == printers.end() ? -1 : int(found - printers.begin());
+}
+
+// What has nothing to do with the printer stays as it was chosen.
+void TFrmPrinter::takePrinter(int place)
+{
+    if (place < 0 || size_t(place) >= printers.size())
+        return;
+    const PrintSettings before = settings;
+    settings = proposedPrintSettings(host, document.project, printers[size_t(place)]);
+    settings.pages = before.pages;
+    settings.firstPage = before.firstPage;
+    settings.lastPage = before.lastPage;
+    settings.even = before.even;
+    settings.odd = before.odd;
+    settings.objects = before.objects;
+    settings.offset = before.offset;
+    settings.mode.copies = qMin(before.mode.copies, mostCopies(settings.printer));
+}
+
+void TFrmPrinter::printerFields()
+{
+    beginGroup(QStringLiteral("Impressora"));
+    // Read only, so nothing is ever written.
+    QLineEdit *driver = text(QStringLiteral("PRINTERDRIVER"), QStringLiteral("Driver do projeto:"),
+                             {[this] { return document.project.printerDriver; }, [](const QString &) {}});
+    driver->setReadOnly(true);
+    driver->setToolTip(QStringLiteral("Driver de Impressão definido para o projeto"));
+    impressoras = choice(QStringLiteral("impressoras"), QStringLiteral("&Impressoras:"), {},
+                         {[this] { return printerPlace(); }, [this](int place) { takePrinter(place); }});
+    impressoras->setSizeAdjustPolicy(QComboBox::AdjustToMinimumContentsLengthWithIcon);
+    impressoras->setMinimumContentsLength(30);
+    resolucao = choice(QStringLiteral("resolucao"), QStringLiteral("&Resolução:"), {},
+                       {[this] {
+                            const std::vector<int> &known = settings.printer.resolutions;
+                            const auto found = std::ranges::find(known, settings.mode.resolution);
+                            return found == known.end() ? -1 : int(found - known.begin());
+                        },
+                        [this](int place) {
+                            if (place >= 0)
+                                settings.mode.resolution = settings.printer.resolutions[size_t(place)];
+                        }});
+    tofile = check(QStringLiteral("tofile"), QStringLiteral("Imprime em Ar&quivo"), settings.intoFile);
+    showUnavailable(button(QStringLiteral("btnavancadas"), QStringLiteral("Configurações A&vançadas"), {}));
+    endGroup();
+}
+
+Value<int> TFrmPrinter::trayValue(int TBinSource::*tray)
+{
+    return {[this, tray] { return trayPlace(settings.printer.trays, settings.trays.*tray); },
+            [this, tray](int place) {
+                if (place >= 0)
+                    settings.trays.*tray = settings.printer.trays[size_t(place)].code;
+            }};
+}
+
+void TFrmPrinter::trayFields()
+{
+    beginGroup(QStringLiteral("Dispositivos de Armazenamento de Papel"));
+    tipobin = choice(QStringLiteral("tipobin"), QStringLiteral("&Bandeja:"), {}, trayValue(&TBinSource::Bin));
+    intercala =
+        check(QStringLiteral("intercala"), QStringLiteral("I&ntercalar Dispositivos"), settings.trays.Interleave);
+    tipobinaux = choice(QStringLiteral("tipobinaux"), QStringLiteral("com:"), {}, trayValue(&TBinSource::AuxBin));
+    qtdintercala = number(QStringLiteral("qtdintercala"), QStringLiteral("a cada"), settings.trays.Every, 1, 9);
+    unit(qtdintercala, QStringLiteral("pagina(s)"));
+    btncustompage =
+        button(QStringLiteral("btncustompage"), QStringLiteral("Custom Pa&ge"), [this] { return changeTrays(); });
+    btncustompage->setToolTip(QStringLiteral("Bandeja de cada via das páginas"));
+    endGroup();
+    duplex = radio(QStringLiteral("duplex"), QStringLiteral("Duplex"),
+                   {QStringLiteral("Simplex"), QStringLiteral("Vertical Duplex"), QStringLiteral("Horizontal Duplex"),
+                    QStringLiteral("Default Printer")},
+                   coded<int>(settings.mode.duplex, {1, 2, 3, 255}), 2);
+}
+
+void TFrmPrinter::pageFields()
+{
+    beginTab(QStringLiteral("tabPaginas"), QStringLiteral("Impressão de Páginas"));
+    paginas = radio(
+        QStringLiteral("paginas"), QStringLiteral("Páginas"),
+        {QStringLiteral("T&odas as Páginas"), QStringLiteral("Página At&ual"), QStringLiteral("Intervalo de Página&s")},
+        {[this] { return settings.pages; }, [this](int now) { choosePages(settings, host.job, now); }});
+    const int least = heldPage(host.job, std::numeric_limits<int>::min()),
+              most = heldPage(host.job, std::numeric_limits<int>::max());
+    paginaini = number(QStringLiteral("paginaini"), QStringLiteral("Página Inicial:"), settings.firstPage, least, most);
+    paginafim = number(QStringLiteral("paginafim"), QStringLiteral("Página Final:"), settings.lastPage, least, most);
+    onLeave(paginafim, [this]() -> Result<> {
+        settings.lastPage = qMax(settings.firstPage, settings.lastPage);
+        return {};
+    });
+    beginLine();
+    parity = {check(QStringLiteral("even"), QStringLiteral("Par&es"), settings.even),
+              check(QStringLiteral("odd"), QStringLiteral("I&mpares"), settings.odd)};
+    endLine();
+    radio(QStringLiteral("vtobjetos"), QStringLiteral("Objetos a serem impressos"),
+          {QStringLiteral("Todos os Objetos"), QStringLiteral("Somente Objetos Variáveis"),
+           QStringLiteral("PCL5 Overlay")},
+          settings.objects);
+    note(
+        QStringLiteral("PCL5 Overlay, em impressoras PCL: a parte fixa\ndas páginas é enviada uma só vez, e depois só\n"
+                       "os dados."));
+    endTab();
+}
+
+void TFrmPrinter::sheetFields()
+{
+    copias = number(QStringLiteral("copias"), QStringLiteral("Có&pias:"), settings.mode.copies, 1, 1);
+    const auto shift = [this](const char *name, const QString &caption, int &value) {
+        unit(number(QLatin1String(name), caption, value, -MostOffset, MostOffset), QStringLiteral("0,1 mm"));
+    };
+    shift("vtajttop", QStringLiteral("Ajt.&Topo:"), settings.offset.ry());
+    shift("vtajtleft", QStringLiteral("Ajt.&Lateral:"), settings.offset.rx());
+}
+
+void TFrmPrinter::buttons()
+{
+    BtnConfirma = confirm(QStringLiteral("BtnConfirma"), QStringLiteral("Con&firma"), [this] { return apply(); });
+    cancel(QStringLiteral("BtnCancela"), QStringLiteral("&Cancela"));
+    Btndefault = action(QStringLiteral("Btndefault"), QStringLiteral("&Default"), [this] { return setDefaults(); });
+    Btndefault->setToolTip(QStringLiteral("Retorna valores originais"));
+    helpTopic(QStringLiteral("vejaprinter"));
+    help(QStringLiteral("btnajuda"), QStringLiteral("&Ajuda"));
+}
+
+void TFrmPrinter::refresh()
+{
+    const PrinterDescription &printer = settings.printer;
+    QStringList names, resolutions;
+    for (const PrinterDescription &each : printers)
+        names += each.name;
+    for (const int dpi : printer.resolutions)
+        resolutions += QStringLiteral("%1/%1").arg(dpi);
+    const QStringList trays = trayNames(printer.trays);
+    setItems(impressoras, names);
+    setItems(resolucao, resolutions);
+    setItems(tipobin, trays);
+    setItems(tipobinaux, trays);
+    copias->setRange(1, mostCopies(printer));
+    if (printer.isPdf) // it has nothing else to print on
+        settings.intoFile = true;
+
+    const bool isHere = printerPlace() >= 0, byTurns = settings.trays.Interleave;
+    for (QWidget *control : std::initializer_list<QWidget *>{resolucao, copias, Btndefault, BtnConfirma})
+        control->setEnabled(isHere);
+    tofile->setEnabled(isHere && !printer.isPdf);
+    const bool hasTrays = isHere && !trays.isEmpty();
+    tipobin->setEnabled(hasTrays);
+    intercala->setEnabled(hasTrays);
+    tipobinaux->setEnabled(hasTrays && byTurns);
+    qtdintercala->setEnabled(hasTrays && byTurns);
+    btncustompage->setEnabled(hasTrays && !byTurns);
+    duplex->setEnabled(isHere && printer.duplex);
+    const bool isLot = host.job.LotPrinting;
+    paginas->setEnabled(!isLot);
+    for (QWidget *each : parity)
+        each->setEnabled(!isLot);
+    tabs->setTabEnabled(1, !isLot);
+    refreshMasks();
+    paginaini->setEnabled(settings.pages == 2);
+    paginafim->setEnabled(settings.pages == 2);
+}
+
+Result<> TFrmPrinter::setDefaults()
+{
+    settings = proposedPrintSettings(host, document.project, settings.printer);
+    settings.offset = ParseOffset(document.project.printOffset);
+    return {};
+}
+
+Result<> TFrmPrinter::changeTrays()
+{
+    std::vector<PageRecord> pages;
+    for (const PageLayout &page : document.pages)
+        pages.push_back(page.page);
+    return TFrmBandejas(settings.trayList, pages, settings.printer.trays, this).exec() == Accepted
+               ? Result<>()
+               : Result<>(Error::givenUp());
+}
+
+Result<> TFrmPrinter::apply()
+{
+    printers = system.printers(); // one can go away while the dialog is open
+    if (printerPlace() < 0)
+        return Error{system.outage().isEmpty()
+                         ? QStringLiteral("Impressora %1 não foi localizada").arg(settings.printer.name)
+                         : system.outage()};
+    settings.masks = tabs->currentIndex() == 1;
+    settings.MaskPages = maskPages;
+    settings.allCopies = allCopies;
+    return confirmPrintSettings(host, document.project, settings) ? Result<>() : Result<>(Error::givenUp());
+}

@@ -1,0 +1,303 @@
+#include "deliveryservers.h"
+#include "preview/mailwindow.h"
+#include "preview/sendforms.h"
+#include "platform/paths.h"
+#include "platform/settings.h"
+#include "platform/text.h"
+#include "previewsample.h"
+
+#include <QAction>
+#include <QApplication>
+#include <QListWidget>
+#include <QTemporaryDir>
+#include <QTest>
+#include <QTimer>
+
+// Documents are sent from the preview as somebody does it who sees its dialogs; real servers take them.
+class SendingTest : public QObject
+{
+    Q_OBJECT
+private slots:
+    void initTestCase();
+    void init();
+    void cleanupTestCase() { installMessages(nullptr); }
+
+    void mailForEachDocument();
+    void fileForEachDocument();
+    void documentArchive();
+    void exportByFtp();
+    void picturesNamedByField();
+    void passwordsAreNotReadable();
+    void dataFileByMail();
+
+private:
+    QString at(const QString &name) const { return home.filePath(name); }
+    void press(const char *name) { preview->commands->action(QLatin1String(name))->trigger(); }
+    // What the user does in the next dialog, and in the one that it opens.
+    template <class Work> void inDialog(Work work)
+    {
+        QTimer::singleShot(0, this, [this, work] {
+            if (auto *dialog = qobject_cast<QDialog *>(QApplication::activeModalWidget()))
+                work(dialog);
+            else
+                inDialog(work); // data are being read before it opens
+        });
+    }
+    static void click(QWidget *dialog, const char *button)
+    {
+        dialog->findChild<QAbstractButton *>(QLatin1String(button))->click();
+    }
+    static void type(QWidget *dialog, const char *box, const QString &text)
+    {
+        dialog->findChild<QLineEdit *>(QLatin1String(box))->setText(text);
+    }
+
+    QTemporaryDir home;
+    DeliveryServers servers;
+    ScriptedMessages *script = nullptr;
+    std::unique_ptr<TFrmPreview> preview;
+};
+
+void SendingTest::initTestCase()
+{
+    qputenv("XDG_CONFIG_HOME", home.path().toLocal8Bit());
+    qputenv("LUMIVARTA_HOME", home.path().toLocal8Bit());
+    setProgramName("lvrun.exe");
+    QVERIFY(QDir(home.path()).mkpath("p") && QDir(home.path()).mkpath("saida"));
+    QVERIFY(replaceFile(at("p/project.txt"), "project NOTAS\n    paper = A5\npage NOTA\nfield NUMERO String 10\n"
+                                             "    CONSISTFUNC = PK\nfield NOME String 10\nfield EMAIL String 20\n"
+                                             "Edit 20mm,30mm 60mmx6mm NOME\n"));
+    QString data;
+    for (const char *customer : {"NF 1/2.x|ANA|ana@x.com", "NF 3|BIA|", "NF 4|CAIO|caio@x.com"})
+        data += QString("@BEGIN_PAGE NOTA|%1|@END_PAGE|").arg(customer);
+    QVERIFY(replaceFile(at("dados.txt"), toAnsi(data.replace('|', "\r\n"))));
+    QVERIFY(servers.start(home.path()));
+}
+
+void SendingTest::init()
+{
+    auto messages = std::make_unique<ScriptedMessages>();
+    script = messages.get();
+    installMessages(std::move(messages));
+    servers.forgetMails();
+    preview.reset(PreviewSample::preview(at("p"), at("dados.txt"), at("notas.lvr")));
+    preview->show();
+}
+
+void SendingTest::mailForEachDocument()
+{
+    QFile::remove(at("lastemail.cnf"));
+    inDialog([this](QWidget *account) { // nothing can be sent before it is there
+        type(account, "vsmtp_server", QString("localhost:%1").arg(servers.smtp));
+        type(account, "vsmtp_user", "ana");
+        type(account, "vsmtp_password", "s3|nha");
+        click(account, "vsmtp_autentic0");
+        type(account, "vnome_remet", "Loja");
+        type(account, "vemail_remet", "loja@x.com");
+        click(account, "btnconfirma");
+    });
+    press("Item1_9");
+    QVERIFY(script->said.last().startsWith("Parâmetros de configuração de Email incompletos"));
+
+    script->answers = {Answer::Yes};
+    inDialog([](QWidget *dialog) {
+        QCOMPARE(dialog->findChild<QLineEdit *>("vemail_dest")->text(), "[EMAIL]");
+        type(dialog, "vsubject", "Nota");
+        dialog->findChild<QPlainTextEdit *>("vmessage")->setPlainText("fale com loja@x.com");
+        click(dialog, "btnconfirma");
+    });
+    press("Item1_9");
+    const QStringList mails = servers.arrived();
+    QCOMPARE(mails.filter("To: "), QStringList({"To: ANA <ana@x.com>", "To: CAIO <caio@x.com>"}));
+    QCOMPARE(mails.filter("text/plain").value(0), "text/plain None None 'fale com loja@x.com'");
+    QVERIFY(mails.join('\n').contains("application/pdf NOTAS.pdf"));
+    QVERIFY2(script->said.last().startsWith("Documentos enviados: 2 de 3.\nA página 2 não foi enviada."),
+             qPrintable(script->said.last()));
+    const QString log = fromAnsi(*readFile(at("lvrun.log")));
+    QVERIFY2(log.contains("Paginas nao enviadas: -I2 -J2"), qPrintable(log));
+
+    // The next time only those that are left are offered.
+    const auto again = [this](Answer answer) {
+        servers.forgetMails();
+        script->answers = {Answer::Yes, answer};
+        inDialog([](QWidget *dialog) { click(dialog, "btnconfirma"); });
+        press("Item1_9");
+        return servers.arrived().filter("To: ").size();
+    };
+    QCOMPARE(again(Answer::Cancel), 0);
+    QVERIFY2(script->said.last().contains("Documentos enviados: 2 de 3."), qPrintable(script->said.last()));
+    QCOMPARE(again(Answer::Yes), 0);
+    QCOMPARE(again(Answer::No), 2);
+}
+
+void SendingTest::fileForEachDocument()
+{
+    const auto send = [this](bool byFtp) {
+        script->answers = {Answer::Yes};
+        inDialog([this, byFtp](QWidget *dialog) {
+            inDialog([](QWidget *fields) {
+                auto *list = fields->findChild<QListWidget *>();
+                QCOMPARE(list->count(), 3);
+                list->setCurrentItem(list->findItems("[NUMERO]", Qt::MatchExactly).first());
+                click(fields, "Button1");
+            });
+            click(dialog, "btfield");
+            if (byFtp) {
+                click(dialog, "vtipoexp1");
+                type(dialog, "vhost", "localhost");
+                dialog->findChild<QSpinBox *>("vport")->setValue(servers.ftp);
+                type(dialog, "vuser", "Ana");
+                type(dialog, "vpasswd", "S3nha:x");
+                type(dialog, "vpastaftp", "/pasta: com espaço/");
+            } else {
+                click(dialog, "vprefixo1");
+                type(dialog, "VTPREFIXO", "m /_"); // without what a file name can't hold
+                type(dialog, "VTPASTA", at("saida"));
+            }
+            click(dialog, "btnconfirma");
+        });
+        press("Item1_13");
+        QCOMPARE(script->said.last(), "Arquivo(s) PDF exportado com sucesso!");
+    };
+    send(false);
+    QCOMPARE(filesIn(at("saida"), "*"), QStringList({"M_NF 12.PDF", "M_NF 3.PDF", "M_NF 4.PDF"}));
+    // Names that are the same as far as the first dot, in any case.
+    const QByteArray data = *readFile(at("dados.txt"));
+    QVERIFY(replaceFile(at("dados.txt"), QByteArray(data).replace("NF 3", "nf 1/2.y").replace("NF 4", "NF 12.z")));
+    QVERIFY(emptyFolder(at("saida")));
+    init();
+    send(false);
+    QCOMPARE(filesIn(at("saida"), "*"), QStringList({"M_NF 12.PDF", "M_NF 12_3.PDF", "M_nf 12_2.PDF"}));
+    QVERIFY(fromAnsi(*readFile(at("lvrun.log"))).contains("M_NF 12_3.PDF"));
+    QVERIFY(replaceFile(at("dados.txt"), data));
+    init();
+    send(true);
+    QCOMPARE(filesIn(at("ftp/pasta com espaço"), "*"), QStringList({"m_nf 12.pdf", "m_nf 3.pdf", "m_nf 4.pdf"}));
+}
+
+// Its index file knows nothing of documents.
+void SendingTest::documentArchive()
+{
+    const QByteArray data = *readFile(at("dados.txt"));
+    const qsizetype second = data.indexOf("@BEGIN", 1), third = data.indexOf("@BEGIN", second + 1);
+    QByteArray index;
+    for (const auto &[from, to] : {std::pair(qsizetype(0), second), {second, third}, {third, data.size()}}) {
+        TFileIndex entry;
+        entry.Offset = from;
+        entry.Length = quint32(to - from);
+        index += indexLine(1, 1, entry);
+    }
+    QVERIFY(replaceFile(at("lote.txt"), data) && replaceFile(at("lote.idx"), index) && emptyFolder(at("saida")));
+    Settings::setText("Viewer/Program", "LVRUN.EXE");
+    preview.reset(PreviewSample::preview(at("p"), at("lote.txt"), at("notas.qdx")));
+    QCOMPARE(preview->pageCount(), 3);
+    script->answers = {Answer::Yes};
+    inDialog([this](QWidget *dialog) {
+        click(dialog, "vtipoexp0");
+        type(dialog, "VTPASTA", at("saida"));
+        click(dialog, "btnconfirma");
+    });
+    press("Item1_13");
+    Settings::remove("Viewer/Program");
+    QVERIFY2(script->said.last().contains("sucesso"), qPrintable(script->said.join('\n')));
+    QCOMPARE(filesIn(at("saida"), "*").size(), 3);
+}
+
+void SendingTest::exportByFtp()
+{
+    const auto send = [this](const QString &password) {
+        inDialog([this, password](QWidget *dialog) {
+            click(dialog, "tipoexp0");
+            click(dialog, "vsaida1");
+            inDialog([this, password](QWidget *server) {
+                type(server, "vhost", "localhost");
+                server->findChild<QSpinBox *>("vport")->setValue(servers.ftp);
+                type(server, "vuser", "Ana");
+                type(server, "vpasswd", password);
+                type(server, "vfile", "Notas.txt");
+                click(server, "btnconfirma");
+            });
+            click(dialog, "btnconfirma");
+        });
+        press("Item1_3");
+    };
+    send("errada");
+    QVERIFY2(script->said.last().contains("senha não aceitos") && !script->said.last().contains("sucesso"),
+             qPrintable(script->said.last()));
+    send("S3nha:x");
+    QCOMPARE(script->said.last(), "Arquivo de dados exportado com sucesso!");
+    QCOMPARE(*readFile(at("ftp/notas.txt")), *readFile(at("dados.txt")));
+}
+
+void SendingTest::picturesNamedByField()
+{
+    QVERIFY(emptyFolder(at("saida")));
+    script->files = {at("saida")};
+    inDialog([this](QWidget *dialog) {
+        click(dialog, "tipoexp2");
+        inDialog([](QWidget *fields) {
+            fields->findChild<QListWidget *>()->setCurrentRow(0);
+            click(fields, "Button1");
+        });
+        click(dialog, "btfield");
+        inDialog([](QWidget *folder) {
+            click(folder, "Button1");
+            click(folder, "RadioGroup11");
+            click(folder, "btnconfirma");
+        });
+        click(dialog, "btnconfirma");
+    });
+    press("Item1_3");
+    QCOMPARE(filesIn(at("saida"), "*"),
+             QStringList({"NOTA_NF 1_2.x.gif", "NOTA_NF 3.gif", "NOTA_NF 4.gif", "NOTA_NUMERO_exports.log"}));
+    QCOMPARE(script->said.last(), "3 Página(s) exportada(s) com sucesso!");
+}
+
+// Remembered for this user alone; what an older program wrote in the clear is read.
+void SendingTest::passwordsAreNotReadable()
+{
+    FtpCommand server;
+    server.transfer.user = "Ana";
+    server.transfer.password = "S3nha:x";
+    QVERIFY(writeFtpSettings(server));
+    QVERIFY(!readFile(at("lastftp.cnf"))->contains("S3nha"));
+    QCOMPARE(readFtpSettings().transfer.password, "S3nha:x");
+    QVERIFY(QFile::remove(at("lumivarta.key"))); // another user
+    QCOMPARE(readFtpSettings().transfer.password, QString());
+    QVERIFY(replaceFile(at("lastftp.cnf"), "Ana\r\nclara\r\nhost\r\n"));
+    QCOMPARE(readFtpSettings().transfer.password, "clara");
+    QVERIFY(replaceFile(at("lastemail.cnf"), "smtp\r\nana|cla|ra|T1\r\nLoja\r\nloja@x.com\r\n"));
+    const MailSettings mail = readMailSettings();
+    QCOMPARE(mail.mail.account.password, "cla|ra");
+    QVERIFY(mail.mail.account.hidesSender() && mail.isComplete());
+    // What a command line asked for is offered in the windows, with its port.
+    WriteMailTarget("MAILTO:smtp:ana|cla|ra|S:587:Loja:loja@x.com:[NOME]:[EMAIL]:Nota:", ExportFormat::Pdf);
+    QCOMPARE(readMailSettings().mail.account.server, "smtp:587");
+}
+
+void SendingTest::dataFileByMail()
+{
+    QVERIFY(replaceFile(at("lastemail.cnf"), "smtp\r\n\r\nLoja\r\nloja@x.com\r\n"));
+    std::unique_ptr<TFrmEmail> form(PreviewSample::mailWindow(at("p"), at("dados.txt")));
+    script->answers = {Answer::Yes};
+    form->show();
+    type(form.get(), "eTo", "matriz@x.com");
+    type(form.get(), "eSMTPServer", "localhost:1");
+    click(form.get(), "SMTPConnectBtn");
+    QVERIFY2(script->said.last().contains("não aceita a conexão"), qPrintable(script->said.last()));
+    QVERIFY(!form->findChild<QPushButton *>("SendBtn")->isEnabled());
+    type(form.get(), "eSMTPServer", QString("localhost:%1").arg(servers.smtp));
+    click(form.get(), "SMTPConnectBtn");
+    QCOMPARE(script->said.last(), "Mensagem enviada com sucesso!");
+    QVERIFY(!form->isVisible());
+
+    const QStringList mail = servers.arrived();
+    QCOMPARE(mail.value(0), "X-Envelope: loja@x.com matriz@x.com  clear");
+    QVERIFY2(mail.value(4).startsWith("application/ret"), qPrintable(mail.value(4)));
+    QString text = mail.value(4).section('\'', 1).section('\'', 0, 0);
+    QVERIFY(text.startsWith("CEI\\r\\n")); // "@BF", moved by three
+    QVERIFY(text.contains("CEHJLQbSDJH#QRWD\\r\\n") && text.endsWith("CHI\\r\\n"));
+}
+
+QTEST_MAIN(SendingTest)
+#include "sending_test.moc"
