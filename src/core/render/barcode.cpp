@@ -45,9 +45,12 @@ QSize baseSize(const BarcodeType &type, const QString &data, const QString &opti
     }
     case Symbology::Postal:
         return {25 * n + 10, 12};
-    default:
-        return {96, 48};
+    case Symbology::Unknown:
+    case Symbology::QrCode: // these two have the size that is asked for
+    case Symbology::DataMatrix:
+        break;
     }
+    return {96, 48};
 }
 
 // A whole number of dots, so that all bars of a kind are equally wide.
@@ -186,8 +189,17 @@ QSize DrawBarcode(RenderState &state, const TobCodBar &bar, Canvas &canvas)
         return box;
     case Symbology::Pdf417:
         return drawPdf417(state, bar, canvas);
-    default:
+    case Symbology::Code39:
+    case Symbology::Code128A:
+    case Symbology::Code128B:
+    case Symbology::Code128C:
+    case Symbology::Ean13:
+    case Symbology::Ean8:
+    case Symbology::Ean14:
+    case Symbology::Interleaved:
+    case Symbology::Postal:
         drawLinear(state, type, bar, box, canvas);
-        return box;
+        break;
     }
+    return box;
 }

@@ -203,7 +203,13 @@ bool encodeLinear(Symbology symbology, QStringView data, bool eanInDots, LinearC
     case Symbology::Postal:
         encodePostal(data, code);
         return true;
-    default:
-        return true;
+    case Symbology::Unknown: // the others are no lines
+    case Symbology::Bubbles:
+    case Symbology::Cmc7:
+    case Symbology::QrCode:
+    case Symbology::DataMatrix:
+    case Symbology::Pdf417:
+        break;
     }
+    return true;
 }
