@@ -1,5 +1,5 @@
-#include "editor/referencecheck.h"
 #include "designer/mainwindow.h"
+#include "editor/referencecheck.h"
 #include "platform/messages.h"
 #include "platform/paths.h"
 #include "platform/programhelp.h"
@@ -16,8 +16,8 @@
 int main(int count, char **arguments)
 {
     if (const auto answered = answerHelp(count, arguments, [] {
-            return QStringLiteral("lvdesign [projeto.lvd]      abre o projeto, ou começa sem nenhum\n\n"
-                                  "Ao terminar responde 0; 1 se não pôde começar.\n");
+            return "lvdesign [projeto.lvd]      abre o projeto, ou começa sem nenhum\n\n"
+                   "Ao terminar responde 0; 1 se não pôde começar.\n";
         }))
         return *answered;
     const auto application = openApplication(count, arguments);

@@ -1,7 +1,7 @@
-#include "printing/cataloguewindow.h"
 #include "platform/messages.h"
 #include "platform/paths.h"
 #include "platform/programhelp.h"
+#include "printing/cataloguewindow.h"
 #include "window/look.h"
 
 #include <QApplication>
@@ -11,10 +11,10 @@
 int main(int count, char **arguments)
 {
     if (const auto answered = answerHelp(count, arguments, [] {
-            return QStringLiteral("lvdriver                                   mostra os drivers de impressora\n"
-                                  "lvdriver silence [impressora [true]]       inclui o driver dela, ou de todas, sem "
-                                  "janelas; true pede para reiniciar\n\n"
-                                  "Ao terminar responde 0; 1 se não pôde começar.\n");
+            return "lvdriver                                   mostra os drivers de impressora\n"
+                   "lvdriver silence [impressora [true]]       inclui o driver dela, ou de todas, sem "
+                   "janelas; true pede para reiniciar\n\n"
+                   "Ao terminar responde 0; 1 se não pôde começar.\n";
         }))
         return *answered;
     const bool silent = count > 1 && qstrcmp(arguments[1], "silence") == 0;
@@ -27,8 +27,8 @@ int main(int count, char **arguments)
         silent ? std::make_unique<QApplication>(count, arguments) : openApplication(count, arguments);
     if (!application)
         return 1;
-    QApplication::setApplicationName(QStringLiteral("Lumivarta Driver"));
-    setProgramName(QStringLiteral("lvdriver.exe"));
+    QApplication::setApplicationName("Lumivarta Driver");
+    setProgramName("lvdriver.exe");
     if (QApplication::platformName() != u"offscreen") // there nobody would answer a message box
         prepareWindows(*application);
 

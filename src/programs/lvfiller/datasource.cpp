@@ -2,16 +2,13 @@
 
 namespace lvfiller {
 
-TFrmtipodatafile::TFrmtipodatafile(DataSource &chosen, QWidget *owner)
-    : Form(QStringLiteral("Tipo de Arquivo de Dados"), owner)
+TFrmtipodatafile::TFrmtipodatafile(DataSource &chosen, QWidget *owner) : Form("Tipo de Arquivo de Dados", owner)
 {
-    setObjectName(QStringLiteral("Frmtipodatafile"));
-    radio(QStringLiteral("tipo"), QStringLiteral("Informe o Tipo de Arquivo de Dados a ser utilizado"),
-          {QStringLiteral("Conteúdo pré-definido"), QStringLiteral("Arquivo Local"),
-           QStringLiteral("Arquivo Remoto (FTP)")},
-          chosen);
-    confirm(QStringLiteral("btnconfirma"), QStringLiteral("Con&firma"));
-    cancel(QStringLiteral("btncancela"), QStringLiteral("&Cancela"));
+    setObjectName("Frmtipodatafile");
+    radio("tipo", "Informe o Tipo de Arquivo de Dados a ser utilizado",
+          {"Conteúdo pré-definido", "Arquivo Local", "Arquivo Remoto (FTP)"}, chosen);
+    confirm("btnconfirma", "Con&firma");
+    cancel("btncancela", "&Cancela");
 }
 
 } // namespace lvfiller

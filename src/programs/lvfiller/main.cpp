@@ -13,20 +13,20 @@
 int main(int count, char **arguments)
 {
     if (const auto answered = answerHelp(count, arguments, [] {
-            return QStringLiteral("lvfiller [formulário.lvf [dados.txt]]      preenche um formulário\n\n"
-                                  "Ao terminar responde 0; 1 se não pôde começar.\n");
+            return "lvfiller [formulário.lvf [dados.txt]]      preenche um formulário\n\n"
+                   "Ao terminar responde 0; 1 se não pôde começar.\n";
         }))
         return *answered;
     const auto application = openApplication(count, arguments);
     if (!application)
         return 1;
-    QApplication::setApplicationName(QStringLiteral("Lumivarta Filler"));
-    setProgramName(QStringLiteral("lvfiller.exe"));
+    QApplication::setApplicationName("Lumivarta Filler");
+    setProgramName("lvfiller.exe");
     prepareWindows(*application);
     const QStringList words = QCoreApplication::arguments().mid(1);
     if (!words.isEmpty() && isWrongStart(words[0]))
         return 1;
-    auto splash = words.isEmpty() ? showSplash(QStringLiteral("Lumivarta Filler")) : nullptr;
+    auto splash = words.isEmpty() ? showSplash("Lumivarta Filler") : nullptr;
     if (const auto tables = OpenReferenceTables(); !tables) {
         splash.reset();
         messages().fail(nullptr,

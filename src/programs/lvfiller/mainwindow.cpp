@@ -4,11 +4,11 @@
 #include "editor/recentprojects.h"
 #include "lvfiller/datasource.h"
 #include "output/deliveries.h"
-#include "preview/sendforms.h"
 #include "output/sendsettings.h"
 #include "platform/files.h"
 #include "platform/paths.h"
 #include "platform/text.h"
+#include "preview/sendforms.h"
 #include "store/columns.h"
 
 #include <QDir>
@@ -19,13 +19,12 @@ namespace lvfiller {
 
 namespace {
 
-const QString Recent = QStringLiteral("Filler"), Title = QStringLiteral("Arquivo de Projeto (.lvf)"),
-              Filter = QStringLiteral("*.lvf|*.lvf");
+const QString Recent = "Filler", Title = "Arquivo de Projeto (.lvf)", Filter = "*.lvf|*.lvf";
 
 // Stands in the program folder while the window was left in its normal size.
 QString normalMarker()
 {
-    return inProgramFolder(QStringLiteral("TABLES/lvfnormal.inc"));
+    return inProgramFolder("TABLES/lvfnormal.inc");
 }
 
 QString usualFolder()
@@ -84,8 +83,7 @@ void TFrmMain::Preview()
 void TFrmMain::opened()
 {
     DataFile = files.DataFile();
-    readOnly = EntryMode == Arguments::AsArchived &&
-               QFileInfo::exists(storedPath(project.workFolder(), QStringLiteral("readonly.ic")));
+    readOnly = EntryMode == Arguments::AsArchived && QFileInfo::exists(storedPath(project.workFolder(), "readonly.ic"));
     if (EntryMode == Arguments::Changed)
         files.setDataModified(true);
     project.Page.first();
@@ -121,9 +119,9 @@ Result<> TFrmMain::chooseData()
     if (source == DataSource::Archive)
         return {};
     if (source == DataSource::File) {
-        const QString file = messages().askFile(window(), {.title = QStringLiteral("Arquivo de Dados"),
-                                                           .filter = QStringLiteral("*.txt|*.txt"),
-                                                           .folder = QFileInfo(files.ProjectArchive).path()});
+        const QString file = messages().askFile(
+            window(),
+            {.title = "Arquivo de Dados", .filter = "*.txt|*.txt", .folder = QFileInfo(files.ProjectArchive).path()});
         return file.isEmpty() ? Result<>(Error::givenUp()) : files.useFile(file);
     }
     if (lastServer.transfer.host.isEmpty()) {
@@ -171,7 +169,7 @@ Result<> TFrmMain::SaveProjectAs()
                                                 .filter = Filter,
                                                 .folder = now.path(),
                                                 .name = now.fileName(),
-                                                .extension = QStringLiteral("lvf"),
+                                                .extension = "lvf",
                                                 .save = true});
     if (file.isEmpty())
         return Error::givenUp();

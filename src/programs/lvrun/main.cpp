@@ -1,11 +1,11 @@
 #include "lvrun/mainwindow.h"
-#include "preview/previewwindow.h"
 #include "output/runrequest.h"
-#include "preview/runtimeforms.h"
 #include "platform/log.h"
 #include "platform/paths.h"
 #include "platform/programhelp.h"
 #include "platform/stop.h"
+#include "preview/previewwindow.h"
+#include "preview/runtimeforms.h"
 #include "window/look.h"
 
 #include <QApplication>
@@ -111,8 +111,8 @@ int main(int count, char **given)
         qInstallMessageHandler(onlyFatal);
         application = std::make_unique<QGuiApplication>(count, arguments.data());
     }
-    QCoreApplication::setApplicationName(QStringLiteral("Lumivarta RunTime"));
-    setProgramName(QStringLiteral("lvrun.exe"));
+    QCoreApplication::setApplicationName("Lumivarta RunTime");
+    setProgramName("lvrun.exe");
     stopOnSignals();
     const QStringList words = QCoreApplication::arguments().mid(1);
     if (!withWindows && words.isEmpty()) {

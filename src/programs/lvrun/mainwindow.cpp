@@ -1,10 +1,10 @@
 #include "lvrun/mainwindow.h"
 
 #include "editor/recentprojects.h"
-#include "preview/previewwindow.h"
-#include "preview/runtimeforms.h"
 #include "platform/paths.h"
 #include "platform/stop.h"
+#include "preview/previewwindow.h"
+#include "preview/runtimeforms.h"
 #include "window/about.h"
 #include "window/help.h"
 #include "window/look.h"
@@ -17,7 +17,7 @@
 
 namespace lvrun {
 
-const QString Title = QStringLiteral("Lumivarta RunTime"), Recent = QStringLiteral("Run");
+const QString Title = "Lumivarta RunTime", Recent = "Run";
 
 bool RunHost::cancelRequested()
 {
@@ -27,7 +27,7 @@ bool RunHost::cancelRequested()
 TFrmMain::TFrmMain(WindowHost &programHost, const QStringList &always)
     : commands(new CommandTable(this)), host(programHost), arguments(always)
 {
-    setObjectName(QStringLiteral("FrmMain"));
+    setObjectName("FrmMain");
     beginWithin(*this, {1000, 700});
     const auto open = [this] { return isOpen(); };
     const auto none = [this] { return !isOpen(); };
@@ -82,14 +82,14 @@ TFrmMain::TFrmMain(WindowHost &programHost, const QStringList &always)
                         return TFrmsobre(Title, this).exec(), Result<>();
                     }}}});
     commands->fillMenuBar(menuBar());
-    files = commands->menu(QStringLiteral("Item1"));
+    files = commands->menu("Item1");
     connect(files, &QMenu::aboutToShow, this, &TFrmMain::fillRecentProjects);
-    auto *ToolBar = addToolBar(QStringLiteral("Projeto"));
-    ToolBar->setObjectName(QStringLiteral("ToolBar"));
+    auto *ToolBar = addToolBar("Projeto");
+    ToolBar->setObjectName("ToolBar");
     ToolBar->setMovable(false);
-    commands->fillToolBar(ToolBar, {QStringLiteral("Item1")});
+    commands->fillToolBar(ToolBar, {"Item1"});
 
-    hint = new QLabel(QStringLiteral("Use Arquivo, Abrir Projeto (Ctrl+O) para ver os documentos de um projeto."));
+    hint = new QLabel("Use Arquivo, Abrir Projeto (Ctrl+O) para ver os documentos de um projeto.");
     hint->setAlignment(Qt::AlignCenter);
     setCentralWidget(hint);
     UpdateMenus();
@@ -137,7 +137,7 @@ Result<> TFrmMain::configureProject()
     if (file.isEmpty())
         return Error::givenUp();
     if (archiveKindOf(file) != ArchiveKind::Run)
-        return Error{QStringLiteral("Arquivo de Projeto Inválido")};
+        return Error{"Arquivo de Projeto Inválido"};
     ProjectSession session(host);
     if (auto unpacked = session.UnpackProject(file, ArchiveKind::Run); !unpacked)
         return Error{QStringLiteral("Arquivo de Projeto Inconsistente: ") + unpacked.error().text};
@@ -157,7 +157,7 @@ Result<> TFrmMain::configureProject()
     if (auto written = session.packWorkFolder(file, ArchiveKind::Run); !written)
         return Error{QStringLiteral("Não é possível regravar o arquivo ") + file + QStringLiteral("\n\n") +
                      written.error().text};
-    messages().inform(this, QStringLiteral("Alterações realizadas com sucesso"));
+    messages().inform(this, "Alterações realizadas com sucesso");
     return {};
 }
 
@@ -175,8 +175,7 @@ Result<> TFrmMain::Preview()
                 noteRecentProject(projectFile, Recent);
                 UpdateMenus();
             }};
-    (void)runWithWindows(QStringList{QStringLiteral("PREVIEW"), QLatin1String("-P") + projectFile} + arguments,
-                         windows);
+    (void)runWithWindows(QStringList{"PREVIEW", QLatin1String("-P") + projectFile} + arguments, windows);
     if (!opened)
         projectFile.clear();
     UpdateMenus();

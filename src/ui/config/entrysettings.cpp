@@ -23,7 +23,7 @@ QString readableLines(const QString &rules)
     QStringList lines;
     for (const QString &line : linesOf(rules))
         lines += readable(line);
-    return lines.join(QStringLiteral("\r\n"));
+    return lines.join("\r\n");
 }
 
 // The tax numbers of companies and people are checked alone.
@@ -35,7 +35,7 @@ bool comparesTwo(const RuleText &rule)
 QString listCaption(const FieldRecord &field)
 {
     if (field.type == u"String")
-        return QStringLiteral("&Opções de Valores para o Campo:");
+        return "&Opções de Valores para o Campo:";
     return field.type == u"CheckBox" ? QStringLiteral("Campos CheckBox &relacionados")
                                      : QStringLiteral("Formulas de Valida&ção do Campo");
 }
@@ -43,39 +43,32 @@ QString listCaption(const FieldRecord &field)
 } // namespace
 
 TFrmDataEntry::TFrmDataEntry(PageEditor &editor, QWidget *owner)
-    : Form(QStringLiteral("Configuração para Entrada de Dados do Campo"), owner), editor(editor),
-      fields(editor.project.Fields)
+    : Form("Configuração para Entrada de Dados do Campo", owner), editor(editor), fields(editor.project.Fields)
 {
     const FieldRecord field = fieldFrom(fields.row());
     beginGroup(QStringLiteral("%1 (%2)").arg(field.description, field.type));
-    check(QStringLiteral("ISENTRY"), QStringLiteral("Campo &digitado na Entrada de Dados"), {fields, FIELDS::ISENTRY});
-    whenTyped.push_back(
-        text(QStringLiteral("SUMARYFIELD"), QStringLiteral("Descrição do Ca&mpo:"), {fields, FIELDS::SUMARY}, 40));
-    whenTyped.push_back(memo(QStringLiteral("INSTRUCOES"), QStringLiteral("&Instruções de Preenchimento:"),
-                             {fields, FIELDS::INSTRUCOES}));
+    check("ISENTRY", "Campo &digitado na Entrada de Dados", {fields, FIELDS::ISENTRY});
+    whenTyped.push_back(text("SUMARYFIELD", "Descrição do Ca&mpo:", {fields, FIELDS::SUMARY}, 40));
+    whenTyped.push_back(memo("INSTRUCOES", "&Instruções de Preenchimento:", {fields, FIELDS::INSTRUCOES}));
     listFields();
     if (hasTypedCase(field))
-        whenTyped.push_back(radio(QStringLiteral("AUX1"), QStringLiteral("Letras digitadas"),
-                                  {QStringLiteral("LowerCase"), QStringLiteral("Normal"), QStringLiteral("UpperCase")},
-                                  {fields, FIELDS::AUX1}, 3));
-    if (hasRange(field)) {
-        beginLine(QStringLiteral("Intervalo aceito:"));
-        rangeMin =
-            optional(QStringLiteral("RANGEMIN"), QStringLiteral("d&e"), {fields, FIELDS::RANGEMIN}, field.decimals);
-        whenTyped.push_back(rangeMin);
         whenTyped.push_back(
-            optional(QStringLiteral("RANGEMAX"), QStringLiteral("a&té"), {fields, FIELDS::RANGEMAX}, field.decimals));
+            radio("AUX1", "Letras digitadas", {"LowerCase", "Normal", "UpperCase"}, {fields, FIELDS::AUX1}, 3));
+    if (hasRange(field)) {
+        beginLine("Intervalo aceito:");
+        rangeMin = optional("RANGEMIN", "d&e", {fields, FIELDS::RANGEMIN}, field.decimals);
+        whenTyped.push_back(rangeMin);
+        whenTyped.push_back(optional("RANGEMAX", "a&té", {fields, FIELDS::RANGEMAX}, field.decimals));
         endLine();
     }
     if (field.type == u"String")
-        whenTyped.push_back(check(QStringLiteral("AUX3"), QStringLiteral("&Uso Obrigatório"), {fields, FIELDS::AUX3}));
+        whenTyped.push_back(check("AUX3", "&Uso Obrigatório", {fields, FIELDS::AUX3}));
     if (field.type == u"Memo" || field.type == u"Graphic")
-        whenTyped.push_back(check(QStringLiteral("PROTEGIDO"), QStringLiteral("&Protegido?"), {fields, FIELDS::AUX3}));
-    check(QStringLiteral("OBRIGATORIO"), QStringLiteral("Utiliza o &valor Default do campo na Entrada de Dados?"),
-          {fields, FIELDS::OBRIGATORIO});
+        whenTyped.push_back(check("PROTEGIDO", "&Protegido?", {fields, FIELDS::AUX3}));
+    check("OBRIGATORIO", "Utiliza o &valor Default do campo na Entrada de Dados?", {fields, FIELDS::OBRIGATORIO});
     endGroup();
-    helpTopic(QStringLiteral("vejadataentry"));
-    confirm(QStringLiteral("btnconfirmacampo"), QStringLiteral("Con&firma"), [this]() -> Result<> {
+    helpTopic("vejadataentry");
+    confirm("btnconfirmacampo", "Con&firma", [this]() -> Result<> {
         FieldRecord field = fieldFrom(fields.row());
         auto finished = finishEntrySettings(field);
         if (!finished)
@@ -85,8 +78,8 @@ TFrmDataEntry::TFrmDataEntry(PageEditor &editor, QWidget *owner)
         this->editor.project.Modified = this->editor.project.Modified || isPending();
         return finished;
     });
-    cancel(QStringLiteral("Btncancelacampo"), QStringLiteral("&Cancela"));
-    help(QStringLiteral("btnajuda"), QStringLiteral("&Ajuda"));
+    cancel("Btncancelacampo", "&Cancela");
+    help("btnajuda", "&Ajuda");
 }
 
 // What the list holds depends on the type; most types have none.
@@ -97,8 +90,8 @@ void TFrmDataEntry::listFields()
         return;
     const Value<QString> stored(fields, FIELDS::COMBO);
     const auto asTyped = [](const QString &text) { return text; };
-    QPlainTextEdit *list = memo(QStringLiteral("COMBO"), listCaption(field),
-                                hasRules(field) ? stored.as<QString>(readableLines, asTyped) : stored);
+    QPlainTextEdit *list =
+        memo("COMBO", listCaption(field), hasRules(field) ? stored.as<QString>(readableLines, asTyped) : stored);
     whenTyped.push_back(list);
     if (!hasRules(field)) {
         list->setPlaceholderText(field.type == u"String"
@@ -107,11 +100,9 @@ void TFrmDataEntry::listFields()
         return;
     }
     list->setReadOnly(true);
-    beginLine(QStringLiteral(" "));
-    whenTyped.push_back(
-        button(QStringLiteral("Button1"), QStringLiteral("I&ncluir..."), [this] { return includeRule(); }));
-    whenTyped.push_back(
-        button(QStringLiteral("Button2"), QStringLiteral("A&lterar..."), [this] { return changeRules(); }));
+    beginLine(" ");
+    whenTyped.push_back(button("Button1", "I&ncluir...", [this] { return includeRule(); }));
+    whenTyped.push_back(button("Button2", "A&lterar...", [this] { return changeRules(); }));
     endLine();
 }
 
@@ -126,10 +117,9 @@ Result<> TFrmDataEntry::includeRule()
 {
     RuleText rule;
     rule.left = u'[' + fields.text(FIELDS::DESCRIPTION) + u']';
-    if (TFrmIncFormulasCampo dialog(rule, QStringLiteral("Incluir Formulas de Validação do Campo"), this);
-        dialog.exec() != Accepted)
+    if (TFrmIncFormulasCampo dialog(rule, "Incluir Formulas de Validação do Campo", this); dialog.exec() != Accepted)
         return Error::givenUp();
-    fields.set(FIELDS::COMBO, (linesOf(fields.text(FIELDS::COMBO)) << rule.text()).join(QStringLiteral("\r\n")));
+    fields.set(FIELDS::COMBO, (linesOf(fields.text(FIELDS::COMBO)) << rule.text()).join("\r\n"));
     return {};
 }
 
@@ -138,39 +128,37 @@ Result<> TFrmDataEntry::changeRules()
     QStringList rules = linesOf(fields.text(FIELDS::COMBO));
     if (TFrmExcFormulaCampo dialog(rules, this); dialog.exec() != Accepted)
         return Error::givenUp();
-    fields.set(FIELDS::COMBO, rules.join(QStringLiteral("\r\n")));
+    fields.set(FIELDS::COMBO, rules.join("\r\n"));
     return {};
 }
 
 TFrmIncFormulasCampo::TFrmIncFormulasCampo(RuleText &rule, const QString &title, QWidget *owner)
     : Form(title, owner), rule(rule)
 {
-    static const QStringList comparisons{QStringLiteral("="),   QStringLiteral(">"),  QStringLiteral("<"),
-                                         QStringLiteral(">="),  QStringLiteral("<="), QStringLiteral("<>"),
-                                         QStringLiteral("CGC"), QStringLiteral("CPF")};
-    QLineEdit *left = capitals(QStringLiteral("EXP1"), QStringLiteral("Expressão &1:"), rule.left);
-    QComboBox *comparison = choice(QStringLiteral("ComboBox1"), QStringLiteral("C&ondicional:"), comparisons,
+    static const QStringList comparisons{"=", ">", "<", ">=", "<=", "<>", "CGC", "CPF"};
+    QLineEdit *left = capitals("EXP1", "Expressão &1:", rule.left);
+    QComboBox *comparison = choice("ComboBox1", "C&ondicional:", comparisons,
                                    {[&rule] { return int(comparisons.indexOf(rule.comparison)); },
                                     [&rule](int item) { rule.comparison = comparisons.value(item); }});
-    right = capitals(QStringLiteral("EXP2"), QStringLiteral("Expressão &2:"), rule.right);
-    QLineEdit *message = text(QStringLiteral("mens"), QStringLiteral("&Mensagem de Erro:"), rule.message);
+    right = capitals("EXP2", "Expressão &2:", rule.right);
+    QLineEdit *message = text("mens", "&Mensagem de Erro:", rule.message);
     message->setMinimumWidth(50 * fontMetrics().averageCharWidth());
-    confirm(QStringLiteral("Button3"), QStringLiteral("Con&Firma"), [=, this, &rule]() -> Result<> {
+    confirm("Button3", "Con&Firma", [=, this, &rule]() -> Result<> {
         const auto missing = [](QWidget *control, const QString &text) {
             control->setFocus();
             return Error{text};
         };
         if (rule.left.trimmed().isEmpty())
-            return missing(left, QStringLiteral("Expressão1 não foi informada"));
+            return missing(left, "Expressão1 não foi informada");
         if (rule.comparison.isEmpty())
-            return missing(comparison, QStringLiteral("Condicional não foi informada"));
+            return missing(comparison, "Condicional não foi informada");
         if (comparesTwo(rule) && rule.right.trimmed().isEmpty())
-            return missing(right, QStringLiteral("Expressão não foi informada"));
+            return missing(right, "Expressão não foi informada");
         if (rule.message.trimmed().isEmpty())
-            return missing(message, QStringLiteral("Mensagem de erro não foi informada"));
+            return missing(message, "Mensagem de erro não foi informada");
         return {};
     });
-    cancel(QStringLiteral("Button2"), QStringLiteral("&Cancela"));
+    cancel("Button2", "&Cancela");
     comparison->setFocus();
 }
 
@@ -182,25 +170,25 @@ void TFrmIncFormulasCampo::refresh()
 }
 
 TFrmExcFormulaCampo::TFrmExcFormulaCampo(QStringList &rules, QWidget *owner)
-    : Form(QStringLiteral("Alterar Formulas de Validação do Campo"), owner), lines(rules), list(new QListWidget(this))
+    : Form("Alterar Formulas de Validação do Campo", owner), lines(rules), list(new QListWidget(this))
 {
-    field(QStringLiteral("ListBox1"), {}, list);
+    field("ListBox1", {}, list);
     list->setMinimumWidth(60 * fontMetrics().averageCharWidth());
     show(0);
     connect(list, &QListWidget::itemDoubleClicked, this, [this] { attempt([this] { return change(); }); });
-    action(QStringLiteral("Button1"), QStringLiteral("&Excluir"), [this]() -> Result<> {
+    action("Button1", "&Excluir", [this]() -> Result<> {
         if (const int row = list->currentRow(); row >= 0) {
             lines.removeAt(row);
             show(row);
         }
         return {};
     });
-    action(QStringLiteral("Button4"), QStringLiteral("&Alterar..."), [this] { return change(); });
-    confirm(QStringLiteral("Button3"), QStringLiteral("Con&Firma"), [this, &rules]() -> Result<> {
+    action("Button4", "&Alterar...", [this] { return change(); });
+    confirm("Button3", "Con&Firma", [this, &rules]() -> Result<> {
         rules = lines;
         return {};
     });
-    cancel(QStringLiteral("Button2"), QStringLiteral("&Cancela"));
+    cancel("Button2", "&Cancela");
 }
 
 void TFrmExcFormulaCampo::show(int row)
@@ -215,9 +203,9 @@ Result<> TFrmExcFormulaCampo::change()
 {
     const int row = list->currentRow();
     if (row < 0)
-        return Error{QStringLiteral("Nenhuma formula de validação foi selecionada")};
+        return Error{"Nenhuma formula de validação foi selecionada"};
     RuleText rule = RuleText::parse(lines[row]);
-    if (TFrmIncFormulasCampo dialog(rule, QStringLiteral("Alteração de Formula de Validação do Campo"), this);
+    if (TFrmIncFormulasCampo dialog(rule, "Alteração de Formula de Validação do Campo", this);
         dialog.exec() != Accepted)
         return Error::givenUp();
     lines[row] = rule.text();
@@ -225,15 +213,14 @@ Result<> TFrmExcFormulaCampo::change()
     return {};
 }
 
-TFrmKey::TFrmKey(QString &code, QWidget *owner) : Form(QStringLiteral("Definição de Chave"), owner)
+TFrmKey::TFrmKey(QString &code, QWidget *owner) : Form("Definição de Chave", owner)
 {
-    QStringList captions{QStringLiteral("No Key"), QStringLiteral("Primary Key")},
-        codes{QString(), QStringLiteral("PK")};
+    QStringList captions{"No Key", "Primary Key"}, codes{QString(), "PK"};
     for (int i = 1; i <= 8; ++i) {
         captions += QStringLiteral("Alternate Key %1").arg(i);
         codes += QStringLiteral("AK%1").arg(i);
     }
-    radio(QStringLiteral("RadioGroup1"), QStringLiteral("Definição de Chave"), captions, coded<QString>(code, codes));
-    confirm(QStringLiteral("Button1"), QStringLiteral("Con&Firma"));
-    cancel(QStringLiteral("Button2"), QStringLiteral("&Cancela"));
+    radio("RadioGroup1", "Definição de Chave", captions, coded<QString>(code, codes));
+    confirm("Button1", "Con&Firma");
+    cancel("Button2", "&Cancela");
 }

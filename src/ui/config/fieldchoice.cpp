@@ -17,23 +17,23 @@ TFrmCopiaField::TFrmCopiaField(const std::vector<FieldRecord> &fields, QList<int
             list->setCurrentItem(item);
     }
     list->setMinimumSize(50 * fontMetrics().averageCharWidth(), 20 * fontMetrics().height());
-    field(QStringLiteral("fieldlist"), {}, list);
+    field("fieldlist", {}, list);
     if (size)
-        number(QStringLiteral("VTFIELDSIZE"), QStringLiteral("Novo &Tamanho:"), *size, 1, 255);
-    confirm(QStringLiteral("btnconfirma"), QStringLiteral("Con&firma"), [list, &chosen]() -> Result<> {
+        number("VTFIELDSIZE", "Novo &Tamanho:", *size, 1, 255);
+    confirm("btnconfirma", "Con&firma", [list, &chosen]() -> Result<> {
         QList<int> codes;
         for (int row = 0; row < list->count(); ++row)
             if (list->item(row)->isSelected())
                 codes += list->item(row)->data(Qt::UserRole).toInt();
         if (codes.isEmpty())
-            return Error{QStringLiteral("Nenhum Campo foi selecionado")};
+            return Error{"Nenhum Campo foi selecionado"};
         chosen = codes;
         return {};
     });
-    cancel(QStringLiteral("btncancela"), QStringLiteral("&Cancela"));
+    cancel("btncancela", "&Cancela");
     if (!size) {
-        helpTopic(QStringLiteral("vejacopiafields"));
-        help(QStringLiteral("btnajuda"), QStringLiteral("&Ajuda"));
+        helpTopic("vejacopiafields");
+        help("btnajuda", "&Ajuda");
     }
     list->setFocus();
 }

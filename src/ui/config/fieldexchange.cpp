@@ -61,19 +61,14 @@ void TFrmPage::exchangeButtons()
         return push;
     };
     beginLine();
-    withField.push_back(add("btncopiaclip", QStringLiteral("Copiar"), QStringLiteral("Copia Campos para o ClipBoard"),
-                            &TFrmPage::copyToClipboard));
-    whileBrowsing.push_back(add("btnpasteclip", QStringLiteral("Colar"),
-                                QStringLiteral("Cria Campos a partir do ClipBoard"), &TFrmPage::pasteFields));
-    withField.push_back(add("btncopiaobj", QStringLiteral("Salvar"), QStringLiteral("Salvar Campos como Objeto"),
-                            &TFrmPage::saveFields));
-    whileBrowsing.push_back(add("btnpasteobj", QStringLiteral("Abrir"),
-                                QStringLiteral("Cria Campos a partir de um Objeto"), &TFrmPage::loadFields));
-    whileBrowsing.push_back(add("SpeedButton1", QStringLiteral("Importar"),
-                                QStringLiteral("Cria Campos a partir de uma lista: NOME|TIPO|TAMANHO|DECIMAIS"),
+    withField.push_back(add("btncopiaclip", "Copiar", "Copia Campos para o ClipBoard", &TFrmPage::copyToClipboard));
+    whileBrowsing.push_back(add("btnpasteclip", "Colar", "Cria Campos a partir do ClipBoard", &TFrmPage::pasteFields));
+    withField.push_back(add("btncopiaobj", "Salvar", "Salvar Campos como Objeto", &TFrmPage::saveFields));
+    whileBrowsing.push_back(add("btnpasteobj", "Abrir", "Cria Campos a partir de um Objeto", &TFrmPage::loadFields));
+    whileBrowsing.push_back(add("SpeedButton1", "Importar",
+                                "Cria Campos a partir de uma lista: NOME|TIPO|TAMANHO|DECIMAIS",
                                 &TFrmPage::importFields));
-    withField.push_back(add("btnajustatam", QStringLiteral("Tamanho"), QStringLiteral("Alterar Tamanho dos Campos"),
-                            &TFrmPage::resizeFields));
+    withField.push_back(add("btnajustatam", "Tamanho", "Alterar Tamanho dos Campos", &TFrmPage::resizeFields));
     endLine();
 }
 
@@ -109,8 +104,8 @@ Result<> TFrmPage::include(FieldSet &set)
         if (fields.size() > Shown)
             told.last() += QStringLiteral("\n... e mais %1").arg(fields.size() - Shown);
     };
-    tell(QStringLiteral("Não foram incluídos:"), set.leftOut);
-    tell(QStringLiteral("Mudaram de nome (ajuste as regras e expressões que os citam):"), set.renamed);
+    tell("Não foram incluídos:", set.leftOut);
+    tell("Mudaram de nome (ajuste as regras e expressões que os citam):", set.renamed);
     if (!told.isEmpty())
         messages().warn(this, told.join(QLatin1String("\n\n")));
     return added;
@@ -121,7 +116,7 @@ Result<> TFrmPage::readIn(const QString &fieldSet)
     auto set = readFieldSet(fieldSet);
     if (!set)
         return set.error();
-    if (!messages().confirm(this, QStringLiteral("Confirma a inclusão dos Campos copiados para o ClipBoard?")))
+    if (!messages().confirm(this, "Confirma a inclusão dos Campos copiados para o ClipBoard?"))
         return Error::givenUp();
     return include(*set);
 }
@@ -139,7 +134,7 @@ Result<> TFrmPage::saveFields()
     const QString file = askSaveName(this, {.title = QLatin1String(ObjectTitle),
                                             .filter = QLatin1String(ObjectFilter),
                                             .folder = objectFolder(),
-                                            .extension = QStringLiteral("dob"),
+                                            .extension = "dob",
                                             .save = true});
     if (file.isEmpty())
         return Error::givenUp();
@@ -152,7 +147,7 @@ Result<> TFrmPage::loadFields()
     const QString file = messages().askFile(this, {.title = QLatin1String(ObjectTitle),
                                                    .filter = QLatin1String(ObjectFilter),
                                                    .folder = objectFolder(),
-                                                   .extension = QStringLiteral("dob")});
+                                                   .extension = "dob"});
     if (file.isEmpty())
         return Error::givenUp();
     if (!file.endsWith(QLatin1String(".dob"), Qt::CaseInsensitive))
@@ -166,9 +161,8 @@ Result<> TFrmPage::loadFields()
 
 Result<> TFrmPage::importFields()
 {
-    const QString file = messages().askFile(this, {.title = QStringLiteral("Definição de Campos"),
-                                                   .filter = QStringLiteral("Definição de Campos|*.txt"),
-                                                   .extension = QStringLiteral("txt")});
+    const QString file = messages().askFile(
+        this, {.title = "Definição de Campos", .filter = "Definição de Campos|*.txt", .extension = "txt"});
     if (file.isEmpty() || !messages().confirm(this, QStringLiteral("Confirma a importação dos Campos cadastrados no "
                                                                    "arquivo \"%1\"?")
                                                         .arg(QFileInfo(file).fileName())))
@@ -192,14 +186,13 @@ Result<> TFrmPage::resizeFields()
         FieldRecord changed = known;
         takeSize(changed, newSize);
         // A type that doesn't have this size keeps its own.
-        if (changed.size != newSize || known.size == newSize ||
-            !fields.locate(QStringLiteral("CODFIELD"), {known.code}))
+        if (changed.size != newSize || known.size == newSize || !fields.locate("CODFIELD", {known.code}))
             continue;
         setRow(fields, changed);
         if (stored = storeField(editor); !stored)
             return stored;
     }
-    (void)fields.locate(QStringLiteral("CODFIELD"), {current});
+    (void)fields.locate("CODFIELD", {current});
     return stored;
 }
 
@@ -215,17 +208,17 @@ void TFrmPage::maskMenu(QLineEdit *box)
         connect(entry, &QAction::triggered, this, [this, work] { attempt(work); });
         box->addAction(entry);
     };
-    add("Copiar1", QStringLiteral("Copiar"), QKeySequence::Copy, [this, box]() -> Result<> {
+    add("Copiar1", "Copiar", QKeySequence::Copy, [this, box]() -> Result<> {
         if (fields.isEmpty())
-            return Error{QStringLiteral("Nenhum Campo Cadastrado")};
+            return Error{"Nenhum Campo Cadastrado"};
         if (box->text().isEmpty())
-            return Error{QStringLiteral("Máscara de Impressão vazia")};
+            return Error{"Máscara de Impressão vazia"};
         box->setFocus();
         box->selectAll();
         QGuiApplication::clipboard()->setText(maskText(box->text()));
         return {};
     });
-    add("Colar1", QStringLiteral("Colar"), QKeySequence::Paste, [this] { return pasteMask(); });
+    add("Colar1", "Colar", QKeySequence::Paste, [this] { return pasteMask(); });
     box->setContextMenuPolicy(Qt::ActionsContextMenu);
     box->installEventFilter(new OwnKeys(box));
 }
@@ -236,7 +229,7 @@ Result<> TFrmPage::pasteMask()
     if (!mask)
         return mask.error();
     if (fields.isEmpty() && !isPending())
-        return Error{QStringLiteral("Nenhum Campo Cadastrado")};
+        return Error{"Nenhum Campo Cadastrado"};
     change([&](FieldRecord &field) {
         field.printMask = *mask;
         updateSample(field);

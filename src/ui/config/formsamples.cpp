@@ -73,9 +73,9 @@ QWidget *entrySample(const char *type, const QString &combo)
     takeType(field, QLatin1String(type));
     field.code = 1;
     field.page = 1;
-    field.description = QStringLiteral("VALOR");
-    field.summary = QStringLiteral("Valor da parcela");
-    field.instructions = QStringLiteral("Sem juros e multa");
+    field.description = "VALOR";
+    field.summary = "Valor da parcela";
+    field.instructions = "Sem juros e multa";
     field.combo = combo;
     return new EntrySample(field);
 }
@@ -93,9 +93,7 @@ std::vector<FieldRecord> someFields()
 
 const QString &sampleRule()
 {
-    static const QString rule = RuleText{QStringLiteral("[VALOR]"), QStringLiteral(">"), QStringLiteral("0"),
-                                         QStringLiteral("O valor deve ser maior do que zero")}
-                                    .text();
+    static const QString rule = RuleText{"[VALOR]", ">", "0", "O valor deve ser maior do que zero"}.text();
     return rule;
 }
 
@@ -110,24 +108,23 @@ QList<FormSample> configForms()
     static RuleText rule = RuleText::parse(sampleRule());
     static int columns = 0, lines = 1;
     static ProjectRecord fresh, known;
-    known.description = QStringLiteral("ETIQUETAS DE CLIENTE");
-    return {
-        {QStringLiteral("TFrmOpenProjectnew"), [] { return new TFrmOpenProjectnew(fresh); }},
-        {QStringLiteral("TFrmOpenProjectnew-configure"),
-         [] {
-             return new TFrmOpenProjectnew(known, nullptr, {QDir::tempPath(), {PageRecord()}});
-         }},
-        {QStringLiteral("TFrmPage"), [] { return new PageSample; }},
-        {QStringLiteral("TFrmPage-DataRecord"), fieldsSample},
-        {QStringLiteral("TFrmCopiaField"), [] { return new TFrmCopiaField(someFields(), copied); }},
-        {QStringLiteral("TFrmCopiaField-size"), [] { return new TFrmCopiaField(someFields(), copied, &newSize); }},
-        {QStringLiteral("TFrmDataEntry"), [] { return entrySample("Float", sampleRule()); }},
-        {QStringLiteral("TFrmDataEntry-String"), [] { return entrySample("String", QStringLiteral("SIM\r\nNÃO")); }},
-        {QStringLiteral("TFrmIncFormulasCampo"),
-         [] { return new TFrmIncFormulasCampo(rule, QStringLiteral("Incluir Formulas de Validação do Campo")); }},
-        {QStringLiteral("TFrmExcFormulaCampo"), [] { return new TFrmExcFormulaCampo(rules); }},
-        {QStringLiteral("TFrmKey"), [] { return new TFrmKey(key); }},
-        {QStringLiteral("TFrmPdf417"), [] { return new TFrmPdf417(pdf417, QStringLiteral("123")); }},
-        {QStringLiteral("TFrmQrCode"), [] { return new TFrmQrCode(qrCode); }},
-        {QStringLiteral("TFrmconfigAjuste"), [] { return new TFrmconfigAjuste(columns, lines); }}};
+    known.description = "ETIQUETAS DE CLIENTE";
+    return {{"TFrmOpenProjectnew", [] { return new TFrmOpenProjectnew(fresh); }},
+            {"TFrmOpenProjectnew-configure",
+             [] {
+                 return new TFrmOpenProjectnew(known, nullptr, {QDir::tempPath(), {PageRecord()}});
+             }},
+            {"TFrmPage", [] { return new PageSample; }},
+            {"TFrmPage-DataRecord", fieldsSample},
+            {"TFrmCopiaField", [] { return new TFrmCopiaField(someFields(), copied); }},
+            {"TFrmCopiaField-size", [] { return new TFrmCopiaField(someFields(), copied, &newSize); }},
+            {"TFrmDataEntry", [] { return entrySample("Float", sampleRule()); }},
+            {"TFrmDataEntry-String", [] { return entrySample("String", "SIM\r\nNÃO"); }},
+            {"TFrmIncFormulasCampo",
+             [] { return new TFrmIncFormulasCampo(rule, "Incluir Formulas de Validação do Campo"); }},
+            {"TFrmExcFormulaCampo", [] { return new TFrmExcFormulaCampo(rules); }},
+            {"TFrmKey", [] { return new TFrmKey(key); }},
+            {"TFrmPdf417", [] { return new TFrmPdf417(pdf417, "123"); }},
+            {"TFrmQrCode", [] { return new TFrmQrCode(qrCode); }},
+            {"TFrmconfigAjuste", [] { return new TFrmconfigAjuste(columns, lines); }}};
 }

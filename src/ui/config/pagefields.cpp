@@ -75,21 +75,19 @@ QString panelOf(const FieldRecord &field)
     for (const auto &[type, panel] : panels)
         if (field.type == QLatin1String(type))
             return QLatin1String(panel);
-    return QStringLiteral("result1");
+    return "result1";
 }
 
 bool hasMask(const FieldRecord &field)
 {
-    return QStringList{QStringLiteral("String"), QStringLiteral("Date"),     QStringLiteral("Time"),
-                       QStringLiteral("Float"),  QStringLiteral("DateTime"), QStringLiteral("Numeric")}
-        .contains(field.type);
+    return QStringList{"String", "Date", "Time", "Float", "DateTime", "Numeric"}.contains(field.type);
 }
 
 QString valueCaption(const FieldRecord &field)
 {
     static const std::pair<const char *, const char *> forms[] = {
         {"Date", " (DDMMAAAA)"}, {"Time", " (HHMMSS)"}, {"DateTime", " (DDMMAAAAHHMMSS)"}};
-    QString caption = QStringLiteral("&Valor Default do Campo");
+    QString caption = "&Valor Default do Campo";
     for (const auto &[type, form] : forms)
         if (field.type == QLatin1String(type))
             caption += QLatin1String(form);
@@ -137,18 +135,18 @@ Value<int> TFrmPage::fieldNumber(int FieldRecord::*member, void (*take)(FieldRec
 
 void TFrmPage::fieldTab()
 {
-    beginTab(QStringLiteral("DataRecord"), QStringLiteral("Registro de Dados da Página"));
+    beginTab("DataRecord", "Registro de Dados da Página");
     beginColumns();
-    locpage1 = lookup(QStringLiteral("locpage1"), QStringLiteral("&Página:"), page, PAGE::CODPAGE, PAGE::DESCRIPTION,
-                      {[this] { return page.integer(PAGE::CODPAGE); },
-                       [this](int code) { (void)page.locate(QStringLiteral("CODPAGE"), {code}); }});
-    RowsView *list = grid(QStringLiteral("DBGrid1"), {}, fields,
-                          {{FIELDS::DESCRIPTION, QStringLiteral("Nome do Campo")},
-                           {FIELDS::TYPEFIELD, QStringLiteral("Tipo de Campo"), true},
-                           {FIELDS::QDXKEY, QStringLiteral("KEY"), false, true}});
+    locpage1 = lookup(
+        "locpage1", "&Página:", page, PAGE::CODPAGE, PAGE::DESCRIPTION,
+        {[this] { return page.integer(PAGE::CODPAGE); }, [this](int code) { (void)page.locate("CODPAGE", {code}); }});
+    RowsView *list = grid("DBGrid1", {}, fields,
+                          {{FIELDS::DESCRIPTION, "Nome do Campo"},
+                           {FIELDS::TYPEFIELD, "Tipo de Campo", true},
+                           {FIELDS::QDXKEY, "KEY", false, true}});
     list->setMinimumWidth(44 * fontMetrics().averageCharWidth());
     list->leaveRow = [this] {
-        findChild<QPushButton *>(QStringLiteral("btnconfirmacampo"))->click();
+        findChild<QPushButton *>("btnconfirmacampo")->click();
         return !isPending();
     };
     connect(list, &QAbstractItemView::doubleClicked, this, [this] { attempt([this] { return changeKey(); }); });
@@ -162,46 +160,37 @@ void TFrmPage::fieldTab()
     filePanel();
     endColumns();
 
-    withField.push_back(
-        action(QStringLiteral("btnordenacampo"), QStringLiteral("Ord&enação"), [this] { return changeFieldOrder(); }));
-    whileBrowsing.push_back(
-        action(QStringLiteral("btnnovocampo"), QStringLiteral("&Novo Campo"), [this] { return newField(); }));
-    withField.push_back(
-        action(QStringLiteral("btnexcluircampo"), QStringLiteral("E&xcluir Campo"), [this] { return removeField(); }));
-    withField.push_back(
-        action(QStringLiteral("BtnDataEntry"), QStringLiteral("Entr&ada Dados..."), [this]() -> Result<> {
-            TFrmDataEntry(editor, this).exec();
-            return {};
-        }));
-    confirmRow(QStringLiteral("btnconfirmacampo"), QStringLiteral("Con&firma"), fields,
-               [this] { return storeNamed(); });
-    cancelRow(QStringLiteral("Btncancelacampo"), QStringLiteral("&Cancela"), fields);
-    finish(QStringLiteral("btnretornacampo"), QStringLiteral("&Retorna"));
-    help(QStringLiteral("btnajudacampo"), QStringLiteral("A&juda"));
+    withField.push_back(action("btnordenacampo", "Ord&enação", [this] { return changeFieldOrder(); }));
+    whileBrowsing.push_back(action("btnnovocampo", "&Novo Campo", [this] { return newField(); }));
+    withField.push_back(action("btnexcluircampo", "E&xcluir Campo", [this] { return removeField(); }));
+    withField.push_back(action("BtnDataEntry", "Entr&ada Dados...", [this]() -> Result<> {
+        TFrmDataEntry(editor, this).exec();
+        return {};
+    }));
+    confirmRow("btnconfirmacampo", "Con&firma", fields, [this] { return storeNamed(); });
+    cancelRow("Btncancelacampo", "&Cancela", fields);
+    finish("btnretornacampo", "&Retorna");
+    help("btnajudacampo", "A&juda");
     endTab();
 }
 
 void TFrmPage::fieldSizes()
 {
-    fieldName = identifier(QStringLiteral("DESCRIPTIONCAMPO"), QStringLiteral("No&me do Campo:"),
-                           {fields, FIELDS::DESCRIPTION});
+    fieldName = identifier("DESCRIPTIONCAMPO", "No&me do Campo:", {fields, FIELDS::DESCRIPTION});
     onLeave(fieldName, [this] { return checkFieldName(editor); });
     TYPEFIELD = choice(
-        QStringLiteral("TYPEFIELD"), QStringLiteral("&Tipo de Campo:"), offeredTypes(),
+        "TYPEFIELD", "&Tipo de Campo:", offeredTypes(),
         {[this] { return int(offeredTypes().indexOf(field().type)); },
          [this](int type) { change([&](FieldRecord &field) { takeType(field, offeredTypes().value(type)); }); }});
     for (int i = 0; i < TYPEFIELD->count(); ++i)
         TYPEFIELD->setItemIcon(i, fieldTypeIcon(TYPEFIELD->itemText(i)));
     // Nothing shows that a double click right of the type makes a check box of the field.
     auto *shortcut = new ClickedTwice(this, [this] { attempt([this] { return becomeCheckBox(); }); });
-    unit(TYPEFIELD, QStringLiteral("    "))->setObjectName(QStringLiteral("Panel2"));
-    findChild<QLabel *>(QStringLiteral("Panel2"))->installEventFilter(shortcut);
-    size = number(QStringLiteral("VTFIELDSIZE"), QStringLiteral("Taman&ho:"), fieldNumber(&FieldRecord::size, takeSize),
-                  0, 255);
-    decimals = number(QStringLiteral("VTDECIMALS"), QStringLiteral("&Decimais:"),
-                      fieldNumber(&FieldRecord::decimals, takeDecimals), 0, 10);
-    lineCount = number(QStringLiteral("VTFIELDLINES"), QStringLiteral("&Linhas:"),
-                       fieldNumber(&FieldRecord::lines, takeLines), 0, 255);
+    unit(TYPEFIELD, "    ")->setObjectName("Panel2");
+    findChild<QLabel *>("Panel2")->installEventFilter(shortcut);
+    size = number("VTFIELDSIZE", "Taman&ho:", fieldNumber(&FieldRecord::size, takeSize), 0, 255);
+    decimals = number("VTDECIMALS", "&Decimais:", fieldNumber(&FieldRecord::decimals, takeDecimals), 0, 10);
+    lineCount = number("VTFIELDLINES", "&Linhas:", fieldNumber(&FieldRecord::lines, takeLines), 0, 255);
 }
 
 QLineEdit *TFrmPage::defaultValue(const QString &name, const QString &caption)
@@ -221,70 +210,60 @@ QLineEdit *TFrmPage::defaultValue(const QString &name, const QString &caption)
 
 void TFrmPage::valuePanel()
 {
-    beginPanel(QStringLiteral("result1"));
-    value = defaultValue(QStringLiteral("FIELDVALUE"), QStringLiteral("&Valor Default do Campo:"));
-    QLineEdit *pattern =
-        text(QStringLiteral("EDITMASK"), QStringLiteral("Máscara de Impressão:"), {fields, FIELDS::EDITMASK});
+    beginPanel("result1");
+    value = defaultValue("FIELDVALUE", "&Valor Default do Campo:");
+    QLineEdit *pattern = text("EDITMASK", "Máscara de Impressão:", {fields, FIELDS::EDITMASK});
     onlyShow(pattern);
     maskMenu(pattern);
-    mask = button(QStringLiteral("btneditmask"), QStringLiteral("Má&scara..."), [this] { return changeMask(); });
-    QLineEdit *sample =
-        text(QStringLiteral("RESULTMASK"), QStringLiteral("Exemplo de Impressão:"), {fields, FIELDS::RESULTMASK});
+    mask = button("btneditmask", "Má&scara...", [this] { return changeMask(); });
+    QLineEdit *sample = text("RESULTMASK", "Exemplo de Impressão:", {fields, FIELDS::RESULTMASK});
     onlyShow(sample);
     for (QLineEdit *shown : {pattern, sample}) // a date with its time
         shown->setMinimumWidth(26 * fontMetrics().averageCharWidth());
     maskParts = {pattern, captionOf(pattern), mask, sample, captionOf(sample)};
-    multiple = radio(QStringLiteral("AUX2"), QStringLiteral("Permitir Multiplas Seleções?"),
-                     {QStringLiteral("Sim"), QStringLiteral("Não")}, {fields, FIELDS::AUX2}, 2);
+    multiple = radio("AUX2", "Permitir Multiplas Seleções?", {"Sim", "Não"}, {fields, FIELDS::AUX2}, 2);
     endPanel();
 }
 
 void TFrmPage::imagePanel()
 {
-    beginPanel(QStringLiteral("result2"));
-    onlyShow(
-        text(QStringLiteral("descimagelist"), QStringLiteral("Lista de Imagem:"), {fields, FIELDS::descimagelist}));
-    onlyShow(text(QStringLiteral("descimageitem"), QStringLiteral("Item da Lista de Imagem:"),
-                  {fields, FIELDS::descimageitem}));
-    button(QStringLiteral("btnimagem"), QStringLiteral("Ima&gem associada ao Campo..."),
-           [this] { return chooseItem(); });
+    beginPanel("result2");
+    onlyShow(text("descimagelist", "Lista de Imagem:", {fields, FIELDS::descimagelist}));
+    onlyShow(text("descimageitem", "Item da Lista de Imagem:", {fields, FIELDS::descimageitem}));
+    button("btnimagem", "Ima&gem associada ao Campo...", [this] { return chooseItem(); });
     endPanel();
 }
 
 void TFrmPage::barcodePanel()
 {
-    beginPanel(QStringLiteral("result3"));
-    choice(QStringLiteral("TYPECODBAR"), QStringLiteral("Tipo de Código de &Barras:"), barcodeTypes(),
+    beginPanel("result3");
+    choice("TYPECODBAR", "Tipo de Código de &Barras:", barcodeTypes(),
            {[this] { return int(barcodeTypes().indexOf(field().barcodeType)); },
             [this](int type) {
                 change([&](FieldRecord &field) { takeBarcodeType(field, barcodeTypes().value(type)); });
             }});
-    defaultValue(QStringLiteral("FIELDVALUE3"), QStringLiteral("&Valor Default do Campo:"));
-    onlyShow(
-        text(QStringLiteral("RESULTMASK3"), QStringLiteral("Valor a ser Codificado:"), {fields, FIELDS::RESULTMASK}));
+    defaultValue("FIELDVALUE3", "&Valor Default do Campo:");
+    onlyShow(text("RESULTMASK3", "Valor a ser Codificado:", {fields, FIELDS::RESULTMASK}));
     barcodeNote = note({});
-    barcodeNote->setObjectName(QStringLiteral("lbcodigo"));
+    barcodeNote->setObjectName("lbcodigo");
     barcodeNote->setWordWrap(true);
-    btnpdf417 = button(QStringLiteral("btnpdf417"), {}, [this] { return changeSymbol(); });
+    btnpdf417 = button("btnpdf417", {}, [this] { return changeSymbol(); });
     endPanel();
 }
 
 void TFrmPage::contentPanel()
 {
-    beginPanel(QStringLiteral("RESULT4"));
-    memo(QStringLiteral("FIELDVALUETEXT"), QStringLiteral("Valor default do Campo:"), {fields, FIELDS::FIELDVALUETEXT})
-        ->setReadOnly(true);
-    content =
-        button(QStringLiteral("btnconteudo"), QStringLiteral("Conteúdo do Campo..."), [this] { return changeLines(); });
+    beginPanel("RESULT4");
+    memo("FIELDVALUETEXT", "Valor default do Campo:", {fields, FIELDS::FIELDVALUETEXT})->setReadOnly(true);
+    content = button("btnconteudo", "Conteúdo do Campo...", [this] { return changeLines(); });
     endPanel();
 }
 
 void TFrmPage::filePanel()
 {
-    beginPanel(QStringLiteral("result5"));
-    defaultValue(QStringLiteral("FIELDVALUE5"), QStringLiteral("Arquivo de &Imagem Default:"));
-    button(QStringLiteral("btnfileimage"), QStringLiteral("Arquivo de Imagem associado ao Campo..."),
-           [this] { return choosePicture(); });
+    beginPanel("result5");
+    defaultValue("FIELDVALUE5", "Arquivo de &Imagem Default:");
+    button("btnfileimage", "Arquivo de Imagem associado ao Campo...", [this] { return choosePicture(); });
     endPanel();
 }
 
@@ -442,7 +421,7 @@ Result<> TFrmPage::changeSymbol()
 {
     FieldRecord now = field();
     if (now.barcodeType == u"DataMatrix")
-        return Error{QStringLiteral("No Parameters")};
+        return Error{"No Parameters"};
     const auto confirmed = [](Form &&dialog) { return dialog.exec() == Accepted; };
     if (!(now.barcodeType == u"Pdf417" ? confirmed(TFrmPdf417(now.valueText, now.sample, this))
                                        : confirmed(TFrmQrCode(now.valueText, this))))
@@ -455,7 +434,7 @@ Result<> TFrmPage::changeKey()
 {
     FieldRecord now = field();
     if (!mayBeKey(now))
-        return Error{QStringLiteral("Somente campos do tipo String, Numeric e Date poderão ser definidos como chave")};
+        return Error{"Somente campos do tipo String, Numeric e Date poderão ser definidos como chave"};
     if (TFrmKey dialog(now.keyCode, this); dialog.exec() != Accepted)
         return Error::givenUp();
     return giveKey(editor, now.keyCode);
@@ -465,7 +444,7 @@ Result<> TFrmPage::becomeCheckBox()
 {
     if (fields.isEmpty() && !isPending())
         return Error::givenUp();
-    change([](FieldRecord &field) { takeType(field, QStringLiteral("CheckBox")); });
+    change([](FieldRecord &field) { takeType(field, "CheckBox"); });
     return storeNamed();
 }
 
@@ -473,16 +452,16 @@ Result<> TFrmPage::choosePicture()
 {
     QString &folder = editor.settings.PictureFolder;
     const QString file = messages().askFile(
-        this, {.title = QStringLiteral("Arquivo de Imagem associado ao Campo"),
-               .filter = QStringLiteral("All (*.bmp;*.gif;*.jpg;*.jpeg)|*.bmp;*.gif;*.jpg;*.jpeg|Bitmaps (*.bmp)|*.bmp|"
-                                        "GIF Image (*.gif)|*.gif|JPG Files (*.jpg)|*.jpg|JPEG Files (*.jpeg)|*.jpeg"),
+        this, {.title = "Arquivo de Imagem associado ao Campo",
+               .filter = "All (*.bmp;*.gif;*.jpg;*.jpeg)|*.bmp;*.gif;*.jpg;*.jpeg|Bitmaps (*.bmp)|*.bmp|"
+                         "GIF Image (*.gif)|*.gif|JPG Files (*.jpg)|*.jpg|JPEG Files (*.jpeg)|*.jpeg",
                .folder = folder.isEmpty() ? editor.settings.projectFolder() : folder});
     if (file.isEmpty())
         return Error::givenUp();
     folder = QFileInfo(file).absolutePath();
     if (file.size() > 255)
-        return Error{QStringLiteral(
-            "O caminho do arquivo tem mais de 255 caracteres. Copie o arquivo para uma pasta de nome mais curto.")};
+        return Error{
+            "O caminho do arquivo tem mais de 255 caracteres. Copie o arquivo para uma pasta de nome mais curto."};
     fields.set(FIELDS::FIELDVALUE, file);
     fields.set(FIELDS::RESULTMASK, file);
     return {};

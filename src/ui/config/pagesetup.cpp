@@ -26,10 +26,9 @@ TFrmPage::TFrmPage(PageEditor &editor, PageTab tab, QWidget *owner)
 
 void TFrmPage::pageTab()
 {
-    beginTab(QStringLiteral("Configpage"), QStringLiteral("Configuração da Página"));
+    beginTab("Configpage", "Configuração da Página");
     beginColumns();
-    RowsView *list =
-        grid(QStringLiteral("locpage"), {}, page, {{PAGE::DESCRIPTION, QStringLiteral("Localização de Páginas")}});
+    RowsView *list = grid("locpage", {}, page, {{PAGE::DESCRIPTION, "Localização de Páginas"}});
     list->setMinimumWidth(24 * fontMetrics().averageCharWidth());
     nextColumn();
     margins();
@@ -40,19 +39,19 @@ void TFrmPage::pageTab()
     paper();
     endColumns();
     pageButtons();
-    confirmRow(QStringLiteral("BtnConfirma"), QStringLiteral("Con&firma"), page, [this] { return confirmPage(); });
-    cancelRow(QStringLiteral("BtnCancela"), QStringLiteral("&Cancela"), page);
-    finish(QStringLiteral("Btnretorna"), QStringLiteral("&Retorna"));
-    help(QStringLiteral("btnajuda"), QStringLiteral("A&juda"));
+    confirmRow("BtnConfirma", "Con&firma", page, [this] { return confirmPage(); });
+    cancelRow("BtnCancela", "&Cancela", page);
+    finish("Btnretorna", "&Retorna");
+    help("btnajuda", "A&juda");
     endTab();
 }
 
 void TFrmPage::margins()
 {
-    name = identifier(QStringLiteral("DESCRIPTION"), QStringLiteral("No&me da Página:"), {page, PAGE::DESCRIPTION});
+    name = identifier("DESCRIPTION", "No&me da Página:", {page, PAGE::DESCRIPTION});
     onLeave(name, [this] { return checkPageName(this->editor); });
 
-    beginGroup(QStringLiteral("Margens"));
+    beginGroup("Margens");
     const struct
     {
         const char *name, *caption;
@@ -68,12 +67,12 @@ void TFrmPage::margins()
         length(QLatin1String(side.name), QLatin1String(side.caption), {page, side.column}, 0, qMax(0, side.most));
         smallest.append({side.column, editor.project.Project.integer(side.least)});
     }
-    button(QStringLiteral("btnzeramargens"), QStringLiteral("&Zera Margens"), [this, smallest]() -> Result<> {
+    button("btnzeramargens", "&Zera Margens", [this, smallest]() -> Result<> {
         for (const auto &[column, least] : smallest)
             page.set(column, 0);
         return {};
     });
-    button(QStringLiteral("btnmargemminima"), QStringLiteral("Mar&gens Mínimas"), [this, smallest]() -> Result<> {
+    button("btnmargemminima", "Mar&gens Mínimas", [this, smallest]() -> Result<> {
         for (const auto &[column, least] : smallest)
             page.set(column, least);
         return {};
@@ -81,43 +80,39 @@ void TFrmPage::margins()
     endGroup();
 
     // Sheets of labels are rarely cut to the dot; the page may lie far outside its cells, but not outside the paper.
-    beginGroup(QStringLiteral("Ajustes das Colunas e Linhas"));
-    length(QStringLiteral("VAJTLEFTV"), QStringLiteral("Ajt. Esquerda:"), {page, PAGE::AJTLEFTV}, -project.width,
-           project.width);
-    length(QStringLiteral("VAJTTOPV"), QStringLiteral("Ajuste Topo:"), {page, PAGE::AJTTOPV}, -project.height,
-           project.height);
-    button(QStringLiteral("btnconfajustes"), QStringLiteral("Config. dos Ajustes"),
-           [this] { return changeAdjustments(); });
+    beginGroup("Ajustes das Colunas e Linhas");
+    length("VAJTLEFTV", "Ajt. Esquerda:", {page, PAGE::AJTLEFTV}, -project.width, project.width);
+    length("VAJTTOPV", "Ajuste Topo:", {page, PAGE::AJTTOPV}, -project.height, project.height);
+    button("btnconfajustes", "Config. dos Ajustes", [this] { return changeAdjustments(); });
     endGroup();
 }
 
 void TFrmPage::labels()
 {
     constexpr int MostCells = 24, MostCopies = 10;
-    beginGroup(QStringLiteral("Etiquetas"));
-    number(QStringLiteral("VTLABELCOLUMNS"), QStringLiteral("C&olunas:"), {page, PAGE::LABELCOLUMNS}, 1, MostCells);
-    number(QStringLiteral("VTLABELLINES"), QStringLiteral("&Linhas:"), {page, PAGE::LABELLINES}, 1, MostCells);
-    radio(QStringLiteral("LABELORDER"), QStringLiteral("Ordem dos Registros"),
-          {QStringLiteral("Horizontal"), QStringLiteral("Vertical")},
-          coded<QString>({page, PAGE::LABELORDER}, {QStringLiteral("S"), QStringLiteral("N")}), 2);
-    preview(QStringLiteral("v_pagina"), {192, 192}, [this](Canvas &canvas) { DrawPagePreview(canvas); });
+    beginGroup("Etiquetas");
+    number("VTLABELCOLUMNS", "C&olunas:", {page, PAGE::LABELCOLUMNS}, 1, MostCells);
+    number("VTLABELLINES", "&Linhas:", {page, PAGE::LABELLINES}, 1, MostCells);
+    radio("LABELORDER", "Ordem dos Registros", {"Horizontal", "Vertical"},
+          coded<QString>({page, PAGE::LABELORDER}, {"S", "N"}), 2);
+    preview("v_pagina", {192, 192}, [this](Canvas &canvas) { DrawPagePreview(canvas); });
     endGroup();
-    number(QStringLiteral("VTVIAS"), QStringLiteral("Número de &Vias da Página:"), {page, PAGE::VIAS}, 1, MostCopies);
+    number("VTVIAS", "Número de &Vias da Página:", {page, PAGE::VIAS}, 1, MostCopies);
 }
 
 void TFrmPage::lines()
 {
-    yesNo(QStringLiteral("IMPLINES"), QStringLiteral("Linhas Divisórias?"), {page, PAGE::IMPLINES});
-    lineButton(QStringLiteral("btnlinhasdiv"), {PAGE::LINECOLOR, PAGE::LINESTYLE, PAGE::LINEHEIGHT}, false);
-    yesNo(QStringLiteral("MOLDURA"), QStringLiteral("Moldura?"), {page, PAGE::MOLDURA});
-    lineButton(QStringLiteral("btnmoldura"), {PAGE::LINECOLORM, PAGE::LINESTYLEM, PAGE::LINEHEIGHTM}, true);
-    yesNo(QStringLiteral("ONLYFIRST"), QStringLiteral("Imprime uma única vez"), {page, PAGE::ONLYFIRST});
+    yesNo("IMPLINES", "Linhas Divisórias?", {page, PAGE::IMPLINES});
+    lineButton("btnlinhasdiv", {PAGE::LINECOLOR, PAGE::LINESTYLE, PAGE::LINEHEIGHT}, false);
+    yesNo("MOLDURA", "Moldura?", {page, PAGE::MOLDURA});
+    lineButton("btnmoldura", {PAGE::LINECOLORM, PAGE::LINESTYLEM, PAGE::LINEHEIGHTM}, true);
+    yesNo("ONLYFIRST", "Imprime uma única vez", {page, PAGE::ONLYFIRST});
 }
 
 QPushButton *TFrmPage::lineButton(const QString &name, const Column (&columns)[3], bool keepsThickness)
 {
     const auto [color, style, height] = columns;
-    return button(name, QStringLiteral("Cor e Estilo..."), [=, this]() -> Result<> {
+    return button(name, "Cor e Estilo...", [=, this]() -> Result<> {
         LineRecord line{page.integer(color), page.integer(style), page.integer(height)};
         if (TFrmCorLine dialog(line, this); dialog.exec() != Accepted)
             return Error::givenUp();
@@ -130,13 +125,12 @@ QPushButton *TFrmPage::lineButton(const QString &name, const Column (&columns)[3
 
 void TFrmPage::paper()
 {
-    QWidget *rotation = radio(
-        QStringLiteral("XROTATION"), QStringLiteral("Rotação da Página"),
-        {QStringLiteral("Normal"), QStringLiteral("Invertida"), QStringLiteral("Orientação Invertida (Port/Land)")},
-        coded<int>({page, PAGE::XROTATION}, {0, 1, 90}));
+    QWidget *rotation =
+        radio("XROTATION", "Rotação da Página", {"Normal", "Invertida", "Orientação Invertida (Port/Land)"},
+              coded<int>({page, PAGE::XROTATION}, {0, 1, 90}));
     rotation->setEnabled(false); // it changes with the paper
-    whileBrowsing.push_back(button(QStringLiteral("btnpageformat"), QStringLiteral("Alterar Rotação e Page Format"),
-                                   [this] { return changeFormat(); }));
+    whileBrowsing.push_back(
+        button("btnpageformat", "Alterar Rotação e Page Format", [this] { return changeFormat(); }));
 }
 
 void TFrmPage::pageButtons()
@@ -146,10 +140,10 @@ void TFrmPage::pageButtons()
         whileBrowsing.push_back(push);
         return push;
     };
-    add("btnPrePage", QStringLiteral("&Páginas Pré-Configuradas"), &TFrmPage::applyPageType);
-    add("btnordenapagina", QStringLiteral("Ord&enação"), &TFrmPage::changeOrder);
-    add("BtnNovaPagina", QStringLiteral("&Nova Página"), &TFrmPage::newPage);
-    BtnExcluirPagina = add("BtnExcluirPagina", QStringLiteral("E&xcluir Página"), &TFrmPage::removePage);
+    add("btnPrePage", "&Páginas Pré-Configuradas", &TFrmPage::applyPageType);
+    add("btnordenapagina", "Ord&enação", &TFrmPage::changeOrder);
+    add("BtnNovaPagina", "&Nova Página", &TFrmPage::newPage);
+    BtnExcluirPagina = add("BtnExcluirPagina", "E&xcluir Página", &TFrmPage::removePage);
 }
 
 void TFrmPage::refresh()
@@ -190,7 +184,7 @@ void TFrmPage::DrawPagePreview(Canvas &canvas) const
     }
 
     const int points = int(scaleHalfEven(qMin(width, height), 64, Side));
-    const SizedFont &font = SizedFont::get(QStringLiteral("Arial"), points, canvas.dpiY(), true);
+    const SizedFont &font = SizedFont::get("Arial", points, canvas.dpiY(), true);
     canvas.setTextStyle({.font = &font, .color = 0x808080});
     for (int cell = 0; cell < now.cells(); ++cell) {
         const bool across = now.labelOrder == 'S';
@@ -206,7 +200,7 @@ Result<> TFrmPage::confirmPage()
 {
     if (page.text(PAGE::DESCRIPTION).trimmed().isEmpty()) {
         name->setFocus();
-        return Error{QStringLiteral("Nome da Página é obrigatório")};
+        return Error{"Nome da Página é obrigatório"};
     }
     if (auto checked = checkPageName(editor); !checked) {
         name->setFocus();
@@ -221,8 +215,8 @@ Result<> TFrmPage::reposition(const Result<QPoint> &moved)
         return moved.error();
     if (moved->isNull() || editor.objects().empty())
         return {};
-    const bool all = messages().confirm(
-        this, QStringLiteral("Deseja Reposicionar os objetos da página devido as mudanças de margens?"));
+    const bool all =
+        messages().confirm(this, "Deseja Reposicionar os objetos da página devido as mudanças de margens?");
     return all ? moveWithMargin(editor, *moved) : moveOutOfMargin(editor);
 }
 
@@ -240,11 +234,11 @@ Result<> TFrmPage::newPage()
 {
     const PageRecord before = editor.page();
     const bool hasFields = !editor.fields().empty();
-    const Answer same = messages().ask(
-        this, {.text = QStringLiteral("Deseja Criar a Nova Página adotando a mesma configuração da Página atualmente "
-                                      "selecionada?"),
-               .answers = {Answer::Yes, Answer::No, Answer::Cancel},
-               .safe = Answer::Cancel});
+    const Answer same =
+        messages().ask(this, {.text = "Deseja Criar a Nova Página adotando a mesma configuração da Página atualmente "
+                                      "selecionada?",
+                              .answers = {Answer::Yes, Answer::No, Answer::Cancel},
+                              .safe = Answer::Cancel});
     if (same == Answer::Cancel)
         return Error::givenUp();
     PageRecord made;
@@ -261,14 +255,14 @@ Result<> TFrmPage::newPage()
     if (auto added = addPage(editor, made); !added)
         return added;
     name->setFocus();
-    if (hasFields && messages().confirm(this, QStringLiteral("Deseja copiar tambem a estrutura de dados da página?")))
+    if (hasFields && messages().confirm(this, "Deseja copiar tambem a estrutura de dados da página?"))
         return copyFields(editor, before.code);
     return {};
 }
 
 Result<> TFrmPage::removePage()
 {
-    if (!messages().confirm(this, QStringLiteral("Esta Operação é irreversível - Confirma a exclusão da página?")))
+    if (!messages().confirm(this, "Esta Operação é irreversível - Confirma a exclusão da página?"))
         return Error::givenUp();
     return deletePage(editor);
 }
@@ -325,17 +319,16 @@ Result<> TFrmPage::changeAdjustments()
     return {};
 }
 
-TFrmconfigAjuste::TFrmconfigAjuste(int &columns, int &lines, QWidget *owner)
-    : Form(QStringLiteral("Configuração dos Ajustes"), owner)
+TFrmconfigAjuste::TFrmconfigAjuste(int &columns, int &lines, QWidget *owner) : Form("Configuração dos Ajustes", owner)
 {
-    radio(QStringLiteral("RadioGroup1"), QStringLiteral("Deslocamento de Colunas / Ajuste a esquerda"),
-          {QStringLiteral("Deslocar a partir da segunda coluna (ajuste fixo)"),
-           QStringLiteral("Deslocar a partir da segunda coluna (ajuste progressivo)")},
+    radio("RadioGroup1", "Deslocamento de Colunas / Ajuste a esquerda",
+          {"Deslocar a partir da segunda coluna (ajuste fixo)",
+           "Deslocar a partir da segunda coluna (ajuste progressivo)"},
           columns);
-    radio(QStringLiteral("RadioGroup2"), QStringLiteral("Deslocamento de Linhas / Ajuste de Topo"),
-          {QStringLiteral("Deslocar a partir da segunda linha (ajuste fixo)"),
-           QStringLiteral("Deslocar a partir da segunda linha (ajuste progressivo)")},
-          lines);
-    confirm(QStringLiteral("btnconfirma"), QStringLiteral("Con&firma"));
-    cancel(QStringLiteral("btncancela"), QStringLiteral("&Cancela"));
+    radio(
+        "RadioGroup2", "Deslocamento de Linhas / Ajuste de Topo",
+        {"Deslocar a partir da segunda linha (ajuste fixo)", "Deslocar a partir da segunda linha (ajuste progressivo)"},
+        lines);
+    confirm("btnconfirma", "Con&firma");
+    cancel("btncancela", "&Cancela");
 }

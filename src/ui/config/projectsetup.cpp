@@ -1,12 +1,12 @@
 #include "config/projectsetup.h"
 
 #include "controls/listitems.h"
-#include "printing/paperdialogs.h"
-#include "printing/traydialogs.h"
 #include "engine/documentrun.h"
 #include "platform/messages.h"
 #include "platform/paths.h"
 #include "platform/text.h"
+#include "printing/paperdialogs.h"
+#include "printing/traydialogs.h"
 #include "store/columns.h"
 
 #include <QApplication>
@@ -21,7 +21,7 @@
 TFrmOpenProjectnew::TFrmOpenProjectnew(ProjectRecord &project, QWidget *owner, const OpenedProject &opened)
     : Form(opened.workFolder.isEmpty() ? QStringLiteral("Novo Projeto") : QStringLiteral("Configurar Projeto"), owner),
       project(project), edited(project), opened(opened),
-      script(opened.workFolder.isEmpty() ? QString() : storedPath(opened.workFolder, QStringLiteral("script.sct"))),
+      script(opened.workFolder.isEmpty() ? QString() : storedPath(opened.workFolder, "script.sct")),
       editing(opened.editing), catalogue(this), offset(ParseOffset(project.printOffset)),
       options(ParsePdfOptions(project.pdfOptions))
 {
@@ -32,7 +32,7 @@ TFrmOpenProjectnew::TFrmOpenProjectnew(ProjectRecord &project, QWidget *owner, c
         catalogue.IncludeAllDrivers(printers);
         for (bool more = catalogue.drivers.first(); more; more = catalogue.drivers.next())
             drivers += catalogue.drivers.text(PDRIVERS::DRIVERNAME);
-        return drivers.isEmpty() ? Result<>(Error{QStringLiteral("Nenhum Driver Selecionado")}) : Result<>();
+        return drivers.isEmpty() ? Result<>(Error{"Nenhum Driver Selecionado"}) : Result<>();
     });
     QString wanted = project.printerDriver;
     if (wanted.isEmpty())
@@ -70,11 +70,11 @@ void TFrmOpenProjectnew::takeDriver(int place)
 
 void TFrmOpenProjectnew::projectTab()
 {
-    beginTab(QStringLiteral("tabProjeto"), QStringLiteral("Projeto"));
+    beginTab("tabProjeto", "Projeto");
     beginColumns();
-    description = capitals(QStringLiteral("description"), QStringLiteral("&Nome do Projeto:"), edited.description, 20);
+    description = capitals("description", "&Nome do Projeto:", edited.description, 20);
     description->setMinimumWidth(21 * fontMetrics().horizontalAdvance(u'M'));
-    choice(QStringLiteral("DRIVERNAME"), QStringLiteral("&Driver de Impressão Selecionado:"), drivers,
+    choice("DRIVERNAME", "&Driver de Impressão Selecionado:", drivers,
            {[this] { return int(drivers.indexOf(driver.name)); }, [this](int place) { takeDriver(place); }});
     paper();
     nextColumn();
@@ -86,26 +86,24 @@ void TFrmOpenProjectnew::projectTab()
 
 void TFrmOpenProjectnew::paper()
 {
-    beginGroup(QStringLiteral("Papel"));
-    tipopapel = choice(QStringLiteral("tipopapel"), QStringLiteral("Formato do &Papel:"), {}, chosen.paper);
+    beginGroup("Papel");
+    tipopapel = choice("tipopapel", "Formato do &Papel:", {}, chosen.paper);
     const auto side = [this](const char *name, const QString &caption, int (QSize::*length)() const) {
         constexpr int Most = 99999;
         QSpinBox *shown = number(QLatin1String(name), caption,
                                  {[this, length] { return (paperOf(driver, chosen).*length)(); }, [](int) {}}, 0, Most);
         shown->setReadOnly(true);
         shown->setButtonSymbols(QAbstractSpinBox::NoButtons);
-        unit(shown, QStringLiteral("0,1 mm"));
+        unit(shown, "0,1 mm");
     };
-    side("tamx", QStringLiteral("C&omprimento:"), &QSize::width);
-    side("tamy", QStringLiteral("Alt&ura:"), &QSize::height);
-    btncustom = button(QStringLiteral("btncustom"), QStringLiteral("Custo&m"), [this] { return changePaper(); });
-    orientacao = radio(QStringLiteral("orientacao"), QStringLiteral("Orientação"),
-                       {QStringLiteral("Portrait"), QStringLiteral("Landscape")},
-                       coded<bool>(chosen.landscape, {false, true}), 2);
-    resolucao = choice(QStringLiteral("resolucao"), QStringLiteral("&Resolução:"), {}, chosen.resolution);
+    side("tamx", "C&omprimento:", &QSize::width);
+    side("tamy", "Alt&ura:", &QSize::height);
+    btncustom = button("btncustom", "Custo&m", [this] { return changePaper(); });
+    orientacao =
+        radio("orientacao", "Orientação", {"Portrait", "Landscape"}, coded<bool>(chosen.landscape, {false, true}), 2);
+    resolucao = choice("resolucao", "&Resolução:", {}, chosen.resolution);
     endGroup();
-    radio(QStringLiteral("TypeProject"), QStringLiteral("Tipo de Dados"),
-          {QStringLiteral("Formatado"), QStringLiteral("Texto")},
+    radio("TypeProject", "Tipo de Dados", {"Formatado", "Texto"},
           {[this] { return edited.typeProject == 'F' ? 0 : 1; },
            [this](int text) { edited.typeProject = text ? 'T' : 'F'; }},
           2);
@@ -113,82 +111,70 @@ void TFrmOpenProjectnew::paper()
 
 void TFrmOpenProjectnew::trays()
 {
-    beginGroup(QStringLiteral("Dispositivos de Armazenamento de Papel"));
-    tipobin = choice(QStringLiteral("tipobin"), QStringLiteral("&Bandeja:"), {}, chosen.tray);
-    check(QStringLiteral("intercala"), QStringLiteral("&Intercalar Dispositivos"), chosen.interleave);
-    tipobinaux = choice(QStringLiteral("tipobinaux"), QStringLiteral("com:"), {}, chosen.otherTray);
-    qtdintercala = number(QStringLiteral("qtdintercala"), QStringLiteral("a cada"), chosen.every, 1, 9);
-    unit(qtdintercala, QStringLiteral("pagina(s)"));
+    beginGroup("Dispositivos de Armazenamento de Papel");
+    tipobin = choice("tipobin", "&Bandeja:", {}, chosen.tray);
+    check("intercala", "&Intercalar Dispositivos", chosen.interleave);
+    tipobinaux = choice("tipobinaux", "com:", {}, chosen.otherTray);
+    qtdintercala = number("qtdintercala", "a cada", chosen.every, 1, 9);
+    unit(qtdintercala, "pagina(s)");
     if (!opened.pages.empty())
-        btncustompage =
-            button(QStringLiteral("btncustompage"), QStringLiteral("Custom Page"), [this] { return changeTrays(); });
+        btncustompage = button("btncustompage", "Custom Page", [this] { return changeTrays(); });
     endGroup();
 }
 
 void TFrmOpenProjectnew::sheets()
 {
-    duplex = radio(QStringLiteral("duplex"), QStringLiteral("Duplex"),
-                   {QStringLiteral("Simplex"), QStringLiteral("Vertical Duplex"), QStringLiteral("Horizontal Duplex"),
-                    QStringLiteral("Default Printer")},
+    duplex = radio("duplex", "Duplex", {"Simplex", "Vertical Duplex", "Horizontal Duplex", "Default Printer"},
                    coded<int>(chosen.duplex, {1, 2, 3, 255}), 2);
-    copias = number(QStringLiteral("copias"), QStringLiteral("Cópia&s:"), chosen.copies, 1, 1);
+    copias = number("copias", "Cópia&s:", chosen.copies, 1, 1);
     constexpr int MostOffset = 500;
     const auto ajust = [this](const char *name, const QString &caption, int &value) {
-        unit(number(QLatin1String(name), caption, value, -MostOffset, MostOffset), QStringLiteral("0,1 mm"));
+        unit(number(QLatin1String(name), caption, value, -MostOffset, MostOffset), "0,1 mm");
     };
-    ajust("vtajttop", QStringLiteral("Ajt.&Topo:"), offset.ry());
-    ajust("vtajtleft", QStringLiteral("Ajt.&Lateral:"), offset.rx());
+    ajust("vtajttop", "Ajt.&Topo:", offset.ry());
+    ajust("vtajtleft", "Ajt.&Lateral:", offset.rx());
 }
 
 void TFrmOpenProjectnew::scriptTab()
 {
-    beginTab(QStringLiteral("tabArquivo"), QStringLiteral("Arquivo de Dados"));
-    radio(QStringLiteral("vtscript"), QStringLiteral("Execução de Script de converssão do Arquivo de Dados"),
-          {QStringLiteral("Bloqueada"), QStringLiteral("Liberada")},
+    beginTab("tabArquivo", "Arquivo de Dados");
+    radio("vtscript", "Execução de Script de converssão do Arquivo de Dados", {"Bloqueada", "Liberada"},
           {[this] { return intOr(edited.scriptAllowed, 0) == 1 ? 1 : 0; },
            [this](int allowed) { edited.scriptAllowed = QString::number(allowed); }},
           2);
-    btncriarscript = button(QStringLiteral("btncriarscript"), QStringLiteral("C&riar Script"),
-                            [this] { return openScript(&CreateScript); });
-    btnscript = button(QStringLiteral("btnscript"), QStringLiteral("Ed&itar Script"),
-                       [this] { return openScript(&EditScript); });
-    btnlimpascript =
-        button(QStringLiteral("btnlimpascript"), QStringLiteral("&Limpar Script"), [this] { return clearScript(); });
+    btncriarscript = button("btncriarscript", "C&riar Script", [this] { return openScript(&CreateScript); });
+    btnscript = button("btnscript", "Ed&itar Script", [this] { return openScript(&EditScript); });
+    btnlimpascript = button("btnlimpascript", "&Limpar Script", [this] { return clearScript(); });
     endTab();
 }
 
 void TFrmOpenProjectnew::entryTab()
 {
-    beginTab(QStringLiteral("tabEntrada"), QStringLiteral("Entrada de Dados"));
-    radio(QStringLiteral("xcollate"), QStringLiteral("Este Projeto permite Entrada de Dados?"),
-          {QStringLiteral("Sim"), QStringLiteral("Não"), QStringLiteral("Custom")}, edited.dataEntry);
+    beginTab("tabEntrada", "Entrada de Dados");
+    radio("xcollate", "Este Projeto permite Entrada de Dados?", {"Sim", "Não", "Custom"}, edited.dataEntry);
     endTab();
 }
 
 void TFrmOpenProjectnew::pdfTab()
 {
-    beginTab(QStringLiteral("tabPDF"), QStringLiteral("Exportação PDF"));
-    beginGroup(QStringLiteral("Configuração de exportação PDF"));
-    QLabel *where = note(QStringLiteral("A senha que protege o PDF é informada ao exportar: na janela de exportação ou "
-                                        "com -R na linha de comando. As senhas abaixo não protegem o arquivo."));
+    beginTab("tabPDF", "Exportação PDF");
+    beginGroup("Configuração de exportação PDF");
+    QLabel *where = note("A senha que protege o PDF é informada ao exportar: na janela de exportação ou "
+                         "com -R na linha de comando. As senhas abaixo não protegem o arquivo.");
     where->setWordWrap(true);
     QFont bold = where->font();
     bold.setBold(true);
     where->setFont(bold);
-    check(QStringLiteral("vtencrypt"), QStringLiteral("C&riptografar Arquivo PDF"), options.Encrypt);
-    check(QStringLiteral("vtprint"), QStringLiteral("Permitir &Impressão do Arquivo"), options.AllowPrint);
-    check(QStringLiteral("vtselect"), QStringLiteral("Permitir &Seleção de Texto/Imagem"), options.AllowSelect);
-    check(QStringLiteral("vtembfont"), QStringLiteral("Carregar f&ontes p/ arquivo PDF"), options.EmbedFonts);
-    choice(QStringLiteral("vtcompress"), QStringLiteral("Co&mpressão:"),
-           {QStringLiteral("Nenhuma"), QStringLiteral("Baixa Compressão"), QStringLiteral("Média Compressão"),
-            QStringLiteral("Alta Compressão")},
+    check("vtencrypt", "C&riptografar Arquivo PDF", options.Encrypt);
+    check("vtprint", "Permitir &Impressão do Arquivo", options.AllowPrint);
+    check("vtselect", "Permitir &Seleção de Texto/Imagem", options.AllowSelect);
+    check("vtembfont", "Carregar f&ontes p/ arquivo PDF", options.EmbedFonts);
+    choice("vtcompress", "Co&mpressão:", {"Nenhuma", "Baixa Compressão", "Média Compressão", "Alta Compressão"},
            options.Compression);
     // "@" parts the options where they are stored.
-    static const QRegularExpression storable(QStringLiteral("[^@]*"));
-    for (QLineEdit *edit : {password(QStringLiteral("vtownerpass"), QStringLiteral("Senha p/ &Dono do Arquivo:"),
-                                     options.OwnerPassword, 6),
-                            password(QStringLiteral("vtuserpass"), QStringLiteral("Senha para outros &usuários:"),
-                                     options.UserPassword, 6)})
+    static const QRegularExpression storable("[^@]*");
+    for (QLineEdit *edit : {password("vtownerpass", "Senha p/ &Dono do Arquivo:", options.OwnerPassword, 6),
+                            password("vtuserpass", "Senha para outros &usuários:", options.UserPassword, 6)})
         edit->setValidator(new QRegularExpressionValidator(storable, edit));
     endGroup();
     endTab();
@@ -196,11 +182,11 @@ void TFrmOpenProjectnew::pdfTab()
 
 void TFrmOpenProjectnew::buttons()
 {
-    btnconfirma = confirm(QStringLiteral("btnconfirma"), QStringLiteral("Con&firma"), [this] { return apply(); });
-    cancel(QStringLiteral("btncancela"), QStringLiteral("&Cancela"));
-    action(QStringLiteral("btndefault"), QStringLiteral("D&efault"), [this] { return setDefaults(); });
-    helpTopic(QStringLiteral("hkpmConfigurarProjeto"));
-    help(QStringLiteral("btnajuda"), QStringLiteral("&Ajuda"));
+    btnconfirma = confirm("btnconfirma", "Con&firma", [this] { return apply(); });
+    cancel("btncancela", "&Cancela");
+    action("btndefault", "D&efault", [this] { return setDefaults(); });
+    helpTopic("hkpmConfigurarProjeto");
+    help("btnajuda", "&Ajuda");
 }
 
 void TFrmOpenProjectnew::refresh()
@@ -273,10 +259,10 @@ Result<> TFrmOpenProjectnew::setDefaults()
 
 Result<> TFrmOpenProjectnew::clearScript()
 {
-    if (!messages().confirm(this, QStringLiteral("Confirma limpeza do script de conversão")))
+    if (!messages().confirm(this, "Confirma limpeza do script de conversão"))
         return Error::givenUp();
     if (!QFile::remove(script))
-        return Error{QStringLiteral("O script de conversão não pôde ser excluído")};
+        return Error{"O script de conversão não pôde ser excluído"};
     if (editing.projectChanged)
         editing.projectChanged();
     return {};
@@ -297,7 +283,7 @@ static ScriptEditing scriptOf(PageEditor &editor)
 {
     ProjectSession &project = editor.project;
     ScriptEditing editing;
-    editing.DescFile = storedPath(project.workFolder(), QStringLiteral("lvwdefault.idw"));
+    editing.DescFile = storedPath(project.workFolder(), "lvwdefault.idw");
     editing.WorkDir = project.OpenProjectFile;
     editing.WrapText = textWrapper(project);
     editing.projectChanged = [&project] { project.Modified = true; };
@@ -336,8 +322,8 @@ Result<> TFrmOpenProjectnew::ApplyAndSaveProject(bool ask)
     if (!opened.isModified() && cellsOf(edited) == cellsOf(project))
         return {};
     if (ask && editing.saveAsks &&
-        !messages().confirm(this, QStringLiteral("Exitem alterações pendêntes no projeto ainda não salvas. Deseja "
-                                                 "salvar o projeto?")))
+        !messages().confirm(this, "Exitem alterações pendêntes no projeto ainda não salvas. Deseja "
+                                  "salvar o projeto?"))
         return {};
     if (auto stored = opened.store(edited); !stored)
         return stored;
@@ -351,15 +337,15 @@ Result<> TFrmOpenProjectnew::apply()
     if (edited.description.isEmpty()) {
         tabs->setCurrentIndex(0);
         description->setFocus();
-        return Error{QStringLiteral("Nome do Projeto é Obrigatório")};
+        return Error{"Nome do Projeto é Obrigatório"};
     }
     const bool knowsMargins = complete();
     if (auto fits = shortenTrayList(edited.trayList); !fits)
         return fits;
     if (!knowsMargins)
-        messages().inform(this, QStringLiteral("Nenhuma Impressora foi localizada neste equipamento para o Driver "
-                                               "selecionado. As Margens mínimas do Formulário serão inicializadas com "
-                                               "1/4 de polegada."));
+        messages().inform(this, "Nenhuma Impressora foi localizada neste equipamento para o Driver "
+                                "selecionado. As Margens mínimas do Formulário serão inicializadas com "
+                                "1/4 de polegada.");
     project = edited;
     return {};
 }

@@ -5,26 +5,25 @@
 #include <QLabel>
 
 TFrmPdf417::TFrmPdf417(QString &Parameters, const QString &value, QWidget *owner)
-    : Form(QStringLiteral("Formatação Gráfica do Código Pdf417"), owner), options(Pdf417Options::parse(Parameters)),
-      value(value)
+    : Form("Formatação Gráfica do Código Pdf417", owner), options(Pdf417Options::parse(Parameters)), value(value)
 {
-    number(QStringLiteral("vtlinhas"), QStringLiteral("&Linhas:"), options.grid.rows, 3, 89);
-    number(QStringLiteral("vtcolunas"), QStringLiteral("Col&unas:"), options.grid.columns, 3, 29);
-    number(QStringLiteral("vteclevel"), QStringLiteral("&Ec Level:"), options.level, 1, 5);
-    number(QStringLiteral("vtx"), QStringLiteral("Proporção &X:"), options.moduleWidth, 1, 5);
-    number(QStringLiteral("vty"), QStringLiteral("Proporção &Y:"), options.moduleHeight, 1, 15);
-    check(QStringLiteral("vtautoreduction"), QStringLiteral("Auto &Reduction"), options.shrink)
-        ->setToolTip(QStringLiteral("Usa menos linhas e colunas quando os dados são poucos"));
-    beginGroup(QStringLiteral("Dimensões Físicas do Código:"));
+    number("vtlinhas", "&Linhas:", options.grid.rows, 3, 89);
+    number("vtcolunas", "Col&unas:", options.grid.columns, 3, 29);
+    number("vteclevel", "&Ec Level:", options.level, 1, 5);
+    number("vtx", "Proporção &X:", options.moduleWidth, 1, 5);
+    number("vty", "Proporção &Y:", options.moduleHeight, 1, 15);
+    check("vtautoreduction", "Auto &Reduction", options.shrink)
+        ->setToolTip("Usa menos linhas e colunas quando os dados são poucos");
+    beginGroup("Dimensões Físicas do Código:");
     pixels = note({});
     inches = note({});
     endGroup();
     room = note({});
-    confirm(QStringLiteral("btnconfirma"), QStringLiteral("Con&firma"), [this, &Parameters]() -> Result<> {
+    confirm("btnconfirma", "Con&firma", [this, &Parameters]() -> Result<> {
         Parameters = options.text();
         return {};
     });
-    cancel(QStringLiteral("btncancela"), QStringLiteral("&Cancela"));
+    cancel("btncancela", "&Cancela");
 }
 
 void TFrmPdf417::refresh()
@@ -39,12 +38,10 @@ void TFrmPdf417::refresh()
                                                        "aumente as linhas ou as colunas."));
 }
 
-TFrmQrCode::TFrmQrCode(QString &Option, QWidget *owner)
-    : Form(QStringLiteral("Formatação Gráfica do Código QrCode"), owner)
+TFrmQrCode::TFrmQrCode(QString &Option, QWidget *owner) : Form("Formatação Gráfica do Código QrCode", owner)
 {
-    radio(QStringLiteral("rgdigito"), QStringLiteral("Concatenar Dígito Verificador CRC16 no final dos dados?"),
-          {QStringLiteral("Não"), QStringLiteral("Sim")},
+    radio("rgdigito", "Concatenar Dígito Verificador CRC16 no final dos dados?", {"Não", "Sim"},
           {[&Option] { return int(Option.toInt() == 1); }, [&Option](int item) { Option = QString::number(item); }}, 2);
-    confirm(QStringLiteral("btnconfirma"), QStringLiteral("Con&firma"));
-    cancel(QStringLiteral("btncancela"), QStringLiteral("&Cancela"));
+    confirm("btnconfirma", "Con&firma");
+    cancel("btncancela", "&Cancela");
 }

@@ -52,7 +52,7 @@ ColorSection::ColorSection(QWidget *owner) : QWidget(owner), grid(new TImpColorG
     whole->addSpacing(fontMetrics().height());
 
     auto *numbers = new QGridLayout;
-    const QString names[] = {QStringLiteral("Red"), QStringLiteral("Green"), QStringLiteral("Blue")};
+    const QString names[] = {"Red", "Green", "Blue"};
     for (int i = 0; i < 3; ++i) {
         parts[i] = new NumberBox(this);
         parts[i]->setObjectName(names[i]);
@@ -66,7 +66,7 @@ ColorSection::ColorSection(QWidget *owner) : QWidget(owner), grid(new TImpColorG
     }
     sample->setAutoFillBackground(true);
     sample->setMinimumSize(20, 20);
-    numbers->addWidget(new QLabel(QStringLiteral("Cor"), this), 3, 0);
+    numbers->addWidget(new QLabel("Cor", this), 3, 0);
     numbers->addWidget(sample, 3, 1);
     numbers->setRowStretch(3, 1);
     whole->addLayout(numbers, 1);
@@ -102,9 +102,9 @@ void ColorSection::showParts()
     sample->setPalette(colors);
 }
 
-TFrmCor::TFrmCor(Color &PickedColor, QWidget *owner) : Form(QStringLiteral("Cor"), owner)
+TFrmCor::TFrmCor(Color &PickedColor, QWidget *owner) : Form("Cor", owner)
 {
-    colorSection(QStringLiteral("Color1"), PickedColor);
-    confirm(QStringLiteral("btnconfirma"), QStringLiteral("Con&firma"));
-    cancel(QStringLiteral("btncancela"), QStringLiteral("&Cancela"));
+    colorSection("Color1", PickedColor);
+    confirm("btnconfirma", "Con&firma");
+    cancel("btncancela", "&Cancela");
 }

@@ -128,7 +128,7 @@ void TDateEdit::SetSeparator(QChar character)
 
 void TDateEdit::ApplyMask()
 {
-    const QString part = QStringLiteral("00"), between = QStringLiteral("\\") + separator;
+    const QString part = "00", between = QStringLiteral("\\") + separator;
     const QString mask = part + between + part + between + part + (century ? part : QString());
     applying = true;
     if (inputMask() != mask)

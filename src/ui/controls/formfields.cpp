@@ -186,7 +186,7 @@ QWidget *Form::radio(const QString &name, const QString &caption, const QStringL
 
 QWidget *Form::yesNo(const QString &name, const QString &caption, const Value<bool> &value)
 {
-    return radio(name, caption, {QStringLiteral("Sim"), QStringLiteral("Não")}, coded<bool>(value, {true, false}), 2);
+    return radio(name, caption, {"Sim", "Não"}, coded<bool>(value, {true, false}), 2);
 }
 
 QPushButton *Form::button(const QString &name, const QString &caption, const Handler &work)

@@ -491,7 +491,7 @@ void Form::scrollFields(const Place &above)
         delete item;
     }
     auto *area = new QScrollArea(owner);
-    area->setObjectName(QStringLiteral("campos_rolam"));
+    area->setObjectName("campos_rolam");
     area->setFrameShape(QFrame::NoFrame);
     area->setFocusPolicy(Qt::NoFocus);
     area->setWidgetResizable(true);

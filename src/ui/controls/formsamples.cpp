@@ -7,17 +7,17 @@
 QList<FormSample> controlsForms()
 {
     static Color color = 0xC80000;
-    static Typeface font{.color = 0x800000, .name = QStringLiteral("Times New Roman"), .size = 14, .italic = true};
-    return {{QStringLiteral("TFrmProgress"),
+    static Typeface font{.color = 0x800000, .name = "Times New Roman", .size = 14, .italic = true};
+    return {{"TFrmProgress",
              [] {
                  auto *window = new TFrmProgress;
-                 window->show({.caption = QStringLiteral("Impressão"),
-                               .title = QStringLiteral("Imprimindo página 120"),
+                 window->show({.caption = "Impressão",
+                               .title = "Imprimindo página 120",
                                .maximum = 500,
                                .position = 120,
                                .cancellable = true});
                  return window;
              }},
-            {QStringLiteral("TFrmCor"), [] { return new TFrmCor(color); }},
-            {QStringLiteral("TFrmFonte"), [] { return new TFrmFonte(font); }}};
+            {"TFrmCor", [] { return new TFrmCor(color); }},
+            {"TFrmFonte", [] { return new TFrmFonte(font); }}};
 }

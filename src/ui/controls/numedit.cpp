@@ -91,7 +91,7 @@ bool TNumEdit::ParseText(const QString &text, double &number) const
             digits += c;
     }
     if (digits.isEmpty())
-        digits = QStringLiteral("0");
+        digits = "0";
     if (!parseNumber(digits, number, format))
         return false;
     if (number != 0 && text.startsWith(u'-'))

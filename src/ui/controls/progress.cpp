@@ -14,7 +14,7 @@ QPointer<TFrmProgress> FrmProgress;
 TFrmProgress::TFrmProgress(QWidget *owner)
     : QWidget(owner, Qt::Dialog | Qt::CustomizeWindowHint | Qt::WindowTitleHint | Qt::WindowStaysOnTopHint),
       lbtitle(new QLabel), lbdir(new QLabel), Panel2(new QFrame), Gauge1(new QProgressBar),
-      btncancela(new QPushButton(QStringLiteral("&Cancela")))
+      btncancela(new QPushButton("&Cancela"))
 {
     setAttribute(Qt::WA_DeleteOnClose);
     // Commands of the windows behind it would meet tables that are half written.

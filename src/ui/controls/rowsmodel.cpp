@@ -140,7 +140,7 @@ void RowsView::currentChanged(const QModelIndex &current, const QModelIndex &pre
             [this, asked = bool(leaveRow)] {
                 followRow();
                 if (!asked)
-                    messages().warn(this, QStringLiteral("Alterações Pendentes"));
+                    messages().warn(this, "Alterações Pendentes");
             },
             Qt::QueuedConnection);
         return;

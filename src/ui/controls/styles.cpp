@@ -11,19 +11,12 @@
 
 QStringList lineStyleNames()
 {
-    return {QStringLiteral("Solida"),
-            QStringLiteral("Traço"),
-            QStringLiteral("Ponto"),
-            QStringLiteral("Traço Ponto"),
-            QStringLiteral("Traço Ponto Ponto"),
-            QStringLiteral("Transparente")};
+    return {"Solida", "Traço", "Ponto", "Traço Ponto", "Traço Ponto Ponto", "Transparente"};
 }
 
 QStringList fillStyleNames()
 {
-    return {QStringLiteral("Solido"),     QStringLiteral("Transparente"), QStringLiteral("BDiagonal"),
-            QStringLiteral("FDiagonal"),  QStringLiteral("Xadrez"),       QStringLiteral("Xadrez Diagonal"),
-            QStringLiteral("Horizontal"), QStringLiteral("Vertical")};
+    return {"Solido", "Transparente", "BDiagonal", "FDiagonal", "Xadrez", "Xadrez Diagonal", "Horizontal", "Vertical"};
 }
 
 QColor mixedColor(const QColor &one, const QColor &other, double share)
@@ -85,9 +78,9 @@ QIcon fieldTypeIcon(const QString &type)
 {
     using Draw = void (*)(QPainter &);
     static constexpr std::pair<const char *, Draw> types[] = {
-        {"String", [](QPainter &p) { drawLetters(p, QStringLiteral("Ab")); }},
-        {"Numeric", [](QPainter &p) { drawLetters(p, QStringLiteral("12")); }},
-        {"Float", [](QPainter &p) { drawLetters(p, QStringLiteral("1,2")); }},
+        {"String", [](QPainter &p) { drawLetters(p, "Ab"); }},
+        {"Numeric", [](QPainter &p) { drawLetters(p, "12"); }},
+        {"Float", [](QPainter &p) { drawLetters(p, "1,2"); }},
         {"Date",
          [](QPainter &p) {
              p.drawRect(2, 2, 13, 12);

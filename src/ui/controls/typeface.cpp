@@ -17,7 +17,7 @@ QFont screenFont(const Typeface &font)
 
 static QStringList fontNames(const QString &current)
 {
-    QStringList names{QStringLiteral("Arial"), QStringLiteral("Courier New"), QStringLiteral("Times New Roman")};
+    QStringList names{"Arial", "Courier New", "Times New Roman"};
     if (!names.contains(current))
         names += current;
     for (const QString &family : QFontDatabase::families())
@@ -26,27 +26,27 @@ static QStringList fontNames(const QString &current)
     return names;
 }
 
-TFrmFonte::TFrmFonte(Typeface &font, QWidget *owner) : Form(QStringLiteral("Fonte"), owner), chosen(font)
+TFrmFonte::TFrmFonte(Typeface &font, QWidget *owner) : Form("Fonte", owner), chosen(font)
 {
     const QStringList names = fontNames(font.name);
-    choice(QStringLiteral("fontname"), QStringLiteral("&Nome:"), names, coded<QString>(font.name, names));
-    number(QStringLiteral("fontsize"), QStringLiteral("&Tamanho:"), font.size, 1, 999);
-    beginLine(QStringLiteral("Estilo:"));
-    check(QStringLiteral("fontbold"), QStringLiteral("Ne&grito"), font.bold);
-    check(QStringLiteral("fontitalic"), QStringLiteral("&Itálico"), font.italic);
-    check(QStringLiteral("fontunderline"), QStringLiteral("&Sublinhado"), font.underline);
-    check(QStringLiteral("fontstrikeout"), QStringLiteral("&Riscado"), font.strikeOut);
+    choice("fontname", "&Nome:", names, coded<QString>(font.name, names));
+    number("fontsize", "&Tamanho:", font.size, 1, 999);
+    beginLine("Estilo:");
+    check("fontbold", "Ne&grito", font.bold);
+    check("fontitalic", "&Itálico", font.italic);
+    check("fontunderline", "&Sublinhado", font.underline);
+    check("fontstrikeout", "&Riscado", font.strikeOut);
     endLine();
-    color(QStringLiteral("fontcolor"), QStringLiteral("C&or..."), font.color);
+    color("fontcolor", "C&or...", font.color);
 
-    sample = new QLabel(QStringLiteral("AaBbYyZz 0123"), this);
+    sample = new QLabel("AaBbYyZz 0123", this);
     sample->setAlignment(Qt::AlignCenter);
     sample->setFrameStyle(QFrame::Panel | QFrame::Sunken);
     sample->setAutoFillBackground(true);
     sample->setFixedHeight(4 * fontMetrics().height()); // large fonts are cut, the form keeps its size
-    field(QStringLiteral("sample"), {}, sample);
-    confirm(QStringLiteral("btnconfirma"), QStringLiteral("Con&firma"));
-    cancel(QStringLiteral("btncancela"), QStringLiteral("&Cancela"));
+    field("sample", {}, sample);
+    confirm("btnconfirma", "Con&firma");
+    cancel("btncancela", "&Cancela");
 }
 
 void TFrmFonte::refresh()

@@ -32,32 +32,32 @@ QString titleOf(MessageKind kind)
 {
     switch (kind) {
     case MessageKind::Information:
-        return QStringLiteral("Informação");
+        return "Informação";
     case MessageKind::Warning:
-        return QStringLiteral("Aviso");
+        return "Aviso";
     case MessageKind::Error:
-        return QStringLiteral("Erro");
+        return "Erro";
     case MessageKind::Question:
         break;
     }
-    return QStringLiteral("Confirmação");
+    return "Confirmação";
 }
 
 QString captionOf(Answer answer)
 {
     switch (answer) {
     case Answer::Ok:
-        return QStringLiteral("&OK");
+        return "&OK";
     case Answer::Yes:
-        return QStringLiteral("&Sim");
+        return "&Sim";
     case Answer::No:
-        return QStringLiteral("&Não");
+        return "&Não";
     case Answer::Retry:
-        return QStringLiteral("&Repetir");
+        return "&Repetir";
     case Answer::Cancel:
         break;
     }
-    return QStringLiteral("&Cancelar");
+    return "&Cancelar";
 }
 
 // "Dados (*.txt)|*.txt|Todos (*.*)|*.*" as the toolkit writes it.
@@ -110,7 +110,7 @@ QString existing(QString folder)
 // Dates and types are longer than the toolkit expects.
 void showWhole(QFileDialog &dialog)
 {
-    auto *details = dialog.findChild<QTreeView *>(QStringLiteral("treeView"));
+    auto *details = dialog.findChild<QTreeView *>("treeView");
     if (!details) // the system's own dialog
         return;
     QHeaderView *columns = details->header();

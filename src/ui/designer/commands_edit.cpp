@@ -1,10 +1,10 @@
-#include "printing/extractionforms.h"
-#include "editor/copytext.h"
 #include "designer/commands.h"
 #include "designer/desfaz.h"
 #include "designer/mainwindow.h"
 #include "designer/selobjects.h"
+#include "editor/copytext.h"
 #include "platform/messages.h"
+#include "printing/extractionforms.h"
 
 #include <QClipboard>
 #include <QFileInfo>
@@ -16,10 +16,10 @@ namespace lvdesign {
 static FileQuestion objectFile(const TFrmMain &main)
 {
     const QString &last = main.settings.ObjectFolder;
-    return {.title = QStringLiteral("Screen Objects (.sob)"),
-            .filter = QStringLiteral("Screen Objects|*.sob"),
+    return {.title = "Screen Objects (.sob)",
+            .filter = "Screen Objects|*.sob",
             .folder = last.isEmpty() ? objectLibraryFolder() : last,
-            .extension = QStringLiteral("sob")};
+            .extension = "sob"};
 }
 
 static QString askObjectFile(TFrmMain &main, const FileQuestion &question)

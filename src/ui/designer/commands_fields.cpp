@@ -1,12 +1,12 @@
 #include "config/pagesetup.h"
 #include "config/projectsetup.h"
-#include "dialogs/imagelists.h"
-#include "editor/contents.h"
-#include "typing/datafileform.h"
 #include "designer/commands.h"
 #include "designer/formsedition.h"
 #include "designer/layoutdialogs.h"
 #include "designer/mainwindow.h"
+#include "dialogs/imagelists.h"
+#include "editor/contents.h"
+#include "typing/datafileform.h"
 
 namespace lvdesign {
 
@@ -34,7 +34,7 @@ Result<> changeFieldValue(TFrmMain &main)
     const ObjectRecord *object = main.editor.selection().size() == 1 ? main.editor.reference() : nullptr;
     if (!object || !showsField(*object))
         return Error::givenUp();
-    (void)main.project.Fields.locate(QStringLiteral("CODFIELD"), {object->field}); // without one: any field
+    (void)main.project.Fields.locate("CODFIELD", {object->field}); // without one: any field
     return configurePages(main, PageTab::DataRecord);
 }
 

@@ -1,9 +1,9 @@
-#include "printing/extractionforms.h"
-#include "typing/entrywindow.h"
 #include "designer/commands.h"
 #include "designer/mainwindow.h"
-#include "preview/previewwindow.h"
 #include "platform/paths.h"
+#include "preview/previewwindow.h"
+#include "printing/extractionforms.h"
+#include "typing/entrywindow.h"
 
 #include <QFileInfo>
 
@@ -25,7 +25,7 @@ static Result<> withSampleData(TFrmMain &main, const std::function<void()> &show
     run.ProjectFile = project.OpenProjectFile;
     run.CurrentPageCode = main.editor.page().code;
     run.DataFileFolder = QFileInfo(project.OpenProjectFile).path();
-    run.DataFile = main.host.job.DataFileName = storedPath(project.workFolder(), QStringLiteral("default.txt"));
+    run.DataFile = main.host.job.DataFileName = storedPath(project.workFolder(), "default.txt");
     show();
     run = before;
     return {};
@@ -48,8 +48,7 @@ static Result<> tryEntry(TFrmMain &main)
 static Result<> extractMasks(TFrmMain &main)
 {
     if (main.project.Modified)
-        return Error{
-            QStringLiteral("Alterações pendentes no projeto - O projeto deverá ser salvo antes de prosseguir.")};
+        return Error{"Alterações pendentes no projeto - O projeto deverá ser salvo antes de prosseguir."};
     TFrmGeraKordex(main.project, &main).exec();
     return {};
 }

@@ -13,7 +13,7 @@ constexpr std::pair<char, const char *> kinds[] = {{UndoJournal::Deleted, "Dele�
 } // namespace
 
 Tfrmdesfaz::Tfrmdesfaz(PageEditor &editor, QWidget *owner)
-    : Form(QStringLiteral("Desfaz última operação"), owner), ListBox1(new QListWidget(this))
+    : Form("Desfaz última operação", owner), ListBox1(new QListWidget(this))
 {
     const UndoJournal &journal = editor.project.Journal;
     const int page = editor.page().code;
@@ -25,13 +25,13 @@ Tfrmdesfaz::Tfrmdesfaz(PageEditor &editor, QWidget *owner)
         if (kind == journal.latest(page))
             ListBox1->setCurrentItem(item);
     }
-    field(QStringLiteral("ListBox1"), {}, ListBox1);
+    field("ListBox1", {}, ListBox1);
     const auto chosen = [this]() -> Result<char> {
         if (const QListWidgetItem *item = ListBox1->currentItem())
             return char(item->data(Qt::UserRole).toInt());
-        return Error{QStringLiteral("Nenhuma operação foi selecionada")};
+        return Error{"Nenhuma operação foi selecionada"};
     };
-    auto *clear = action(QStringLiteral("SpeedButton1"), QStringLiteral("&Limpar"), [=, this, &editor]() -> Result<> {
+    auto *clear = action("SpeedButton1", "&Limpar", [=, this, &editor]() -> Result<> {
         const auto kind = chosen();
         if (!kind)
             return kind.error();
@@ -39,17 +39,17 @@ Tfrmdesfaz::Tfrmdesfaz(PageEditor &editor, QWidget *owner)
         delete ListBox1->currentItem();
         return {};
     });
-    clear->setToolTip(QStringLiteral("Limpar os registros do tipo de operação selecionada"));
-    confirm(QStringLiteral("btnconfirma"), QStringLiteral("Con&firma"), [=, this]() -> Result<> {
+    clear->setToolTip("Limpar os registros do tipo de operação selecionada");
+    confirm("btnconfirma", "Con&firma", [=, this]() -> Result<> {
         const auto kind = chosen();
         if (!kind)
             return kind.error();
         UndoKind = *kind;
         return {};
     });
-    cancel(QStringLiteral("btncancela"), QStringLiteral("&Cancela"));
+    cancel("btncancela", "&Cancela");
     connect(ListBox1, &QListWidget::itemDoubleClicked, this,
-            [this] { findChild<QPushButton *>(QStringLiteral("btnconfirma"))->click(); });
+            [this] { findChild<QPushButton *>("btnconfirma")->click(); });
 }
 
 Result<> undo(PageEditor &editor, QWidget *owner)

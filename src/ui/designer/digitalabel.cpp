@@ -11,12 +11,12 @@ namespace lvdesign {
 TFrmDigitaLabel::TFrmDigitaLabel(QWidget *owner)
     : QDialog(owner, Qt::Dialog | Qt::FramelessWindowHint), Edit1(new QLineEdit(this))
 {
-    setObjectName(QStringLiteral("FrmDigitaLabel"));
-    Edit1->setObjectName(QStringLiteral("Edit1"));
+    setObjectName("FrmDigitaLabel");
+    Edit1->setObjectName("Edit1");
     Edit1->setMaxLength(255);
     Edit1->setValidator(new TextRule(Edit1));
     Edit1->setMinimumWidth(40 * fontMetrics().averageCharWidth());
-    Edit1->setPlaceholderText(QStringLiteral("Texto; Enter confirma, Esc desiste"));
+    Edit1->setPlaceholderText("Texto; Enter confirma, Esc desiste");
     auto *whole = new QVBoxLayout(this);
     whole->setContentsMargins(1, 1, 1, 1);
     whole->addWidget(Edit1);

@@ -29,12 +29,12 @@ constexpr Kind kinds[] = {
 TFrmDbObjects::TFrmDbObjects(PageEditor &editor, FieldTool tool, const QString &button, QWidget *owner)
     : QWidget(owner, Qt::Tool), editor(editor), tool(tool), toolButton(button), ListBoxEdit(new QListWidget(this))
 {
-    setObjectName(QStringLiteral("FrmDbObjects"));
+    setObjectName("FrmDbObjects");
     setAttribute(Qt::WA_DeleteOnClose);
     for (const Kind &kind : kinds)
         if (kind.tool == tool)
             setWindowTitle(QString::fromUtf8(kind.caption));
-    ListBoxEdit->setObjectName(QStringLiteral("ListBoxEdit"));
+    ListBoxEdit->setObjectName("ListBoxEdit");
     ListBoxEdit->setDragEnabled(true);
     ListBoxEdit->setSelectionMode(tool == FieldTool::Edit ? QAbstractItemView::ExtendedSelection
                                                           : QAbstractItemView::SingleSelection);

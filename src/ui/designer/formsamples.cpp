@@ -1,14 +1,14 @@
 #include "designer/formsamples.h"
 
-#include "dialogs/charts.h"
-#include "dialogs/imagelists.h"
-#include "editor/moving.h"
 #include "designer/desfaz.h"
 #include "designer/fieldpicker.h"
 #include "designer/formsedition.h"
 #include "designer/griddialog.h"
 #include "designer/selobjects.h"
 #include "designer/versionform.h"
+#include "dialogs/charts.h"
+#include "dialogs/imagelists.h"
+#include "editor/moving.h"
 #include "objects/alignment.h"
 #include "objects/columnspace.h"
 #include "objects/properties.h"
@@ -42,7 +42,7 @@ QList<FormSample> designerForms(const std::function<TFrmMain *()> &openDesigner)
     };
     return {sample("TFrmNovoFormulario",
                    [](TFrmMain &) {
-                       static QString name = QStringLiteral("BOLETO");
+                       static QString name = "BOLETO";
                        static int type = 1;
                        return new TFrmNovoFormulario(name, type);
                    }),
@@ -72,7 +72,7 @@ QList<FormSample> designerForms(const std::function<TFrmMain *()> &openDesigner)
                    }),
             sample("Tfrmimageproperties",
                    [](TFrmMain &) {
-                       static ImageItemNotes notes{QStringLiteral("Agência do centro"), QStringLiteral("SENHA")};
+                       static ImageItemNotes notes{"Agência do centro", "SENHA"};
                        return new Tfrmimageproperties(notes);
                    }),
             sample("TFrmSelObjects", [](TFrmMain &main) { return new TFrmSelObjects(main.editor); }),

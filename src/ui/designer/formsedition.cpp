@@ -64,33 +64,29 @@ CommandGroup forForms(CommandGroup group)
 }
 
 TFrmNovoFormulario::TFrmNovoFormulario(QString &name, QWidget *owner)
-    : Form(QStringLiteral("Alterar Nome interno do Formulário"), owner)
+    : Form("Alterar Nome interno do Formulário", owner)
 {
     nameAndButtons(name, nullptr);
 }
 
-TFrmNovoFormulario::TFrmNovoFormulario(QString &name, int &type, QWidget *owner)
-    : Form(QStringLiteral("Novo Formulário"), owner)
+TFrmNovoFormulario::TFrmNovoFormulario(QString &name, int &type, QWidget *owner) : Form("Novo Formulário", owner)
 {
     nameAndButtons(name, &type);
 }
 
 void TFrmNovoFormulario::nameAndButtons(QString &name, int *type)
 {
-    QLineEdit *description =
-        identifier(QStringLiteral("description"), QStringLiteral("Nome &Interno do Formulário:"), name, 20);
+    QLineEdit *description = identifier("description", "Nome &Interno do Formulário:", name, 20);
     if (type)
-        radio(QStringLiteral("RadioGroup1"), QStringLiteral("Tipo de Formulário"),
-              {QStringLiteral("&Vazio"), QStringLiteral("Ficha &de Compensação"), QStringLiteral("&Modelo BOLETO1")},
-              *type);
-    confirm(QStringLiteral("BtnConfirma"), QStringLiteral("Con&firma"), [&name, description]() -> Result<> {
+        radio("RadioGroup1", "Tipo de Formulário", {"&Vazio", "Ficha &de Compensação", "&Modelo BOLETO1"}, *type);
+    confirm("BtnConfirma", "Con&firma", [&name, description]() -> Result<> {
         name = name.trimmed();
         if (!name.isEmpty())
             return {};
         description->setFocus();
-        return Error{QStringLiteral("Nome do Projeto é Obrigatório")};
+        return Error{"Nome do Projeto é Obrigatório"};
     });
-    cancel(QStringLiteral("BtnCancela"), QStringLiteral("&Cancela"));
+    cancel("BtnCancela", "&Cancela");
 }
 
 Result<> newForm(PageEditor &editor, QWidget *owner)

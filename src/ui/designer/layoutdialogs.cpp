@@ -1,8 +1,8 @@
 #include "designer/layoutdialogs.h"
 
-#include "editor/contents.h"
 #include "designer/mainwindow.h"
 #include "designer/objectdialogs.h"
+#include "editor/contents.h"
 #include "objects/alignment.h"
 #include "objects/columnspace.h"
 #include "objects/properties.h"
@@ -23,7 +23,7 @@ Result<> clickAlignment(TFrmMain &main)
 {
     Alignment chosen = Alignment::None;
     TFrmAlinha palette(chosen, &main);
-    palette.move(main.below(QStringLiteral("btnalinha")));
+    palette.move(main.below("btnalinha"));
     auto asked = ask(palette);
     return asked ? align(main.editor, chosen) : asked;
 }
@@ -50,7 +50,7 @@ Result<> spaceSelected(TFrmMain &main)
     const auto spacing = spacingOfSelected(main.editor);
     if (!spacing)
         return spacing.error();
-    main.openSpacing(*spacing, {}, main.below(QStringLiteral("btnedit")));
+    main.openSpacing(*spacing, {}, main.below("btnedit"));
     return {};
 }
 
@@ -68,12 +68,12 @@ Result<> exchangeField(TFrmMain &main)
 Result<> showProperties(TFrmMain &main)
 {
     if (main.editor.objects().empty())
-        return Error{QStringLiteral("Nenhum Objeto incluido nesta página")};
+        return Error{"Nenhum Objeto incluido nesta página"};
     Handler changeValue; // a form has no fields of its own
     if (main.edition == TFrmMain::Projects)
         changeValue = [&main, page = main.editor.page().code] { // its dialog may end at another page
             auto done = changeFieldValue(main);
-            (void)main.project.Page.locate(QStringLiteral("CODPAGE"), {page});
+            (void)main.project.Page.locate("CODPAGE", {page});
             return done;
         };
     TFrmPropLabel properties(main.editor,

@@ -16,7 +16,7 @@ constexpr int Diameter = 192;
 TFrmzoom::TFrmzoom(PagePicture &picture, QSize page, int percent, QWidget *owner)
     : QWidget(owner), factor(percent / 100.0)
 {
-    setObjectName(QStringLiteral("Frmzoom"));
+    setObjectName("Frmzoom");
     setAttribute(Qt::WA_DeleteOnClose);
     setMouseTracking(true);
     setCursor(Qt::CrossCursor);

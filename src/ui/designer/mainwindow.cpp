@@ -1,6 +1,5 @@
 #include "designer/mainwindow.h"
 
-#include "editor/selection.h"
 #include "designer/commands.h"
 #include "designer/fieldpicker.h"
 #include "designer/formsedition.h"
@@ -8,6 +7,7 @@
 #include "designer/objectdialogs.h"
 #include "designer/ruler.h"
 #include "designer/versionform.h"
+#include "editor/selection.h"
 #include "objects/spacing.h"
 #include "platform/settings.h"
 #include "store/columns.h"
@@ -45,7 +45,7 @@ TFrmMain::TFrmMain(Edition edition)
     : edition(edition), host(this), project(host), editor(project, settings), commands(new CommandTable(this)),
       picture(editor)
 {
-    setObjectName(QStringLiteral("FrmMain"));
+    setObjectName("FrmMain");
     setMinimumSize(748, 546);
     beginWithin(*this, {1366, 728});
     settings.load(edition == Forms);
@@ -59,7 +59,7 @@ TFrmMain::TFrmMain(Edition edition)
     connect(&scrollPace, &QTimer::timeout, this, &TFrmMain::scrollOn);
     startAutoSave();
     showEditBar();
-    setTool(QStringLiteral("btnunselect"));
+    setTool("btnunselect");
     showPage();
 }
 
@@ -71,11 +71,11 @@ TFrmMain::~TFrmMain()
 void TFrmMain::buildPage()
 {
     fundo = new QScrollArea(this);
-    fundo->setObjectName(QStringLiteral("fundo"));
+    fundo->setObjectName("fundo");
     fundo->setBackgroundRole(QPalette::Dark); // darker than the margins of the page
     fundo->setFrameShape(QFrame::NoFrame);
     page = new PageCanvas;
-    page->setObjectName(QStringLiteral("v_desenho"));
+    page->setObjectName("v_desenho");
     page->setContextMenuPolicy(Qt::CustomContextMenu);
     page->chooseGesture = [this](const Pointer &at) { return chooseGesture(at); };
     page->addOverlay([this](QPainter &painter) { paintMarks(painter); });
@@ -85,9 +85,9 @@ void TFrmMain::buildPage()
     fundo->viewport()->installEventFilter(this);
 
     HOR = new Ruler(Qt::Horizontal, *page, editor);
-    HOR->setObjectName(QStringLiteral("HOR"));
+    HOR->setObjectName("HOR");
     VER = new Ruler(Qt::Vertical, *page, editor);
-    VER->setObjectName(QStringLiteral("VER"));
+    VER->setObjectName("VER");
     for (Ruler *ruler : {HOR, VER}) {
         connect(ruler, &Ruler::pressed, this, &TFrmMain::releaseTools);
         connect(ruler, &Ruler::pointed, this, [this, ruler](int place) {
@@ -106,8 +106,8 @@ void TFrmMain::buildPage()
             VER->update();
         });
     auto *Corner = new QToolButton;
-    Corner->setObjectName(QStringLiteral("Corner"));
-    Corner->setToolTip(QStringLiteral("Posiciona na Origem da Página"));
+    Corner->setObjectName("Corner");
+    Corner->setToolTip("Posiciona na Origem da Página");
     Corner->setAutoRaise(true);
     Corner->setFixedSize(Ruler::Thickness, Ruler::Thickness);
     connect(Corner, &QToolButton::clicked, this, [this] {
@@ -167,34 +167,33 @@ void TFrmMain::buildCommands()
         return {};
     };
     commands->fillMenuBar(menuBar());
-    QMenu *files = commands->menu(QStringLiteral("Item1"));
+    QMenu *files = commands->menu("Item1");
     connect(files, &QMenu::aboutToShow, this, [this, files] { fillRecentProjects(files); });
     connect(new QShortcut(Qt::Key_Escape, this), &QShortcut::activated, this, &TFrmMain::releaseTools);
 
-    ToolBar = addToolBar(QStringLiteral("Projeto"));
-    ToolBar->setObjectName(QStringLiteral("ToolBar"));
-    commands->fillToolBar(
-        ToolBar, {QStringLiteral("Item1"), QStringLiteral("insert"), QStringLiteral("Item4"), QStringLiteral("Item5")});
+    ToolBar = addToolBar("Projeto");
+    ToolBar->setObjectName("ToolBar");
+    commands->fillToolBar(ToolBar, {"Item1", "insert", "Item4", "Item5"});
     pagelist = new QComboBox;
-    pagelist->setObjectName(QStringLiteral("pagelist"));
-    pagelist->setToolTip(QStringLiteral("Página"));
+    pagelist->setObjectName("pagelist");
+    pagelist->setToolTip("Página");
     pagelist->setMinimumContentsLength(14);
     ToolBar->addWidget(pagelist);
     connect(pagelist, &QComboBox::activated, this, [this](int place) {
         editor.PasteCount = 0;
         releaseTools();
-        (void)project.Page.locate(QStringLiteral("CODPAGE"), {pagelist->itemData(place)});
+        (void)project.Page.locate("CODPAGE", {pagelist->itemData(place)});
         page->setFocus();
     });
     ToolBar->installEventFilter(this);
     statusBar()->installEventFilter(this);
     addToolBarBreak();
-    editBar = addToolBar(QStringLiteral("Edição"));
-    editBar->setObjectName(QStringLiteral("editBar"));
-    commands->fillToolBar(editBar, {QStringLiteral("Item2"), QStringLiteral("objects")});
+    editBar = addToolBar("Edição");
+    editBar->setObjectName("editBar");
+    commands->fillToolBar(editBar, {"Item2", "objects"});
 
     auto *ImgMenu = new QMenu(this);
-    ImgMenu->setObjectName(QStringLiteral("ImgMenu"));
+    ImgMenu->setObjectName("ImgMenu");
     commands->fillCanvasMenu(ImgMenu);
     connect(page, &QWidget::customContextMenuRequested, this, [this, ImgMenu](QPoint at) {
         if (!page->hasGesture() && project.isOpen())
@@ -214,7 +213,7 @@ void TFrmMain::releaseTools()
     page->cancelGesture();
     delete lens;
     closeFloating();
-    setTool(QStringLiteral("btnunselect"));
+    setTool("btnunselect");
 }
 
 void TFrmMain::closeFloating()
@@ -246,7 +245,7 @@ QPoint TFrmMain::below(const QString &button) const
 
 void TFrmMain::openProperties()
 {
-    QAction *properties = commands->action(QStringLiteral("Item2_10"));
+    QAction *properties = commands->action("Item2_10");
     QMetaObject::invokeMethod(properties, &QAction::trigger, Qt::QueuedConnection);
 }
 
@@ -317,9 +316,9 @@ Result<> TFrmMain::drop(QPoint at)
 
 void TFrmMain::showEditBar()
 {
-    const auto table = referenceTable(QStringLiteral("PrefObjects"));
+    const auto table = referenceTable("PrefObjects");
     Dataset preferences(table ? *table : TablePointer());
-    editBar->setVisible(preferences.locate(QStringLiteral("OBJECTTYPE"), {ToolBarPreferences}) &&
+    editBar->setVisible(preferences.locate("OBJECTTYPE", {ToolBarPreferences}) &&
                         preferences.integer(OBJECTS::ALIGNMENT) != 0);
 }
 

@@ -2,6 +2,8 @@
 
 #include "controls/colorsection.h"
 #include "controls/typeface.h"
+#include "designer/digitalabel.h"
+#include "designer/mainwindow.h"
 #include "dialogs/banks.h"
 #include "dialogs/charts.h"
 #include "dialogs/expressions.h"
@@ -11,8 +13,6 @@
 #include "dialogs/texteditors.h"
 #include "editor/contents.h"
 #include "engine/pagepainter.h"
-#include "designer/digitalabel.h"
-#include "designer/mainwindow.h"
 #include "platform/paths.h"
 #include "platform/text.h"
 
@@ -104,7 +104,7 @@ Result<> changeBubbleStyle(TFrmMain &main)
 
 static Result<Picture> emptyPicture()
 {
-    return Picture::fromFile(inProgramFolder(QStringLiteral("TABLES/none.bmp")));
+    return Picture::fromFile(inProgramFolder("TABLES/none.bmp"));
 }
 
 // A chart shows each change while its dialog is open: it stays in sight where the screen has the room.
@@ -220,7 +220,7 @@ static Result<> askComputed(TFrmMain &main, ObjectKind kind, QString &text)
     case ObjectKind::ViaText: {
         QStringList texts = linesOf(text);
         auto asked = ask(TFrmDigitaViaText(texts, editor.page().copies, &main));
-        text = texts.join(QStringLiteral("\r\n")) + QStringLiteral("\r\n");
+        text = texts.join("\r\n") + QStringLiteral("\r\n");
         return asked;
     }
     case ObjectKind::TextBank:
@@ -271,7 +271,7 @@ Result<int> insertComputed(TFrmMain &main, ObjectKind kind, QPoint at)
     PageEditor &editor = main.editor;
     QString text;
     if (kind == ObjectKind::ViaText)
-        text = copyNames(editor.page().copies).join(QStringLiteral("\r\n"));
+        text = copyNames(editor.page().copies).join("\r\n");
     if (auto asked = askComputed(main, kind, text); !asked)
         return asked.error();
     switch (kind) {

@@ -84,7 +84,7 @@ void PagePicture::drawBackground(Canvas &canvas) const
     canvas.setBrush({});
 
     const int points = int(roundHalfEven(std::min(roundHalfEven(width), roundHalfEven(height)) / 3.0));
-    const SizedFont &font = SizedFont::get(QStringLiteral("Arial"), qMax(1, points), canvas.dpiY(), true);
+    const SizedFont &font = SizedFont::get("Arial", qMax(1, points), canvas.dpiY(), true);
     canvas.setTextStyle({&font, Grey});
     for (int i = 1; i < page.cells(); ++i) {
         const int column = page.labelOrder == 'S' ? i % page.labelColumns : i / page.labelLines;

@@ -1,9 +1,9 @@
 #include "config/projectsetup.h"
 #include "controls/savename.h"
-#include "editor/forms.h"
-#include "editor/recentprojects.h"
 #include "designer/formsedition.h"
 #include "designer/mainwindow.h"
+#include "editor/forms.h"
+#include "editor/recentprojects.h"
 #include "platform/paths.h"
 #include "platform/settings.h"
 
@@ -22,7 +22,7 @@ namespace {
 // Whoever supports other people's projects has this file, and opens what was compiled too.
 bool isFullMode()
 {
-    return QFileInfo::exists(Settings::text(QStringLiteral("Design/FullMode"), QStringLiteral("c:\\mkwotpa")));
+    return QFileInfo::exists(Settings::text("Design/FullMode", "c:\\mkwotpa"));
 }
 
 } // namespace
@@ -203,8 +203,8 @@ Result<> TFrmMain::SaveIfModified(bool ask)
         QApplication::activeModalWidget() || !project.mayReplaceUnasked())
         return {};
     if (ask && settings.AutoSaveConfirm &&
-        !messages().confirm(this, QStringLiteral("Exitem alterações pendêntes no projeto ainda não salvas. Deseja "
-                                                 "salvar o projeto?")))
+        !messages().confirm(this, "Exitem alterações pendêntes no projeto ainda não salvas. Deseja "
+                                  "salvar o projeto?"))
         return Error::givenUp();
     releaseTools();
     return SaveProject();
@@ -213,8 +213,8 @@ Result<> TFrmMain::SaveIfModified(bool ask)
 Result<> TFrmMain::importMaskFile()
 {
     const QString name =
-        messages().askFile(this, {.title = QStringLiteral("Arquivo de Máscara do KORDEX"),
-                                  .filter = QStringLiteral("*.*|*.*|*.txt|*.txt"),
+        messages().askFile(this, {.title = "Arquivo de Máscara do KORDEX",
+                                  .filter = "*.*|*.*|*.txt|*.txt",
                                   .folder = maskFolder.isEmpty() ? settings.projectFolder() : maskFolder});
     if (name.isEmpty())
         return Error::givenUp();
@@ -232,7 +232,7 @@ Result<> TFrmMain::importMaskFile()
         if (clock.isValid() && clock.elapsed() < pause)
             return true;
         clock.start();
-        const QString what = QStringLiteral("Importando Máscara ...");
+        const QString what = "Importando Máscara ...";
         host.showProgress(
             {.caption = what, .title = what, .maximum = mask.size(), .position = mask.pos(), .cancellable = true});
         const bool isCancelled = host.cancelRequested();

@@ -11,8 +11,7 @@
 namespace lvdesign {
 
 TFrmSelObjects::TFrmSelObjects(PageEditor &editor, QWidget *owner)
-    : Form(QStringLiteral("Seleção de Objetos"), owner), editor(editor), ListBox1(newList(QStringLiteral("ListBox1"))),
-      ListBox2(newList(QStringLiteral("ListBox2")))
+    : Form("Seleção de Objetos", owner), editor(editor), ListBox1(newList("ListBox1")), ListBox2(newList("ListBox2"))
 {
     auto *lists = new QWidget(this);
     auto *places = new QGridLayout(lists);
@@ -46,7 +45,7 @@ TFrmSelObjects::TFrmSelObjects(PageEditor &editor, QWidget *owner)
     });
     connect(ListBox1, &QListWidget::itemDoubleClicked, this, [this] { choose(); });
     connect(ListBox2, &QListWidget::itemDoubleClicked, this, [this] { giveBack(); });
-    field(QStringLiteral("lists"), {}, lists);
+    field("lists", {}, lists);
 
     using enum ObjectKind;
     static constexpr std::pair<const char *, ObjectKind> boxes[] = {{"Label", Label},
@@ -62,7 +61,7 @@ TFrmSelObjects::TFrmSelObjects(PageEditor &editor, QWidget *owner)
                                                                     {"Text Expression", Expression},
                                                                     {"Via Text", ViaText},
                                                                     {"Graphic", Graphic}};
-    auto *filter = new QGroupBox(QStringLiteral("Tipo de Objeto"), this);
+    auto *filter = new QGroupBox("Tipo de Objeto", this);
     auto *cells = new QGridLayout(filter);
     for (const auto &[text, kind] : boxes) {
         const int place = int(kinds.size());
@@ -73,7 +72,7 @@ TFrmSelObjects::TFrmSelObjects(PageEditor &editor, QWidget *owner)
         cells->addWidget(box, place / 5, place % 5);
         kinds.append({box, kind});
     }
-    field(QStringLiteral("GroupBox1"), {}, filter);
+    field("GroupBox1", {}, filter);
     const auto tick = [this](bool on) -> Result<> {
         for (const auto &[box, kind] : std::as_const(kinds)) {
             const QSignalBlocker quiet(box);
@@ -82,20 +81,16 @@ TFrmSelObjects::TFrmSelObjects(PageEditor &editor, QWidget *owner)
         fillObjects(on);
         return {};
     };
-    action(QStringLiteral("BitBtn1"), QStringLiteral("&Todos"), [=] {
-        return tick(true);
-    })->setToolTip(QStringLiteral("Todos os Tipos de Objetos"));
-    action(QStringLiteral("BitBtn2"), QStringLiteral("&Nenhum"), [=] {
-        return tick(false);
-    })->setToolTip(QStringLiteral("Nenhum dos Tipos de Objetos"));
-    confirm(QStringLiteral("BtnConfirma"), QStringLiteral("Con&firma"), [this, &editor]() -> Result<> {
+    action("BitBtn1", "&Todos", [=] { return tick(true); })->setToolTip("Todos os Tipos de Objetos");
+    action("BitBtn2", "&Nenhum", [=] { return tick(false); })->setToolTip("Nenhum dos Tipos de Objetos");
+    confirm("BtnConfirma", "Con&firma", [this, &editor]() -> Result<> {
         QList<int> codes;
         for (int i = 0; i < ListBox2->count(); ++i)
             codes += ListBox2->item(i)->data(Qt::UserRole).toInt();
         selectInDrawingOrder(editor, codes);
         return {};
     });
-    cancel(QStringLiteral("BtnCancela"), QStringLiteral("&Cancela"));
+    cancel("BtnCancela", "&Cancela");
 
     fillObjects(true);
     for (const ObjectRecord *object : editor.selectedObjects())

@@ -1,8 +1,8 @@
-#include "editor/guides.h"
-#include "editor/readout.h"
 #include "designer/fieldpicker.h"
 #include "designer/mainwindow.h"
 #include "designer/ruler.h"
+#include "editor/guides.h"
+#include "editor/readout.h"
 #include "store/columns.h"
 
 #include <QComboBox>
@@ -73,7 +73,7 @@ void TFrmMain::showTitle()
     setWindowTitle(title);
     panels[0]->setText(QStringLiteral("PAGE: ") + editor.page().description);
     const ObjectRecord *only = editor.selection().size() == 1 ? editor.reference() : nullptr;
-    QString name = QStringLiteral("OBJECT: ");
+    QString name = "OBJECT: ";
     if (only) {
         name += only->description.trimmed();
         if (only->editType == 'S')

@@ -32,7 +32,7 @@ bool suits(const FieldSlot &field)
 
 QFont typewriter()
 {
-    QFont font(QStringLiteral("Courier New"));
+    QFont font("Courier New");
     font.setStyleHint(QFont::TypeWriter);
     return font;
 }
@@ -40,7 +40,7 @@ QFont typewriter()
 } // namespace
 
 TFrmValorBank::TFrmValorBank(QString &Association, const BankItem &item, const QList<FieldSlot> &fields, QWidget *owner)
-    : Form(QStringLiteral("Associação de Campo de Dados"), owner), item(item), vtcampos(new QListWidget(this))
+    : Form("Associação de Campo de Dados", owner), item(item), vtcampos(new QListWidget(this))
 {
     for (const FieldSlot &field : fields) {
         if (!suits(field))
@@ -60,10 +60,9 @@ TFrmValorBank::TFrmValorBank(QString &Association, const BankItem &item, const Q
             digits = Association;
     }
 
-    note(item.line().left(37).simplified())->setObjectName(QStringLiteral("Label1"));
-    radio(QStringLiteral("tipo"), QStringLiteral("Tipo de Associacao"),
-          {QStringLiteral("Campo de Dados"), QStringLiteral("Valor Fíxo")}, coded<bool>(isFixed, {false, true}), 2);
-    field(QStringLiteral("vtcampos"), {}, vtcampos);
+    note(item.line().left(37).simplified())->setObjectName("Label1");
+    radio("tipo", "Tipo de Associacao", {"Campo de Dados", "Valor Fíxo"}, coded<bool>(isFixed, {false, true}), 2);
+    field("vtcampos", {}, vtcampos);
     const Value<int> row(chosen);
     bind<int>(vtcampos, row, [this](int now) { vtcampos->setCurrentRow(now); });
     // The list makes its first row the current one when it gets the focus; only a row that is marked was chosen.
@@ -71,26 +70,26 @@ TFrmValorBank::TFrmValorBank(QString &Association, const BankItem &item, const Q
             [=, this] { take(vtcampos, row, vtcampos->selectedItems().isEmpty() ? -1 : vtcampos->currentRow()); });
     valueField();
 
-    QPushButton *done = confirm(QStringLiteral("btnconfirma"), QStringLiteral("Con&firma"), [this, &Association] {
+    QPushButton *done = confirm("btnconfirma", "Con&firma", [this, &Association] {
         auto given = association();
         if (given)
             Association = *given;
         return given ? Result<>() : given.error();
     });
     connect(vtcampos, &QListWidget::itemDoubleClicked, done, &QPushButton::click);
-    action(QStringLiteral("btnlimpa"), QStringLiteral("&Limpa"), [this, &Association]() -> Result<> {
+    action("btnlimpa", "&Limpa", [this, &Association]() -> Result<> {
         Association.clear();
         accept();
         return {};
     });
-    cancel(QStringLiteral("btncancela"), QStringLiteral("&Cancela"));
+    cancel("btncancela", "&Cancela");
 }
 
 void TFrmValorBank::valueField()
 {
-    const QString caption = QStringLiteral("&Valor:");
+    const QString caption = "&Valor:";
     if (item.type == u'F') {
-        TNumEdit *edit = decimal(QStringLiteral("vtvalor"), caption, amount, item.decimals);
+        TNumEdit *edit = decimal("vtvalor", caption, amount, item.decimals);
         edit->setMaxLength(item.size);
         value = edit;
     } else if (item.type == u'D') {
@@ -98,14 +97,14 @@ void TFrmValorBank::valueField()
         const Value<QString> day(date);
         bind<QString>(edit, day, [edit](const QString &now) { edit->SetDateText(now); });
         connect(edit, &QLineEdit::textChanged, this, [=, this] { take(edit, day, edit->DateText()); });
-        value = field(QStringLiteral("vtdate"), caption, edit);
-        note(QStringLiteral("Campo DATA DE VENCIMENTO\nValor 07/10/1997: Fator 0000\nValor 31/12/9999: Fator 0000"))
-            ->setObjectName(QStringLiteral("lbdata"));
+        value = field("vtdate", caption, edit);
+        note("Campo DATA DE VENCIMENTO\nValor 07/10/1997: Fator 0000\nValor 31/12/9999: Fator 0000")
+            ->setObjectName("lbdata");
     } else { // digits, more of them than a number could keep
         const bool isNumber = item.type == u'N';
         auto *edit =
             text(isNumber ? QStringLiteral("vtvalor") : QStringLiteral("vtstring"), caption, digits, item.size);
-        edit->setValidator(new QRegularExpressionValidator(QRegularExpression(QStringLiteral("[0-9 ]*")), edit));
+        edit->setValidator(new QRegularExpressionValidator(QRegularExpression("[0-9 ]*"), edit));
         value = edit;
     }
 }
@@ -131,7 +130,7 @@ Result<QString> TFrmValorBank::association() const
 {
     if (!isFixed) {
         if (chosen < 0)
-            return Error{QStringLiteral("Nenhum Campo foi selecionado")};
+            return Error{"Nenhum Campo foi selecionado"};
         return u'[' + names[chosen] + u']';
     }
     QString typed = digits;
@@ -149,7 +148,7 @@ BankForm::BankForm(const QString &title, BankList &list, const QList<FieldSlot> 
 {
     keepValue(list);
     followList();
-    choice(QStringLiteral("vtbank"), QStringLiteral("&Banco:"), list.banks(), bank);
+    choice("vtbank", "&Banco:", list.banks(), bank);
     onChange([this] { return swap(); });
 }
 
@@ -161,7 +160,7 @@ void BankForm::followList()
 
 void BankForm::askKind()
 {
-    vttipotext = choice(QStringLiteral("vttipotext"), QStringLiteral("&Tipo de Texto:"), list.kinds(), kind);
+    vttipotext = choice("vttipotext", "&Tipo de Texto:", list.kinds(), kind);
 }
 
 // Another bank or kind has other items.
@@ -193,9 +192,8 @@ void BankForm::finishItems(const QString &topic, const QString &refreshed)
     above->setIndent(style()->pixelMetric(QStyle::PM_IndicatorWidth) + fontMetrics().averageCharWidth() * 2);
     const QFontMetrics letters(CheckListBox1->font());
     CheckListBox1->setMinimumSize(letters.averageCharWidth() * 70, letters.height() * 12);
-    field(QStringLiteral("CheckListBox1"), {}, CheckListBox1);
-    QPushButton *ask =
-        button(QStringLiteral("btnassocia"), QStringLiteral("&Associar..."), [this] { return associate(); });
+    field("CheckListBox1", {}, CheckListBox1);
+    QPushButton *ask = button("btnassocia", "&Associar...", [this] { return associate(); });
     connect(CheckListBox1, &QListWidget::itemClicked, ask, &QPushButton::click);
     for (const Qt::Key key : {Qt::Key_Return, Qt::Key_Enter, Qt::Key_Space}) {
         auto *shortcut = new QShortcut(key, CheckListBox1);
@@ -203,13 +201,13 @@ void BankForm::finishItems(const QString &topic, const QString &refreshed)
         connect(shortcut, &QShortcut::activated, ask, &QPushButton::click);
     }
 
-    action(QStringLiteral("btnatualiza"), QStringLiteral("At&ualiza"), [this, refreshed]() -> Result<> {
+    action("btnatualiza", "At&ualiza", [this, refreshed]() -> Result<> {
         if (auto done = list.refresh(); !done)
             return done;
         messages().inform(this, refreshed);
         return {};
-    })->setToolTip(QStringLiteral("Atualiza a lista de itens e mantém as associações"));
-    confirm(QStringLiteral("btnconfirma"), QStringLiteral("Con&firma"), [this]() -> Result<> {
+    })->setToolTip("Atualiza a lista de itens e mantém as associações");
+    confirm("btnconfirma", "Con&firma", [this]() -> Result<> {
         QStringList names;
         for (const FieldSlot &field : fields)
             names += field.name;
@@ -220,9 +218,9 @@ void BankForm::finishItems(const QString &topic, const QString &refreshed)
         CheckListBox1->setCurrentRow(int(missing));
         return Error{message};
     });
-    cancel(QStringLiteral("btncancela"), QStringLiteral("&Cancela"));
+    cancel("btncancela", "&Cancela");
     helpTopic(topic);
-    help(QStringLiteral("btnajuda"), QStringLiteral("A&juda"));
+    help("btnajuda", "A&juda");
 }
 
 // Without all its values the slip would only tell on paper that something is missing.
@@ -245,7 +243,7 @@ Result<> BankForm::associate()
 {
     const int row = CheckListBox1->currentRow();
     if (row < 0)
-        return Error{QStringLiteral("Nenhum item foi selecionado")};
+        return Error{"Nenhum item foi selecionado"};
     const BankItem item = list.item(row);
     QString association = item.association;
     if (TFrmValorBank(association, item, fields, this).exec() != QDialog::Accepted)
@@ -280,16 +278,15 @@ void BankForm::refresh()
 }
 
 TFrmDigitaTextBank::TFrmDigitaTextBank(BankList &list, const QList<FieldSlot> &fields, QWidget *owner)
-    : BankForm(QStringLiteral("Conteúdo do Text Bank"), list, fields, owner)
+    : BankForm("Conteúdo do Text Bank", list, fields, owner)
 {
     askKind();
-    finishItems(QStringLiteral("vejaconteudodotextbank"),
-                QStringLiteral("Atualização da estrutura de dados do Campo Texto realizada com sucesso"));
+    finishItems("vejaconteudodotextbank", "Atualização da estrutura de dados do Campo Texto realizada com sucesso");
 }
 
 TFrmDigitaBarCodeBank::TFrmDigitaBarCodeBank(BankList &list, const QList<FieldSlot> &fields, QWidget *owner)
-    : BankForm(QStringLiteral("Conteúdo do BarCode Bank"), list, fields, owner)
+    : BankForm("Conteúdo do BarCode Bank", list, fields, owner)
 {
-    finishItems(QStringLiteral("vejaconteudodobarcodebank"),
-                QStringLiteral("Atualização da estrutura de dados do Código de Barras realizada com sucesso"));
+    finishItems("vejaconteudodobarcodebank",
+                "Atualização da estrutura de dados do Código de Barras realizada com sucesso");
 }

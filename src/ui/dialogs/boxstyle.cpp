@@ -60,38 +60,37 @@ void TFrmBoxStyle::lineButton(const QString &name, const QString &caption, int l
     });
 }
 
-TFrmBoxStyle::TFrmBoxStyle(BoxStyle &BoxStart, QWidget *owner)
-    : Form(QStringLiteral("Estilo de Box"), owner), box(BoxStart)
+TFrmBoxStyle::TFrmBoxStyle(BoxStyle &BoxStart, QWidget *owner) : Form("Estilo de Box", owner), box(BoxStart)
 {
     keepValue(box);
     beginColumns();
-    beginGroup(QStringLiteral("Preenchimento"));
-    colorSection(QStringLiteral("Color1"), box.brushColor);
-    fillStyle(QStringLiteral("BRUSHSTYLE"), QStringLiteral("Estilo:"), box.brushStyle);
+    beginGroup("Preenchimento");
+    colorSection("Color1", box.brushColor);
+    fillStyle("BRUSHSTYLE", "Estilo:", box.brushStyle);
     endGroup();
-    beginGroup(QStringLiteral("Divisões do Box"));
+    beginGroup("Divisões do Box");
     beginLine();
-    number(QStringLiteral("VTBOXCOLUNMS"), QStringLiteral("Colunas:"), box.columns, 1, 100);
-    number(QStringLiteral("VTBOXLINES"), QStringLiteral("Linhas:"), box.rows, 1, 100);
+    number("VTBOXCOLUNMS", "Colunas:", box.columns, 1, 100);
+    number("VTBOXLINES", "Linhas:", box.rows, 1, 100);
     endLine();
-    lineButton(QStringLiteral("btndivisoes"), QStringLiteral("Cor/Estilo/Espessura da Linha"), 4);
+    lineButton("btndivisoes", "Cor/Estilo/Espessura da Linha", 4);
     endGroup();
     nextColumn();
-    preview(QStringLiteral("v_box"), {221, 166}, [this](Canvas &canvas) {
+    preview("v_box", {221, 166}, [this](Canvas &canvas) {
         RenderState state;
         state.RenderDpiX = state.RenderDpiY = canvas.dpiX();
         DrawBox(state, sampleBox(box, canvas.dpiX() / 96), canvas);
     });
     beginColumns();
-    beginGroup(QStringLiteral("Linhas"));
-    lineButton(QStringLiteral("btnsuperior"), QStringLiteral("Linha Superior"), 0);
-    lineButton(QStringLiteral("btndireita"), QStringLiteral("Linha Direita"), 1);
-    lineButton(QStringLiteral("btninferior"), QStringLiteral("Linha Inferior"), 2);
-    lineButton(QStringLiteral("btnesquerda"), QStringLiteral("Linha Esquerda"), 3);
-    lineButton(QStringLiteral("btntodas"), QStringLiteral("Todas as Linhas"), -1);
+    beginGroup("Linhas");
+    lineButton("btnsuperior", "Linha Superior", 0);
+    lineButton("btndireita", "Linha Direita", 1);
+    lineButton("btninferior", "Linha Inferior", 2);
+    lineButton("btnesquerda", "Linha Esquerda", 3);
+    lineButton("btntodas", "Todas as Linhas", -1);
     endGroup();
     nextColumn();
-    beginGroup(QStringLiteral("Cantos"));
+    beginGroup("Cantos");
     const struct
     {
         const char *name;
@@ -109,16 +108,14 @@ TFrmBoxStyle::TFrmBoxStyle(BoxStyle &BoxStart, QWidget *owner)
         if (place.name[1] == 'D')
             endLine();
     }
-    radio(QStringLiteral("vtwordwrap"), QStringLiteral("Tipo de Borda"),
-          {QStringLiteral("Pequena"), QStringLiteral("Média"), QStringLiteral("Grande")},
-          coded<char>(box.cornerSize, {'P', 'M', 'G'}));
+    radio("vtwordwrap", "Tipo de Borda", {"Pequena", "Média", "Grande"}, coded<char>(box.cornerSize, {'P', 'M', 'G'}));
     endGroup();
     endColumns();
     endColumns();
-    confirm(QStringLiteral("btnconfirma"), QStringLiteral("Con&firma"));
-    cancel(QStringLiteral("btncancela"), QStringLiteral("&Cancela"));
-    helpTopic(QStringLiteral("vejaboxstyle"));
-    help(QStringLiteral("btnajuda"), QStringLiteral("&Ajuda"));
+    confirm("btnconfirma", "Con&firma");
+    cancel("btncancela", "&Cancela");
+    helpTopic("vejaboxstyle");
+    help("btnajuda", "&Ajuda");
 }
 
 void TFrmBoxStyle::refresh()

@@ -3,17 +3,15 @@
 #include <QListWidget>
 
 TFrmDBBorderEditor::TFrmDBBorderEditor(ChartBorder &border, QWidget *owner)
-    : Form(QStringLiteral("Editor de Bordas"), owner), border(border)
+    : Form("Editor de Bordas", owner), border(border)
 {
-    check(QStringLiteral("chkvisivel"), QStringLiteral("&Visível"), border.visible);
-    number(QStringLiteral("vtespessura"), QStringLiteral("&Espessura da Linha:"), border.width, 1, 100);
-    styles = radio(QStringLiteral("vtestilo"), QStringLiteral("Estilo da Linha"),
-                   {QStringLiteral("Solida"), QStringLiteral("Traço"), QStringLiteral("Ponto"),
-                    QStringLiteral("Traço Ponto"), QStringLiteral("Traço Ponto Ponto")},
+    check("chkvisivel", "&Visível", border.visible);
+    number("vtespessura", "&Espessura da Linha:", border.width, 1, 100);
+    styles = radio("vtestilo", "Estilo da Linha", {"Solida", "Traço", "Ponto", "Traço Ponto", "Traço Ponto Ponto"},
                    border.style);
-    color(QStringLiteral("btncor"), QStringLiteral("&Alterar Cor"), border.color);
-    confirm(QStringLiteral("btnconfirma"), QStringLiteral("Con&Firma"));
-    cancel(QStringLiteral("btncancela"), QStringLiteral("&Cancela"));
+    color("btncor", "&Alterar Cor", border.color);
+    confirm("btnconfirma", "Con&Firma");
+    cancel("btncancela", "&Cancela");
 }
 
 // Only thin lines have dashes.
@@ -24,37 +22,34 @@ void TFrmDBBorderEditor::refresh()
     styles->setEnabled(border.width <= 1);
 }
 
-TFrmDBPatterEditor::TFrmDBPatterEditor(int &patternColor, int &style, QWidget *owner)
-    : Form(QStringLiteral("Editor de Padrão"), owner)
+TFrmDBPatterEditor::TFrmDBPatterEditor(int &patternColor, int &style, QWidget *owner) : Form("Editor de Padrão", owner)
 {
-    radio(QStringLiteral("vtestilo"), QStringLiteral("Estilo da Linha"),
-          {QStringLiteral("Solido"), QStringLiteral("Transparente"), QStringLiteral("Horizontal"),
-           QStringLiteral("Vertical"), QStringLiteral("FDiagonal"), QStringLiteral("BDiagonal"),
-           QStringLiteral("Xadrez"), QStringLiteral("Xadrez Diagonal")},
+    radio("vtestilo", "Estilo da Linha",
+          {"Solido", "Transparente", "Horizontal", "Vertical", "FDiagonal", "BDiagonal", "Xadrez", "Xadrez Diagonal"},
           style, 2);
-    color(QStringLiteral("btncor"), QStringLiteral("&Alterar Cor"), patternColor);
-    confirm(QStringLiteral("btnconfirma"), QStringLiteral("Con&Firma"));
-    cancel(QStringLiteral("btncancela"), QStringLiteral("&Cancela"));
+    color("btncor", "&Alterar Cor", patternColor);
+    confirm("btnconfirma", "Con&Firma");
+    cancel("btncancela", "&Cancela");
 }
 
 TFrmDBValores::TFrmDBValores(const QString &caption, double &value, QWidget *owner) : Form(caption, owner)
 {
-    decimal(QStringLiteral("NumEdit1"), caption + u':', value, 2);
-    confirm(QStringLiteral("btnconfirma"), QStringLiteral("Con&Firma"));
-    cancel(QStringLiteral("btncancela"), QStringLiteral("&Cancela"));
+    decimal("NumEdit1", caption + u':', value, 2);
+    confirm("btnconfirma", "Con&Firma");
+    cancel("btncancela", "&Cancela");
 }
 
 TFrmDBValorCampo::TFrmDBValorCampo(const QString &caption, const QStringList &fields, int &chosen, QWidget *owner)
     : Form(caption, owner)
 {
-    note(QStringLiteral("Campos do Tipo \"Numeric\" ou \"Float\" Localizados na Página do Formulário"));
+    note("Campos do Tipo \"Numeric\" ou \"Float\" Localizados na Página do Formulário");
     auto *list = new QListWidget(this);
     list->addItems(fields);
     const Value<int> row(chosen);
     bind<int>(list, row, [list](int now) { list->setCurrentRow(now); });
     connect(list, &QListWidget::currentRowChanged, this, [=, this](int now) { take(list, row, now); });
-    field(QStringLiteral("ListBox1"), {}, list);
-    QPushButton *done = confirm(QStringLiteral("btnconfirma"), QStringLiteral("Con&Firma"));
+    field("ListBox1", {}, list);
+    QPushButton *done = confirm("btnconfirma", "Con&Firma");
     connect(list, &QListWidget::itemDoubleClicked, done, &QPushButton::click);
-    cancel(QStringLiteral("btncancela"), QStringLiteral("&Cancela"));
+    cancel("btncancela", "&Cancela");
 }

@@ -26,8 +26,7 @@ public:
 } // namespace
 
 TFrmDigitaGraphvalues::TFrmDigitaGraphvalues(QString &RowText, const QString &types, int series, QWidget *owner)
-    : Form(QStringLiteral("Valor do Elemento Gráfico"), owner),
-      row(editedChartRow(RowText, types, series, QDate::currentDate()))
+    : Form("Valor do Elemento Gráfico", owner), row(editedChartRow(RowText, types, series, QDate::currentDate()))
 {
     xField(types.section(u',', 0, 0));
     const int decimals = types.section(u',', 1) == QLatin1String("Numeric") ? 0 : 2;
@@ -40,40 +39,40 @@ TFrmDigitaGraphvalues::TFrmDigitaGraphvalues(QString &RowText, const QString &ty
              {[&point] { return point.color < 0 ? QStringLiteral("[DEFAULT]") : QString::number(point.color); },
               [](const QString &) {}})
             ->setReadOnly(true);
-        color(QStringLiteral("btncor") + number, QStringLiteral("Cor Individual"),
+        color(QStringLiteral("btncor") + number, "Cor Individual",
               {[&point] { return point.color < 0 ? int(White) : point.color; },
                [&point](int now) { point.color = now; }});
-        button(QStringLiteral("btndefault") + number, QStringLiteral("D"), [&point]() -> Result<> {
+        button(QStringLiteral("btndefault") + number, "D", [&point]() -> Result<> {
             point.color = -1;
             return {};
-        })->setToolTip(QStringLiteral("Cor default da Série"));
+        })->setToolTip("Cor default da Série");
         endLine();
     }
-    confirm(QStringLiteral("btnconfirma"), QStringLiteral("Con&Firma"), [this, &RowText, types]() -> Result<> {
+    confirm("btnconfirma", "Con&Firma", [this, &RowText, types]() -> Result<> {
         RowText = storedChartRow(row, types);
         return {};
     });
-    cancel(QStringLiteral("btncancela"), QStringLiteral("&Cancela"));
+    cancel("btncancela", "&Cancela");
 }
 
 void TFrmDigitaGraphvalues::xField(const QString &type)
 {
-    const QString caption = QStringLiteral("Eixo &X:");
+    const QString caption = "Eixo &X:";
     if (type == QLatin1String("String")) {
-        QLineEdit *edit = text(QStringLiteral("vtxstring"), caption, row.x);
+        QLineEdit *edit = text("vtxstring", caption, row.x);
         edit->setValidator(new ChartTextRule(edit));
     } else if (type == QLatin1String("Date")) {
         auto *edit = new TDateEdit(this);
         const Value<QString> date([this] { return row.x.left(2) + u'/' + row.x.mid(2, 2) + u'/' + row.x.mid(4); },
                                   [this](const QString &now) {
-                                      row.x = now.isEmpty() ? QDate::currentDate().toString(QStringLiteral("ddMMyyyy"))
+                                      row.x = now.isEmpty() ? QDate::currentDate().toString("ddMMyyyy")
                                                             : QString(now).remove(u'/');
                                   });
         bind<QString>(edit, date, [edit](const QString &now) { edit->SetDateText(now); });
         connect(edit, &QLineEdit::textChanged, this, [=, this] { take(edit, date, edit->DateText()); });
-        field(QStringLiteral("vtxdate"), caption, edit);
+        field("vtxdate", caption, edit);
     } else {
-        decimal(QStringLiteral("vtxnum"), caption,
+        decimal("vtxnum", caption,
                 {[this] { return row.x.toDouble(); }, [this](double now) { row.x = FloatToStrPoint(now); }},
                 type == QLatin1String("Numeric") ? 0 : 2)
             ->SetFormat(NumberFormat::brazilian());
@@ -81,7 +80,7 @@ void TFrmDigitaGraphvalues::xField(const QString &type)
 }
 
 TFrmDigitaGraph::TFrmDigitaGraph(FieldRecord &field, QWidget *owner)
-    : Form(QStringLiteral("Conteúdo do Campo Graphic"), owner), xType(field.value.section(u',', 0, 0)),
+    : Form("Conteúdo do Campo Graphic", owner), xType(field.value.section(u',', 0, 0)),
       yType(field.value.section(u',', 1)), lines(field.lines), series(qBound(1, field.size, 10)),
       rows(linesOf(field.valueText.trimmed()))
 {
@@ -97,42 +96,40 @@ TFrmDigitaGraph::TFrmDigitaGraph(FieldRecord &field, QWidget *owner)
         return {};
     };
     beginColumns();
-    const QStringList numbers{QStringLiteral("Numeric"), QStringLiteral("Float")},
-        all = numbers + QStringList{QStringLiteral("String"), QStringLiteral("Date")};
-    radio(QStringLiteral("vtxtipo"), QStringLiteral("Tipo de Campo Eixo X"), all, coded<QString>(typed(xType), all), 2);
-    radio(QStringLiteral("vtytipo"), QStringLiteral("Tipo de Campo Eixo Y"), numbers,
-          coded<QString>(typed(yType), numbers), 2);
+    const QStringList numbers{"Numeric", "Float"}, all = numbers + QStringList{"String", "Date"};
+    radio("vtxtipo", "Tipo de Campo Eixo X", all, coded<QString>(typed(xType), all), 2);
+    radio("vtytipo", "Tipo de Campo Eixo Y", numbers, coded<QString>(typed(yType), numbers), 2);
     nextColumn();
-    onLeave(number(QStringLiteral("vtlinhas"), QStringLiteral("&Linhas:"), lines, 0, 255), left);
-    onLeave(number(QStringLiteral("vtseries"), QStringLiteral("&Séries"), series, 1, 10), left);
+    onLeave(number("vtlinhas", "&Linhas:", lines, 0, 255), left);
+    onLeave(number("vtseries", "&Séries", series, 1, 10), left);
     endColumns();
     rowButtons();
-    action(QStringLiteral("btnlimpa"), QStringLiteral("Linhas em &Branco"), [this]() -> Result<> {
+    action("btnlimpa", "Linhas em &Branco", [this]() -> Result<> {
         rows.clear();
         normalise(true);
         return {};
-    })->setToolTip(QStringLiteral("Limpa conteúdo do campo"));
-    action(QStringLiteral("btnvalida"), QStringLiteral("&Valida Campo Graphic"), [this]() -> Result<> {
+    })->setToolTip("Limpa conteúdo do campo");
+    action("btnvalida", "&Valida Campo Graphic", [this]() -> Result<> {
         normalise();
-        messages().inform(this, QStringLiteral("Conteúdo do Campo OK"));
+        messages().inform(this, "Conteúdo do Campo OK");
         return {};
     });
-    confirm(QStringLiteral("btnconfirma"), QStringLiteral("Con&firma"), [this, &field]() -> Result<> {
+    confirm("btnconfirma", "Con&firma", [this, &field]() -> Result<> {
         normalise();
         field.value = types();
         field.lines = lines;
         field.size = series;
-        field.valueText = rows.isEmpty() ? QString() : rows.join(QStringLiteral("\r\n")) + QStringLiteral("\r\n");
+        field.valueText = rows.isEmpty() ? QString() : rows.join("\r\n") + QStringLiteral("\r\n");
         return {};
     });
-    cancel(QStringLiteral("btncancela"), QStringLiteral("&Cancela"));
-    helpTopic(QStringLiteral("vejaEdicaodeCampoGraphic"));
-    help(QStringLiteral("btnajuda"), QStringLiteral("&Ajuda"));
+    cancel("btncancela", "&Cancela");
+    helpTopic("vejaEdicaodeCampoGraphic");
+    help("btnajuda", "&Ajuda");
 }
 
 void TFrmDigitaGraph::rowButtons()
 {
-    QFont typewriter(QStringLiteral("Courier New"));
+    QFont typewriter("Courier New");
     typewriter.setStyleHint(QFont::TypeWriter);
     header = note(QString());
     header->setFont(typewriter);
@@ -141,19 +138,16 @@ void TFrmDigitaGraph::rowButtons()
     const Value<int> place(current);
     bind<int>(Memo1, place, [this](int now) { Memo1->setCurrentRow(now); });
     connect(Memo1, &QListWidget::currentRowChanged, this, [=, this](int now) { take(Memo1, place, now); });
-    field(QStringLiteral("Memo1"), {}, Memo1);
+    field("Memo1", {}, Memo1);
     const struct
     {
         QString name, caption;
         QKeySequence key;
         Handler work;
-    } commands[] = {
-        {QStringLiteral("btnalterar"), QStringLiteral("Alterar Linha"), Qt::Key_Return, [this] { return change(); }},
-        {QStringLiteral("btndepois"), QStringLiteral("Incluir Linha (depois)"), Qt::Key_Insert,
-         [this] { return insert(false); }},
-        {QStringLiteral("btnantes"), QStringLiteral("Incluir Linha (antes)"), Qt::CTRL | Qt::Key_Insert,
-         [this] { return insert(true); }},
-        {QStringLiteral("btnexcluir"), QStringLiteral("Excluir Linha"), Qt::Key_Delete, [this] { return remove(); }}};
+    } commands[] = {{"btnalterar", "Alterar Linha", Qt::Key_Return, [this] { return change(); }},
+                    {"btndepois", "Incluir Linha (depois)", Qt::Key_Insert, [this] { return insert(false); }},
+                    {"btnantes", "Incluir Linha (antes)", Qt::CTRL | Qt::Key_Insert, [this] { return insert(true); }},
+                    {"btnexcluir", "Excluir Linha", Qt::Key_Delete, [this] { return remove(); }}};
     beginLine();
     for (const auto &[name, caption, key, work] : commands) {
         QPushButton *push = button(name, caption, work);
@@ -173,8 +167,7 @@ QString TFrmDigitaGraph::types() const
 
 void TFrmDigitaGraph::normalise(bool padRows)
 {
-    rows = linesOf(
-        NormaliseGraphRows(rows.join(QStringLiteral("\r\n")), types(), series, lines, padRows, QDate::currentDate()));
+    rows = linesOf(NormaliseGraphRows(rows.join("\r\n"), types(), series, lines, padRows, QDate::currentDate()));
 }
 
 Result<> TFrmDigitaGraph::change()
@@ -190,7 +183,7 @@ Result<> TFrmDigitaGraph::change()
 Result<> TFrmDigitaGraph::insert(bool before)
 {
     if (rows.size() >= lines)
-        return Error{QStringLiteral("Número máximo de linhas já programado")};
+        return Error{"Número máximo de linhas já programado"};
     QString row = QStringLiteral(";0;-1").repeated(series);
     if (TFrmDigitaGraphvalues(row, types(), series, this).exec() != QDialog::Accepted)
         return Error::givenUp();
@@ -203,8 +196,7 @@ Result<> TFrmDigitaGraph::insert(bool before)
 
 Result<> TFrmDigitaGraph::remove()
 {
-    if (current < 0 || current >= rows.size() ||
-        !messages().confirm(this, QStringLiteral("Confirma exclusão da linha?")))
+    if (current < 0 || current >= rows.size() || !messages().confirm(this, "Confirma exclusão da linha?"))
         return Error::givenUp();
     rows.removeAt(current);
     normalise();
@@ -213,7 +205,7 @@ Result<> TFrmDigitaGraph::remove()
 
 void TFrmDigitaGraph::refresh()
 {
-    QString columns = QStringLiteral("EixoX");
+    QString columns = "EixoX";
     for (int i = 1; i <= series; ++i)
         columns += QStringLiteral(";Serie%1;Cor%1").arg(i);
     header->setText(columns);

@@ -20,35 +20,34 @@ void ItemView::showItem(const Dataset &items)
 }
 
 TFrmImageList::TFrmImageList(ProjectSession &project, DesignerSettings &settings, QWidget *owner)
-    : Form(QStringLiteral("Lista de Imagens"), owner), project(project), settings(settings)
+    : Form("Lista de Imagens", owner), project(project), settings(settings)
 {
-    pendingMessage(QStringLiteral("Alterações Pendentes"));
+    pendingMessage("Alterações Pendentes");
     beginColumns();
     listFields();
     nextColumn();
     itemFields();
     endColumns();
-    finish(QStringLiteral("btnretorna"), QStringLiteral("&Retorna"));
-    helpTopic(QStringLiteral("hkpmListasdeImagens"));
-    help(QStringLiteral("btnajuda"), QStringLiteral("&Ajuda"));
+    finish("btnretorna", "&Retorna");
+    helpTopic("hkpmListasdeImagens");
+    help("btnajuda", "&Ajuda");
 }
 
 void TFrmImageList::listFields()
 {
-    beginGroup(QStringLiteral("Listas de Imagens"));
-    ofList += grid(QStringLiteral("locimagelist"), {}, project.ImageList,
-                   {{IMAGELIST::DESCRIPTION, QStringLiteral("Lista de Imagens")}});
+    beginGroup("Listas de Imagens");
+    ofList += grid("locimagelist", {}, project.ImageList, {{IMAGELIST::DESCRIPTION, "Lista de Imagens"}});
     renameField();
     beginLine();
-    button(QStringLiteral("btnnovalista"), QStringLiteral("&Nova Lista"), [this]() -> Result<> {
+    button("btnnovalista", "&Nova Lista", [this]() -> Result<> {
         auto added = addImageList(project);
         name->setFocus();
         name->selectAll();
         return added;
     });
-    ofList += button(QStringLiteral("btnexclista"), QStringLiteral("&Excluir Lista"), [this]() -> Result<> {
-        if (!messages().confirm(this, QStringLiteral("Esta Operação é irreversível - Confirma a exclusão da Lista de "
-                                                     "Imagens?")))
+    ofList += button("btnexclista", "&Excluir Lista", [this]() -> Result<> {
+        if (!messages().confirm(this, "Esta Operação é irreversível - Confirma a exclusão da Lista de "
+                                      "Imagens?"))
             return Error::givenUp();
         return removeImageList(project);
     });
@@ -59,7 +58,7 @@ void TFrmImageList::listFields()
 // The name belongs to the list at which typing began, also when another one is clicked before it is accepted.
 void TFrmImageList::renameField()
 {
-    name = identifier(QStringLiteral("DESCRIPTION"), QStringLiteral("No&me:"),
+    name = identifier("DESCRIPTION", "No&me:",
                       {[this] { return project.ImageList.text(IMAGELIST::DESCRIPTION); },
                        [this](const QString &now) {
                            typed = now;
@@ -67,7 +66,7 @@ void TFrmImageList::renameField()
                                renamed = project.ImageList.integer(IMAGELIST::CODIMAGELIST);
                        }});
     onLeave(name, [this]() -> Result<> {
-        if (!project.ImageList.locate(QStringLiteral("CODIMAGELIST"), {renamed}))
+        if (!project.ImageList.locate("CODIMAGELIST", {renamed}))
             return {};
         if (auto done = renameImageList(project, typed); !done)
             return done;
@@ -79,10 +78,9 @@ void TFrmImageList::renameField()
 
 void TFrmImageList::itemFields()
 {
-    beginGroup(QStringLiteral("Items da Lista de Imagens"));
+    beginGroup("Items da Lista de Imagens");
     beginColumns();
-    ofItem += grid(QStringLiteral("DBGrid1"), {}, project.ImageItem,
-                   {{IMAGEITEM::DESCRIPTION, QStringLiteral("Item da Lista de Imagens")}});
+    ofItem += grid("DBGrid1", {}, project.ImageItem, {{IMAGEITEM::DESCRIPTION, "Item da Lista de Imagens"}});
     ofItem.last()->setMinimumWidth(fontMetrics().averageCharWidth() * 28);
     beginLine();
     const struct
@@ -102,27 +100,25 @@ void TFrmImageList::itemFields()
     endLine();
     nextColumn();
     view = new ItemView(this);
-    field(QStringLiteral("ScrollBox1"), {}, view);
+    field("ScrollBox1", {}, view);
     lbdimensao = note(QString());
-    lbdimensao->setObjectName(QStringLiteral("lbdimensao"));
+    lbdimensao->setObjectName("lbdimensao");
     endColumns();
 
     beginLine();
-    newItem = button(QStringLiteral("btnnovoitem"), QStringLiteral("N&ovo Item"), [this] { return includeItem(); });
-    ofItem += button(QStringLiteral("btnexcitem"), QStringLiteral("E&xcluir Item"), [this]() -> Result<> {
-        if (!messages().confirm(this, QStringLiteral("Esta Operação é irreversível - Confirma a exclusão do Item da "
-                                                     "Lista de Imagens?")))
+    newItem = button("btnnovoitem", "N&ovo Item", [this] { return includeItem(); });
+    ofItem += button("btnexcitem", "E&xcluir Item", [this]() -> Result<> {
+        if (!messages().confirm(this, "Esta Operação é irreversível - Confirma a exclusão do Item da "
+                                      "Lista de Imagens?"))
             return Error::givenUp();
         return removeImageItem(project);
     });
-    ofItem += button(QStringLiteral("btntrocar"), QStringLiteral("&Trocar Imagem"), [this] { return changePicture(); });
+    ofItem += button("btntrocar", "&Trocar Imagem", [this] { return changePicture(); });
     endLine();
     beginLine();
-    ofItem += button(QStringLiteral("btndimensao"), QStringLiteral("Altera as &dimensões da Imagem"),
-                     [this] { return changeSize(); });
-    ofItem +=
-        button(QStringLiteral("btnpropriedades"), QStringLiteral("&Propriedades"), [this] { return changeNotes(); });
-    ofItem += button(QStringLiteral("btnsalvar"), QStringLiteral("&Salvar"), [this] {
+    ofItem += button("btndimensao", "Altera as &dimensões da Imagem", [this] { return changeSize(); });
+    ofItem += button("btnpropriedades", "&Propriedades", [this] { return changeNotes(); });
+    ofItem += button("btnsalvar", "&Salvar", [this] {
         if (saveFolder.isEmpty())
             saveFolder = settings.PictureFolder;
         return savePicture(this, view->picture(), saveFolder);
@@ -194,47 +190,44 @@ void TFrmImageList::done(int result)
     Form::done(result);
 }
 
-Tfrmimageproperties::Tfrmimageproperties(ImageItemNotes &notes, QWidget *owner)
-    : Form(QStringLiteral("Propriedades da Imagem"), owner)
+Tfrmimageproperties::Tfrmimageproperties(ImageItemNotes &notes, QWidget *owner) : Form("Propriedades da Imagem", owner)
 {
-    text(QStringLiteral("Edit1"), QStringLiteral("&Descrição da Imagem"), notes.description, 50)
+    text("Edit1", "&Descrição da Imagem", notes.description, 50)
         ->setMinimumWidth(fontMetrics().averageCharWidth() * 50);
-    capitals(QStringLiteral("Edit2"), QStringLiteral("&Password"), notes.password, 8)->setEchoMode(QLineEdit::Password);
-    confirm(QStringLiteral("btnconfirma"), QStringLiteral("Con&Firma"));
-    cancel(QStringLiteral("btncancela"), QStringLiteral("&Cancela"));
+    capitals("Edit2", "&Password", notes.password, 8)->setEchoMode(QLineEdit::Password);
+    confirm("btnconfirma", "Con&Firma");
+    cancel("btncancela", "&Cancela");
 }
 
 TFrmLocImageList::TFrmLocImageList(ProjectSession &project, int &CodImageList, int &CodImageItem, QWidget *owner)
-    : Form(QStringLiteral("Localização de Listas de Imagens / Items"), owner),
-      lists(project.tables()[ProjectTable::ImageList]), items(project.tables()[ProjectTable::ImageItem])
+    : Form("Localização de Listas de Imagens / Items", owner), lists(project.tables()[ProjectTable::ImageList]),
+      items(project.tables()[ProjectTable::ImageItem])
 {
-    attempt([this] { return items.setOrder(QStringLiteral("CODIMAGELIST;IMITEMORDER")); });
-    items.setMaster(&lists, QStringLiteral("CODIMAGELIST"), QStringLiteral("CODIMAGELIST"));
+    attempt([this] { return items.setOrder("CODIMAGELIST;IMITEMORDER"); });
+    items.setMaster(&lists, "CODIMAGELIST", "CODIMAGELIST");
     const auto go = [this](int list, int item) {
-        if (!lists.locate(QStringLiteral("CODIMAGELIST"), {list}) ||
-            !items.locate(QStringLiteral("CODIMAGEITEM"), {item}))
+        if (!lists.locate("CODIMAGELIST", {list}) || !items.locate("CODIMAGEITEM", {item}))
             items.first();
     };
     go(CodImageList, CodImageItem);
     beginColumns();
-    lookup(QStringLiteral("vtlista"), QStringLiteral("&Lista:"), lists, IMAGELIST::CODIMAGELIST, IMAGELIST::DESCRIPTION,
+    lookup("vtlista", "&Lista:", lists, IMAGELIST::CODIMAGELIST, IMAGELIST::DESCRIPTION,
            {[this] { return lists.integer(IMAGELIST::CODIMAGELIST); }, [go](int list) { go(list, 0); }});
-    grid(QStringLiteral("vtitem"), {}, items, {{IMAGEITEM::DESCRIPTION, QStringLiteral("Item da Lista de Imagens")}});
+    grid("vtitem", {}, items, {{IMAGEITEM::DESCRIPTION, "Item da Lista de Imagens"}});
     nextColumn();
     view = new ItemView(this);
-    field(QStringLiteral("ScrollBox1"), {}, view);
+    field("ScrollBox1", {}, view);
     endColumns();
-    confirm(QStringLiteral("btnconfirma"), QStringLiteral("Con&firma"),
-            [this, &CodImageList, &CodImageItem]() -> Result<> {
-                if (items.isEmpty())
-                    return Error{QStringLiteral("Nenhuma Imagem Selecionada")};
-                CodImageList = items.integer(IMAGEITEM::CODIMAGELIST);
-                CodImageItem = items.integer(IMAGEITEM::CODIMAGEITEM);
-                return {};
-            });
-    cancel(QStringLiteral("btncancela"), QStringLiteral("&Cancela"));
-    helpTopic(QStringLiteral("hkpVarImage"));
-    help(QStringLiteral("btnajuda"), QStringLiteral("&Ajuda"));
+    confirm("btnconfirma", "Con&firma", [this, &CodImageList, &CodImageItem]() -> Result<> {
+        if (items.isEmpty())
+            return Error{"Nenhuma Imagem Selecionada"};
+        CodImageList = items.integer(IMAGEITEM::CODIMAGELIST);
+        CodImageItem = items.integer(IMAGEITEM::CODIMAGEITEM);
+        return {};
+    });
+    cancel("btncancela", "&Cancela");
+    helpTopic("hkpVarImage");
+    help("btnajuda", "&Ajuda");
 }
 
 void TFrmLocImageList::refresh()

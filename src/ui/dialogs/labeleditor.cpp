@@ -8,8 +8,7 @@
 
 TFrmDigitaLabelWrap::TFrmDigitaLabelWrap(QString &text, const ObjectRecord &object, DesignerSettings &settings,
                                          QWidget *owner)
-    : Form(QStringLiteral("Edição de Texto"), owner), object(object), settings(settings),
-      ScrollBox1(new QScrollArea(this))
+    : Form("Edição de Texto", owner), object(object), settings(settings), ScrollBox1(new QScrollArea(this))
 {
     beginLine();
     for (const int dpi : {96, 144, 192, 288}) {
@@ -24,7 +23,7 @@ TFrmDigitaLabelWrap::TFrmDigitaLabelWrap(QString &text, const ObjectRecord &obje
         zooms.emplace_back(dpi, zoom);
     }
     endLine();
-    Memo1 = memo(QStringLiteral("Memo1"), {}, text);
+    Memo1 = memo("Memo1", {}, text);
     Memo1->setFrameStyle(QFrame::NoFrame);
     Memo1->setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
     Memo1->setVerticalScrollBarPolicy(Qt::ScrollBarAlwaysOn); // lines are as long with few of them as with many
@@ -32,12 +31,12 @@ TFrmDigitaLabelWrap::TFrmDigitaLabelWrap(QString &text, const ObjectRecord &obje
     ScrollBox1->setWidgetResizable(true);
     ScrollBox1->setFocusPolicy(Qt::NoFocus);
     ScrollBox1->setMinimumSize(60 * fontMetrics().averageCharWidth(), 12 * fontMetrics().height());
-    field(QStringLiteral("ScrollBox1"), {}, ScrollBox1);
+    field("ScrollBox1", {}, ScrollBox1);
     connect(Memo1, &QPlainTextEdit::cursorPositionChanged, this, &TFrmDigitaLabelWrap::keepCaretInView);
-    confirm(QStringLiteral("btnconfirma"), QStringLiteral("Con&firma"));
-    cancel(QStringLiteral("btncancela"), QStringLiteral("&Cancela"));
-    helpTopic(QStringLiteral("vejaDigitacaodetexto"));
-    help(QStringLiteral("btnajuda"), QStringLiteral("&Ajuda"));
+    confirm("btnconfirma", "Con&firma");
+    cancel("btncancela", "&Cancela");
+    helpTopic("vejaDigitacaodetexto");
+    help("btnajuda", "&Ajuda");
     resize(screen()->availableSize().width() * 9 / 10, sizeHint().height());
     Memo1->setFocus();
 }

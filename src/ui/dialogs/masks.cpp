@@ -14,38 +14,29 @@ MaskForm::MaskForm(const QString &type, QString &mask, const QString &maskName, 
 void MaskForm::dateFields(DateMaskParts &date, const QString &order, const QString &separator)
 {
     beginColumns();
-    choice(QStringLiteral("Dia"), QStringLiteral("&Dia:"),
-           {QStringLiteral("1"), QStringLiteral("01"), QStringLiteral("None")}, date.day);
-    choice(QStringLiteral("Mes"), QStringLiteral("&Mês:"),
-           {QStringLiteral("3"), QStringLiteral("03"), QStringLiteral("Mar"), QStringLiteral("Março"),
-            QStringLiteral("None")},
-           date.month);
-    choice(QStringLiteral("Ano"), QStringLiteral("A&no:"),
-           {QStringLiteral("99"), QStringLiteral("1999"), QStringLiteral("None")}, date.year);
+    choice("Dia", "&Dia:", {"1", "01", "None"}, date.day);
+    choice("Mes", "&Mês:", {"3", "03", "Mar", "Março", "None"}, date.month);
+    choice("Ano", "A&no:", {"99", "1999", "None"}, date.year);
     nextColumn();
-    choice(order, QStringLiteral("&Ordem Data:"), {QStringLiteral("DMA"), QStringLiteral("MDA"), QStringLiteral("AMD")},
-           date.order);
-    const QStringList separators{QStringLiteral("/"), QStringLiteral("-"), QStringLiteral("."), QStringLiteral(","),
-                                 QStringLiteral("Espaço")};
+    choice(order, "&Ordem Data:", {"DMA", "MDA", "AMD"}, date.order);
+    const QStringList separators{"/", "-", ".", ",", "Espaço"};
     const QList<QChar> characters{u'/', u'-', u'.', u',', u' '};
-    choice(separator + u'1', QStringLiteral("&1º Separador:"), separators,
-           coded<QChar>(date.firstSeparator, characters));
-    choice(separator + u'2', QStringLiteral("&2º Separador:"), separators,
-           coded<QChar>(date.secondSeparator, characters));
+    choice(separator + u'1', "&1º Separador:", separators, coded<QChar>(date.firstSeparator, characters));
+    choice(separator + u'2', "&2º Separador:", separators, coded<QChar>(date.secondSeparator, characters));
     endColumns();
 }
 
 void MaskForm::finishMask(const QString &topic)
 {
-    text(maskName, QStringLiteral("EditMask"), mask)->setReadOnly(true);
-    beginLine(QStringLiteral("Exemplo:"));
+    text(maskName, "EditMask", mask)->setReadOnly(true);
+    beginLine("Exemplo:");
     example = new QLabel(this);
-    field(QStringLiteral("exemplo"), {}, example);
+    field("exemplo", {}, example);
     endLine();
-    confirm(QStringLiteral("btnconfirma"), QStringLiteral("Con&firma"));
-    cancel(QStringLiteral("btncancela"), QStringLiteral("&Cancela"));
+    confirm("btnconfirma", "Con&firma");
+    cancel("btncancela", "&Cancela");
     helpTopic(topic);
-    help(QStringLiteral("btnajuda"), QStringLiteral("&Ajuda"));
+    help("btnajuda", "&Ajuda");
 }
 
 void MaskForm::showMask(const QString &built, const QString &formatted)
@@ -55,11 +46,10 @@ void MaskForm::showMask(const QString &built, const QString &formatted)
 }
 
 TFrmDateEditMask::TFrmDateEditMask(QString &MaskDate, QWidget *owner)
-    : MaskForm(QStringLiteral("Date"), MaskDate, QStringLiteral("MaskDate"), owner),
-      date(DateMaskParts::parse(MaskDate))
+    : MaskForm("Date", MaskDate, "MaskDate", owner), date(DateMaskParts::parse(MaskDate))
 {
-    dateFields(date, QStringLiteral("Ordem"), QStringLiteral("SepDate"));
-    finishMask(QStringLiteral("vejamascaradate"));
+    dateFields(date, "Ordem", "SepDate");
+    finishMask("vejamascaradate");
 }
 
 void TFrmDateEditMask::refresh()
@@ -69,27 +59,25 @@ void TFrmDateEditMask::refresh()
 
 static const QStringList &halfDays()
 {
-    static const QStringList names{QStringLiteral("12 Horas"), QStringLiteral("24 Horas")};
+    static const QStringList names{"12 Horas", "24 Horas"};
     return names;
 }
 
 static const QStringList &timeLengths()
 {
-    static const QStringList names{QStringLiteral("HH:MM:SS"), QStringLiteral("HH:MM"), QStringLiteral("HH")};
+    static const QStringList names{"HH:MM:SS", "HH:MM", "HH"};
     return names;
 }
 
 TFrmTimeEditMask::TFrmTimeEditMask(QString &MaskTime, QWidget *owner)
-    : MaskForm(QStringLiteral("Time"), MaskTime, QStringLiteral("MaskTime"), owner),
-      time(TimeMaskParts::parse(MaskTime))
+    : MaskForm("Time", MaskTime, "MaskTime", owner), time(TimeMaskParts::parse(MaskTime))
 {
     beginColumns();
-    radio(QStringLiteral("FormatoTime"), QStringLiteral("Formato"), halfDays(),
-          coded<bool>(time.halfDay, {true, false}));
+    radio("FormatoTime", "Formato", halfDays(), coded<bool>(time.halfDay, {true, false}));
     nextColumn();
-    radio(QStringLiteral("OrdemTime"), QStringLiteral("Ordem"), timeLengths(), time.length);
+    radio("OrdemTime", "Ordem", timeLengths(), time.length);
     endColumns();
-    finishMask(QStringLiteral("vejamascaratime"));
+    finishMask("vejamascaratime");
 }
 
 void TFrmTimeEditMask::refresh()
@@ -98,17 +86,15 @@ void TFrmTimeEditMask::refresh()
 }
 
 TFrmDateTimeEditMask::TFrmDateTimeEditMask(QString &MaskDateTime, QWidget *owner)
-    : MaskForm(QStringLiteral("DateTime"), MaskDateTime, QStringLiteral("MaskDateTime"), owner),
-      parts(DateTimeMaskParts::parse(MaskDateTime))
+    : MaskForm("DateTime", MaskDateTime, "MaskDateTime", owner), parts(DateTimeMaskParts::parse(MaskDateTime))
 {
-    dateFields(parts.date, QStringLiteral("Ordem1DateTime"), QStringLiteral("SepDateTime"));
+    dateFields(parts.date, "Ordem1DateTime", "SepDateTime");
     beginColumns();
-    radio(QStringLiteral("Formato2DateTime"), QStringLiteral("Formato"), halfDays(),
-          coded<bool>(parts.time.halfDay, {true, false}));
+    radio("Formato2DateTime", "Formato", halfDays(), coded<bool>(parts.time.halfDay, {true, false}));
     nextColumn();
-    radio(QStringLiteral("OrdDtime"), QStringLiteral("Ordem"), timeLengths(), parts.time.length);
+    radio("OrdDtime", "Ordem", timeLengths(), parts.time.length);
     endColumns();
-    finishMask(QStringLiteral("vejamascaradatetime"));
+    finishMask("vejamascaradatetime");
 }
 
 void TFrmDateTimeEditMask::refresh()
@@ -126,17 +112,17 @@ static QString withPoint(const QString &digits, int decimals)
 }
 
 TFrmFloatEditMask::TFrmFloatEditMask(QString &MaskFloat, int decimais, const QString &valor, QWidget *owner)
-    : MaskForm(QStringLiteral("Float"), MaskFloat, QStringLiteral("MaskFloat"), owner),
-      parts(FloatMaskParts::parse(MaskFloat)), currency(!parts.currency.isEmpty()), value(withPoint(valor, decimais))
+    : MaskForm("Float", MaskFloat, "MaskFloat", owner), parts(FloatMaskParts::parse(MaskFloat)),
+      currency(!parts.currency.isEmpty()), value(withPoint(valor, decimais))
 {
-    const QStringList separators{QStringLiteral("."), QStringLiteral(",")};
+    const QStringList separators{".", ","};
     const auto place = [](QChar separator) { return separator == u',' ? 1 : 0; };
     const auto separator = [](int place) { return place == 1 ? QChar(u',') : QChar(u'.'); };
     choice(
-        QStringLiteral("SepDecimal"), QStringLiteral("Separador &Decimal"), separators,
+        "SepDecimal", "Separador &Decimal", separators,
         {[=, this] { return place(parts.decimal); }, [=, this](int chosen) { parts.setDecimal(separator(chosen)); }});
     beginLine();
-    check(QStringLiteral("ChkSepMilhar"), QStringLiteral("Separador de &Milhar"),
+    check("ChkSepMilhar", "Separador de &Milhar",
           {[this] { return !parts.thousands.isNull(); },
            [this](bool wanted) {
                if (wanted)
@@ -144,22 +130,22 @@ TFrmFloatEditMask::TFrmFloatEditMask(QString &MaskFloat, int decimais, const QSt
                else
                    parts.thousands = QChar();
            }});
-    thousands = choice(QStringLiteral("SepMilhar"), {}, separators,
+    thousands = choice("SepMilhar", {}, separators,
                        {[=, this] { return parts.thousands.isNull() ? -1 : place(parts.thousands); },
                         [=, this](int chosen) { parts.setThousands(separator(chosen)); }});
     endLine();
-    number(QStringLiteral("CasaDecimal"), QStringLiteral("Casas D&ecimais:"), parts.decimals, 0, 10);
+    number("CasaDecimal", "Casas D&ecimais:", parts.decimals, 0, 10);
     beginLine();
-    QCheckBox *hasCurrency = check(QStringLiteral("ChkMoeda"), QStringLiteral("Moeda C&orrente"), currency);
-    currencyText = text(QStringLiteral("Moeda"), {}, parts.currency, qMax(5, int(parts.currency.size())));
+    QCheckBox *hasCurrency = check("ChkMoeda", "Moeda C&orrente", currency);
+    currencyText = text("Moeda", {}, parts.currency, qMax(5, int(parts.currency.size())));
     currencyText->setValidator(new QuotelessRule(currencyText));
     connect(hasCurrency, &QCheckBox::clicked, currencyText, [this](bool wanted) {
         if (wanted)
             currencyText->setFocus();
     });
     endLine();
-    yesNo(QStringLiteral("supzeros"), QStringLiteral("Suprime caracteres se valor for zero"), parts.hidesZero);
-    finishMask(QStringLiteral("vejamascarafloat"));
+    yesNo("supzeros", "Suprime caracteres se valor for zero", parts.hidesZero);
+    finishMask("vejamascarafloat");
 }
 
 void TFrmFloatEditMask::refresh()

@@ -7,37 +7,34 @@
 #include "store/referencetables.h"
 
 TFrmNumericEditMask::TFrmNumericEditMask(QString &EditMaskNumeric, const QString &valorcampo, QWidget *owner)
-    : Form(QStringLiteral("Máscara de Impressão (Numeric)"), owner), mask(EditMaskNumeric), value(valorcampo)
+    : Form("Máscara de Impressão (Numeric)", owner), mask(EditMaskNumeric), value(valorcampo)
 {
     attempt([this]() -> Result<> {
-        auto table = referenceTable(QStringLiteral("PrefEditMask"));
+        auto table = referenceTable("PrefEditMask");
         if (!table)
             return table.error();
         masks.setTable(*table);
-        if (auto sorted = masks.setOrder(QStringLiteral("DESCRIPTION")); !sorted)
+        if (auto sorted = masks.setOrder("DESCRIPTION"); !sorted)
             return sorted;
         return masks.setFilter([](const Row &row) { return row.text(EDITMASKS::TYPEFIELD) == u"N"; });
     });
-    auto *typed = text(QStringLiteral("EditMaskNumeric"), QStringLiteral("Edit&Mask"), mask);
+    auto *typed = text("EditMaskNumeric", "Edit&Mask", mask);
     typed->setValidator(new QuotelessRule(typed));
-    text(QStringLiteral("valorcampo"), QStringLiteral("Valor do Campo:"), value)->setReadOnly(true);
-    text(QStringLiteral("Resultado"), QStringLiteral("Resultado:"), result)->setReadOnly(true);
-    note(QStringLiteral("Mascaras já Cadastradas:"));
+    text("valorcampo", "Valor do Campo:", value)->setReadOnly(true);
+    text("Resultado", "Resultado:", result)->setReadOnly(true);
+    note("Mascaras já Cadastradas:");
     RowsView *stored =
-        grid(QStringLiteral("DBGrid1"), {}, masks,
-             {{EDITMASKS::DESCRIPTION, QStringLiteral("Descrição")}, {EDITMASKS::EDITMASK, QStringLiteral("Máscara")}});
+        grid("DBGrid1", {}, masks, {{EDITMASKS::DESCRIPTION, "Descrição"}, {EDITMASKS::EDITMASK, "Máscara"}});
     connect(stored, &QTableView::doubleClicked, this, [this] {
         mask = masks.text(EDITMASKS::EDITMASK);
         changed();
     });
-    btnincmascara =
-        action(QStringLiteral("btnincmascara"), QStringLiteral("&Incluir a Máscara"), [this] { return include(); });
-    btnexcmasc = action(QStringLiteral("btnexcmasc"), QStringLiteral("&Excluir a Máscara selecionada"),
-                        [this] { return exclude(); });
-    confirm(QStringLiteral("btnconfirma"), QStringLiteral("Con&firma"));
-    cancel(QStringLiteral("btncancela"), QStringLiteral("&Cancela"));
-    helpTopic(QStringLiteral("vejamascaranumeric"));
-    help(QStringLiteral("btnajuda"), QStringLiteral("&Ajuda"));
+    btnincmascara = action("btnincmascara", "&Incluir a Máscara", [this] { return include(); });
+    btnexcmasc = action("btnexcmasc", "&Excluir a Máscara selecionada", [this] { return exclude(); });
+    confirm("btnconfirma", "Con&firma");
+    cancel("btncancela", "&Cancela");
+    helpTopic("vejamascaranumeric");
+    help("btnajuda", "&Ajuda");
 }
 
 void TFrmNumericEditMask::refresh()
@@ -52,16 +49,15 @@ namespace {
 class TFrmincmasc : public Form
 {
 public:
-    TFrmincmasc(QString &description, QWidget *owner)
-        : Form(QStringLiteral("Inclusão de Máscara de Campo Numérico"), owner)
+    TFrmincmasc(QString &description, QWidget *owner) : Form("Inclusão de Máscara de Campo Numérico", owner)
     {
-        text(QStringLiteral("Edit1"), QStringLiteral("&Descrição da Máscra:"), description, 20);
-        confirm(QStringLiteral("btnconfirma"), QStringLiteral("Con&firma"), [&description]() -> Result<> {
+        text("Edit1", "&Descrição da Máscra:", description, 20);
+        confirm("btnconfirma", "Con&firma", [&description]() -> Result<> {
             if (description.isEmpty())
-                return Error{QStringLiteral("Descrição da Máscara é obrigatória")};
+                return Error{"Descrição da Máscara é obrigatória"};
             return {};
         });
-        cancel(QStringLiteral("btncancela"), QStringLiteral("&Cancela"));
+        cancel("btncancela", "&Cancela");
     }
 };
 
@@ -77,11 +73,11 @@ Result<> TFrmNumericEditMask::include()
         code = qMax(code, masks.row(masks.bookmarkAt(place)).integer(EDITMASKS::CODSEQ));
     if (!masks.append())
         return Error::givenUp();
-    masks.set(EDITMASKS::TYPEFIELD, QStringLiteral("N"));
+    masks.set(EDITMASKS::TYPEFIELD, "N");
     masks.set(EDITMASKS::CODSEQ, code + 1);
     masks.set(EDITMASKS::DESCRIPTION, description);
     masks.set(EDITMASKS::EDITMASK, mask);
-    masks.set(EDITMASKS::CUSTOM, QStringLiteral("S"));
+    masks.set(EDITMASKS::CUSTOM, "S");
     auto posted = masks.post();
     if (!posted)
         masks.cancel();

@@ -36,14 +36,14 @@ OrderForm::OrderForm(const QString &title, const QString &listName, QList<OrderE
         connect(new QShortcut(Qt::CTRL | way.key, this), &QShortcut::activated, push, &QPushButton::click);
     }
     endColumns();
-    confirm(QStringLiteral("btnconfirma"), QStringLiteral("Con&firma"), [this, &entries]() -> Result<> {
+    confirm("btnconfirma", "Con&firma", [this, &entries]() -> Result<> {
         const QList<OrderEntry> before = entries;
         for (int i = 0; i < list->count(); ++i)
             entries[i] = before[list->item(i)->data(Qt::UserRole).toInt()];
         return {};
     });
-    cancel(QStringLiteral("btncancela"), QStringLiteral("&Cancela"));
-    help(QStringLiteral("btnajuda"), QStringLiteral("&Ajuda"));
+    cancel("btncancela", "&Cancela");
+    help("btnajuda", "&Ajuda");
     list->setFocus();
 }
 
@@ -66,14 +66,14 @@ void OrderForm::move(int by)
 }
 
 TFrmPageOrder::TFrmPageOrder(QList<OrderEntry> &pages, int current, QWidget *owner)
-    : OrderForm(QStringLiteral("Ordenação das Páginas"), QStringLiteral("pagelist"), pages, current, owner)
+    : OrderForm("Ordenação das Páginas", "pagelist", pages, current, owner)
 {
-    helpTopic(QStringLiteral("vejapageorder"));
+    helpTopic("vejapageorder");
 }
 
 TFrmFieldOrder::TFrmFieldOrder(QList<OrderEntry> &fields, int current, QWidget *owner)
-    : OrderForm(QStringLiteral("Ordenação de Campos"), QStringLiteral("fieldlist"), fields, current, owner)
+    : OrderForm("Ordenação de Campos", "fieldlist", fields, current, owner)
 {
     list->setSelectionMode(QAbstractItemView::ExtendedSelection);
-    helpTopic(QStringLiteral("vejafieldorder"));
+    helpTopic("vejafieldorder");
 }

@@ -7,10 +7,10 @@
 static constexpr int MostCells = 24; // across or down
 
 TFrmPageTypes::TFrmPageTypes(const ProjectRecord &project, PageType &chosen, QWidget *owner)
-    : Form(QStringLiteral("Páginas Pré-Configuradas"), owner), project(project), chosen(chosen)
+    : Form("Páginas Pré-Configuradas", owner), project(project), chosen(chosen)
 {
     attempt([this]() -> Result<> {
-        auto table = referenceTable(QStringLiteral("PageTypes"));
+        auto table = referenceTable("PageTypes");
         if (!table)
             return table.error();
         types.setTable(*table);
@@ -18,14 +18,14 @@ TFrmPageTypes::TFrmPageTypes(const ProjectRecord &project, PageType &chosen, QWi
             [paper = this->project.paperSize](const Row &type) { return type.integer(PAGETYPES::PAPERSIZE) == paper; });
     });
     note(QStringLiteral("Formato de Papel: ") + project.paperName);
-    RowsView *list = grid(QStringLiteral("pagetypes"), {}, types, {{PAGETYPES::DESCRIPTION}});
-    btnconfirma = confirm(QStringLiteral("btnconfirma"), QStringLiteral("Con&firma"), [this] { return choose(); });
+    RowsView *list = grid("pagetypes", {}, types, {{PAGETYPES::DESCRIPTION}});
+    btnconfirma = confirm("btnconfirma", "Con&firma", [this] { return choose(); });
     connect(list, &QTableView::doubleClicked, btnconfirma, &QPushButton::click);
-    cancel(QStringLiteral("btncancela"), QStringLiteral("&Cancela"));
-    action(QStringLiteral("btninclui"), QStringLiteral("&Incluir"), [this] { return include(); });
-    action(QStringLiteral("btnexclui"), QStringLiteral("&Excluir"), [this] { return exclude(); });
-    helpTopic(QStringLiteral("vejapagetypes"));
-    help(QStringLiteral("btnajuda"), QStringLiteral("&Ajuda"));
+    cancel("btncancela", "&Cancela");
+    action("btninclui", "&Incluir", [this] { return include(); });
+    action("btnexclui", "&Excluir", [this] { return exclude(); });
+    helpTopic("vejapagetypes");
+    help("btnajuda", "&Ajuda");
 }
 
 void TFrmPageTypes::refresh()
@@ -76,20 +76,20 @@ Result<> TFrmPageTypes::include()
 Result<> TFrmPageTypes::exclude()
 {
     if (types.isEmpty())
-        return Error{QStringLiteral("Nenhuma configuração selecionada")};
-    if (messages().confirm(this, QStringLiteral("Confirma a exclusão da configuração selecionada?")))
+        return Error{"Nenhuma configuração selecionada"};
+    if (messages().confirm(this, "Confirma a exclusão da configuração selecionada?"))
         types.remove(); // and stands on the next one, or on the last
     return {};
 }
 
 TFrmIncPageTypes::TFrmIncPageTypes(PageType &type, const QString &paperName, QWidget *owner)
-    : Form(QStringLiteral("Inclusão de novas Configurações de Página"), owner)
+    : Form("Inclusão de novas Configurações de Página", owner)
 {
     note(QStringLiteral("Formato de Papel: ") + paperName);
-    auto *description = text(QStringLiteral("descricao"), QStringLiteral("&Descrição:"), type.description, 50);
+    auto *description = text("descricao", "&Descrição:", type.description, 50);
     beginColumns();
-    auto *lines = number(QStringLiteral("linhas"), QStringLiteral("&Linhas:"), type.lines, 0, MostCells);
-    auto *columns = number(QStringLiteral("colunas"), QStringLiteral("C&olunas:"), type.columns, 0, MostCells);
+    auto *lines = number("linhas", "&Linhas:", type.lines, 0, MostCells);
+    auto *columns = number("colunas", "C&olunas:", type.columns, 0, MostCells);
     nextColumn();
     const struct
     {
@@ -100,22 +100,22 @@ TFrmIncPageTypes::TFrmIncPageTypes(PageType &type, const QString &paperName, QWi
                    {"ms", "Margem &Superior", type.top},
                    {"mi", "Margem &Inferior", type.bottom}};
     for (const auto &[name, caption, value] : margins)
-        number(QLatin1String(name), QString::fromUtf8(caption), value, 0, 999999)->setSuffix(QStringLiteral(" pixels"));
+        number(QLatin1String(name), QString::fromUtf8(caption), value, 0, 999999)->setSuffix(" pixels");
     endColumns();
-    confirm(QStringLiteral("btnconfirma"), QStringLiteral("Con&firma"), [=, &type]() -> Result<> {
+    confirm("btnconfirma", "Con&firma", [=, &type]() -> Result<> {
         const auto missing = [](QWidget *control, const QString &what) {
             control->setFocus();
             return Error{what};
         };
         if (type.description.trimmed().isEmpty())
-            return missing(description, QStringLiteral("Descrição da Configuração de Página é obrigatória"));
+            return missing(description, "Descrição da Configuração de Página é obrigatória");
         if (type.lines == 0)
-            return missing(lines, QStringLiteral("Número de linhas é obrigatório"));
+            return missing(lines, "Número de linhas é obrigatório");
         if (type.columns == 0)
-            return missing(columns, QStringLiteral("Número de Colunas é obrigatório"));
+            return missing(columns, "Número de Colunas é obrigatório");
         return {};
     });
-    cancel(QStringLiteral("btncancela"), QStringLiteral("&Cancela"));
-    helpTopic(QStringLiteral("vejaincpagetypes"));
-    help(QStringLiteral("btnajuda"), QStringLiteral("&Ajuda"));
+    cancel("btncancela", "&Cancela");
+    helpTopic("vejaincpagetypes");
+    help("btnajuda", "&Ajuda");
 }

@@ -35,7 +35,7 @@ public:
 
 PictureView::PictureView(QWidget *owner) : QScrollArea(owner), shown(new QLabel(this))
 {
-    shown->setObjectName(QStringLiteral("Image1"));
+    shown->setObjectName("Image1");
     shown->setAlignment(Qt::AlignLeft | Qt::AlignTop);
     setWidget(shown);
     setBackgroundRole(QPalette::Base);
@@ -60,11 +60,11 @@ void PictureView::showPicture(const Picture &now, QSize frame, bool stretch)
 
 Result<Picture> choosePicture(QWidget *owner, DesignerSettings &settings, bool metafiles, QString *file)
 {
-    QString patterns = QStringLiteral("*.bmp;*.gif;*.jpg;*.jpeg");
+    QString patterns = "*.bmp;*.gif;*.jpg;*.jpeg";
     if (metafiles)
-        patterns += QStringLiteral(";*.wmf");
+        patterns += ";*.wmf";
     const QString path = messages().askFile(
-        owner, {.title = QStringLiteral("Arquivo de Imagem"),
+        owner, {.title = "Arquivo de Imagem",
                 .filter = QStringLiteral("Imagens (%1)|%1").arg(patterns),
                 .folder = settings.PictureFolder.isEmpty() ? settings.projectFolder() : settings.PictureFolder});
     if (path.isEmpty())
@@ -81,15 +81,12 @@ Result<Picture> choosePicture(QWidget *owner, DesignerSettings &settings, bool m
 
 Result<> savePicture(QWidget *owner, const Picture &picture, QString &folder, const QString &name)
 {
-    QString path = messages().askFile(owner, {.filter = QStringLiteral("Bitmaps (*.bmp)|*.bmp"),
-                                              .folder = folder,
-                                              .name = name,
-                                              .save = true,
-                                              .mayExist = true});
+    QString path = messages().askFile(
+        owner, {.filter = "Bitmaps (*.bmp)|*.bmp", .folder = folder, .name = name, .save = true, .mayExist = true});
     if (path.isEmpty())
         return Error::givenUp();
     if (QFileInfo(path).suffix().compare(QLatin1String("bmp"), Qt::CaseInsensitive) != 0)
-        path += QStringLiteral(".bmp");
+        path += ".bmp";
     if (QFileInfo::exists(path) &&
         !messages().confirm(owner, QStringLiteral("O arquivo %1 já existe.\r\nDeseja substituí-lo?").arg(path)))
         return Error::givenUp();
@@ -117,7 +114,7 @@ FrameSize::Unit PictureForm::unit() const
 void PictureForm::pictureFields()
 {
     view = new PictureView(this);
-    field(QStringLiteral("ScrollBox1"), {}, view);
+    field("ScrollBox1", {}, view);
     beginLine();
     const struct
     {
@@ -139,7 +136,7 @@ void PictureForm::pictureFields()
 
 void PictureForm::sizeBox(const QString &name, FrameSize::Side side)
 {
-    auto *box = text(name, QStringLiteral("Pixel Horiz."),
+    auto *box = text(name, "Pixel Horiz.",
                      {[this, side] { return frame.text(side, unit()).trimmed(); },
                       [this, side](const QString &now) { typed[side] = now; }},
                      6);
@@ -153,20 +150,18 @@ void PictureForm::sizeBox(const QString &name, FrameSize::Side side)
 
 void PictureForm::sizeFields()
 {
-    beginGroup(QStringLiteral("Redimensionar"));
-    sizeBox(QStringLiteral("HSIZE"), FrameSize::Width);
-    sizeBox(QStringLiteral("VSIZE"), FrameSize::Height);
+    beginGroup("Redimensionar");
+    sizeBox("HSIZE", FrameSize::Width);
+    sizeBox("VSIZE", FrameSize::Height);
     beginLine();
-    button(QStringLiteral("BtnMais"), QStringLiteral("&Aumentar"), [this] { return frame.enlarge(); });
-    button(QStringLiteral("BtnMenos"), QStringLiteral("Di&minuir"), [this] { return frame.reduce(); });
+    button("BtnMais", "&Aumentar", [this] { return frame.enlarge(); });
+    button("BtnMenos", "Di&minuir", [this] { return frame.reduce(); });
     endLine();
     endGroup();
     // A project in centimetres keeps them until somebody chooses here.
-    radio(QStringLiteral("vtescala"), QStringLiteral("Escala"), {QStringLiteral("Pixel"), QStringLiteral("Polegada")},
+    radio("vtescala", "Escala", {"Pixel", "Polegada"},
           coded<int>(settings.MeasureUnit, {MeasureUnit::Pixels, MeasureUnit::Inches}), 2);
-    radio(QStringLiteral("vtstretch"), QStringLiteral("Stretch"),
-          {QStringLiteral("Sim"), QStringLiteral("Não"), QStringLiteral("Auto")}, coded<char>(stretch, {'S', 'N', 'A'}),
-          3);
+    radio("vtstretch", "Stretch", {"Sim", "Não", "Auto"}, coded<char>(stretch, {'S', 'N', 'A'}), 3);
 }
 
 void PictureForm::refresh()
@@ -178,7 +173,7 @@ void PictureForm::refresh()
 }
 
 TFrmImagem::TFrmImagem(ImageStyle &style, const Picture &shown, bool isFile, DesignerSettings &settings, QWidget *owner)
-    : PictureForm(QStringLiteral("Imagem"), style.size, style.stretch, shown, settings, owner)
+    : PictureForm("Imagem", style.size, style.stretch, shown, settings, owner)
 {
     beginColumns();
     pictureFields();
@@ -187,9 +182,9 @@ TFrmImagem::TFrmImagem(ImageStyle &style, const Picture &shown, bool isFile, Des
     sizeFields();
     endColumns();
     const QList<QPushButton *> ofPicture{
-        action(QStringLiteral("btnselimagem"), QStringLiteral("&Seleciona"), [this] { return select(); }),
-        action(QStringLiteral("btnlimpa"), QStringLiteral("&Limpa"), [this] { return clear(); }),
-        action(QStringLiteral("btnsalvar"), QStringLiteral("Sal&var"),
+        action("btnselimagem", "&Seleciona", [this] { return select(); }),
+        action("btnlimpa", "&Limpa", [this] { return clear(); }),
+        action("btnsalvar", "Sal&var",
                [this] {
                    if (saveFolder.isEmpty())
                        saveFolder = this->settings.PictureFolder;
@@ -200,7 +195,7 @@ TFrmImagem::TFrmImagem(ImageStyle &style, const Picture &shown, bool isFile, Des
         turns[0], turns[1]};
     for (QPushButton *push : ofPicture)
         push->setEnabled(!isFile);
-    confirm(QStringLiteral("btnconfirma"), QStringLiteral("Con&firma"), [this, isFile, &style, shown]() -> Result<> {
+    confirm("btnconfirma", "Con&firma", [this, isFile, &style, shown]() -> Result<> {
         if (!isFile && picture.fingerprint() != shown.fingerprint()) {
             const auto stored = picture.stored();
             if (!stored)
@@ -210,9 +205,9 @@ TFrmImagem::TFrmImagem(ImageStyle &style, const Picture &shown, bool isFile, Des
         style.size = frame.pixels();
         return {};
     });
-    cancel(QStringLiteral("btncancela"), QStringLiteral("&Cancela"));
-    helpTopic(QStringLiteral("vejalateraimagem"));
-    help(QStringLiteral("btnajuda"), QStringLiteral("Aj&uda"));
+    cancel("btncancela", "&Cancela");
+    helpTopic("vejalateraimagem");
+    help("btnajuda", "Aj&uda");
 }
 
 void TFrmImagem::take(const Picture &other)
@@ -232,7 +227,7 @@ Result<> TFrmImagem::select()
 
 Result<> TFrmImagem::clear()
 {
-    const auto none = Picture::fromFile(inProgramFolder(QStringLiteral("TABLES/none.bmp")));
+    const auto none = Picture::fromFile(inProgramFolder("TABLES/none.bmp"));
     if (!none)
         return none.error();
     take(*none);
@@ -241,7 +236,7 @@ Result<> TFrmImagem::clear()
 
 TFrmAlteraDimImage::TFrmAlteraDimImage(QSize &size, char &stretch, Picture &item, DesignerSettings &settings,
                                        QWidget *owner)
-    : PictureForm(QStringLiteral("Altera dimensões da Imagem"), size, stretch, item, settings, owner)
+    : PictureForm("Altera dimensões da Imagem", size, stretch, item, settings, owner)
 {
     beginColumns();
     pictureFields();
@@ -249,12 +244,12 @@ TFrmAlteraDimImage::TFrmAlteraDimImage(QSize &size, char &stretch, Picture &item
     nextColumn();
     sizeFields();
     endColumns();
-    confirm(QStringLiteral("btnconfirma"), QStringLiteral("Con&firma"), [this, &size, &item]() -> Result<> {
+    confirm("btnconfirma", "Con&firma", [this, &size, &item]() -> Result<> {
         size = frame.pixels();
         item = picture;
         return {};
     });
-    cancel(QStringLiteral("btncancela"), QStringLiteral("&Cancela"));
-    helpTopic(QStringLiteral("vejaalteradimimage"));
-    help(QStringLiteral("btnajuda"), QStringLiteral("Aj&uda"));
+    cancel("btncancela", "&Cancela");
+    helpTopic("vejaalteradimimage");
+    help("btnajuda", "Aj&uda");
 }

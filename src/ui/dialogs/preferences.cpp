@@ -116,9 +116,9 @@ static constexpr PreferenceTab tabs[] = {
     {"BolhaCode", ObjectKind::BarCode, Bubbles, ""},
     {"Toolbar", ObjectKind::None, ToolBar, "hkpPreferenciasToolBar"}};
 
-TFrmPrefObjects::TFrmPrefObjects(QWidget *owner) : Form(QStringLiteral("Preferências"), owner)
+TFrmPrefObjects::TFrmPrefObjects(QWidget *owner) : Form("Preferências", owner)
 {
-    pendingMessage(QStringLiteral("Alterações pendentes"));
+    pendingMessage("Alterações pendentes");
     open();
     for (const PreferenceTab &tab : tabs)
         addTab(tab);
@@ -148,7 +148,7 @@ void TFrmPrefObjects::open()
                 return done;
         }
         for (const PreferenceTab &tab : tabs) {
-            if (preferences.locate(QStringLiteral("OBJECTTYPE"), {tab.row()}))
+            if (preferences.locate("OBJECTTYPE", {tab.row()}))
                 continue;
             const ObjectRecord standard;
             if (!preferences.append())
@@ -174,40 +174,40 @@ void TFrmPrefObjects::addTab(const PreferenceTab &tab)
     const auto named = [&](const char *name) { return QLatin1String(name) + QString::number(tab.row()); };
     beginTab(named("tab"), QLatin1String(tab.caption));
     if (tab.parts & Across)
-        lookup(named("ALIGNMENT"), QStringLiteral("Alinhamento Horizontal do Texto:"), across, ALIGNMENTS::ALIGNMENT,
+        lookup(named("ALIGNMENT"), "Alinhamento Horizontal do Texto:", across, ALIGNMENTS::ALIGNMENT,
                ALIGNMENTS::DESCRIPTION, {preferences, OBJECTS::ALIGNMENT});
     if (tab.parts & Down)
-        lookup(named("VALIGNMENT"), QStringLiteral("Alinhamento Vertical do Texto:"), down, ALIGNMENTS::ALIGNMENT,
+        lookup(named("VALIGNMENT"), "Alinhamento Vertical do Texto:", down, ALIGNMENTS::ALIGNMENT,
                ALIGNMENTS::DESCRIPTION, {preferences, OBJECTS::VALIGNMENT});
     if (tab.parts & Charset)
-        lookup(named("FONTCHARSET"), QStringLiteral("Conjunto de Caracteres:"), charsets, FONTCHARSETS::FONTCHARSET,
+        lookup(named("FONTCHARSET"), "Conjunto de Caracteres:", charsets, FONTCHARSETS::FONTCHARSET,
                FONTCHARSETS::DESCRIPTION, {preferences, OBJECTS::FONTCHARSET});
     if (tab.parts & ToolBar)
-        yesNo(named("toolbar"), QStringLiteral("Mostra ToolBar de Edição"),
+        yesNo(named("toolbar"), "Mostra ToolBar de Edição",
               {[this] { return preferences.integer(OBJECTS::ALIGNMENT) != 0; },
                [this](bool shown) { preferences.set(OBJECTS::ALIGNMENT, shown ? 1 : 0); }});
     beginLine();
     if (tab.parts & Font)
-        typeface(named("btnfont"), QStringLiteral("Font Style"),
+        typeface(named("btnfont"), "Font Style",
                  {[this] { return fontIn(preferences); },
                   [this](const Typeface &font) {
                       putFont(preferences, font);
                       attempt([this] { return preferences.post(); });
                   }});
     if (tab.parts & Text)
-        button(named("btntext"), QStringLiteral("Text Style"), [this, kind = tab.kind] { return textStyle(kind); });
+        button(named("btntext"), "Text Style", [this, kind = tab.kind] { return textStyle(kind); });
     if (tab.parts & Box)
-        button(named("btnbox"), QStringLiteral("Box Style"), [this] { return boxStyle(); });
+        button(named("btnbox"), "Box Style", [this] { return boxStyle(); });
     if (tab.parts & Line)
-        button(named("btnline"), QStringLiteral("Line Style"), [this] { return lineStyleOf(); });
+        button(named("btnline"), "Line Style", [this] { return lineStyleOf(); });
     if (tab.parts & Bubbles)
-        button(named("btncontorno"), QStringLiteral("Contorno Style"), [this] { return bubbleStyle(); });
+        button(named("btncontorno"), "Contorno Style", [this] { return bubbleStyle(); });
     endLine();
-    confirmRow(named("btnconfirma"), QStringLiteral("Con&firma"), preferences);
-    cancelRow(named("btncancela"), QStringLiteral("&Cancela"), preferences);
-    finish(named("btnretorna"), QStringLiteral("&Retorna"));
+    confirmRow(named("btnconfirma"), "Con&firma", preferences);
+    cancelRow(named("btncancela"), "&Cancela", preferences);
+    finish(named("btnretorna"), "&Retorna");
     if (*tab.help)
-        help(named("btnajuda"), QStringLiteral("&Ajuda"));
+        help(named("btnajuda"), "&Ajuda");
     endTab();
 }
 
@@ -217,7 +217,7 @@ void TFrmPrefObjects::refresh()
     const PreferenceTab &tab = tabs[findChild<QTabWidget *>()->currentIndex()];
     helpTopic(QLatin1String(tab.help));
     if (!isPending() && preferences.integer(OBJECTTYPE) != tab.row())
-        (void)preferences.locate(QStringLiteral("OBJECTTYPE"), {tab.row()});
+        (void)preferences.locate("OBJECTTYPE", {tab.row()});
 }
 
 Result<> TFrmPrefObjects::textStyle(ObjectKind kind)

@@ -5,30 +5,29 @@
 #include <QTabWidget>
 
 TFrmStringEditMask::TFrmStringEditMask(QString &MaskString, const QString &EditString, QWidget *owner)
-    : Form(QStringLiteral("Máscara de Impressão (String)"), owner), mask(MaskString), value(EditString),
+    : Form("Máscara de Impressão (String)", owner), mask(MaskString), value(EditString),
       single(StringMaskParts::parse(MaskString)), groups(maskGroups(MaskString))
 {
     keepValue(mask);
-    beginTab(QStringLiteral("tabSingle"), QStringLiteral("Single Field"));
-    radio(QStringLiteral("RadioGroup1"), QStringLiteral("CharCase"),
-          {QStringLiteral("Normal"), QStringLiteral("UpperCase"), QStringLiteral("LowerCase")},
+    beginTab("tabSingle", "Single Field");
+    radio("RadioGroup1", "CharCase", {"Normal", "UpperCase", "LowerCase"},
           {[this] { return single.letters == u'U'   ? 1
                            : single.letters == u'L' ? 2
                                                     : 0; },
            [this](int chosen) { single.letters = QStringLiteral("NUL")[chosen]; }},
           3);
-    yesNo(QStringLiteral("RadioGroup2"), QStringLiteral("SubString"), single.cut);
-    first = number(QStringLiteral("SpinEdit1"), QStringLiteral("Posição &Inicial"), single.first, 1, 1024);
-    last = number(QStringLiteral("SpinEdit2"), QStringLiteral("Posição Fi&nal"), single.last, 1, 1024);
-    text(QStringLiteral("MaskString"), QStringLiteral("EditMask"), mask)->setReadOnly(true);
-    text(QStringLiteral("EditString"), QStringLiteral("Valor do Campo"), value, 1024)->setReadOnly(true);
-    text(QStringLiteral("exemplo"), QStringLiteral("Exemplo:"), example, 1024)->setReadOnly(true);
+    yesNo("RadioGroup2", "SubString", single.cut);
+    first = number("SpinEdit1", "Posição &Inicial", single.first, 1, 1024);
+    last = number("SpinEdit2", "Posição Fi&nal", single.last, 1, 1024);
+    text("MaskString", "EditMask", mask)->setReadOnly(true);
+    text("EditString", "Valor do Campo", value, 1024)->setReadOnly(true);
+    text("exemplo", "Exemplo:", example, 1024)->setReadOnly(true);
     endTab();
 
-    QWidget *several = beginTab(QStringLiteral("tabMulti"), QStringLiteral("Multi Fields"));
+    QWidget *several = beginTab("tabMulti", "Multi Fields");
     beginColumns();
     vtfields = new QListWidget(this);
-    field(QStringLiteral("vtfields"), {}, vtfields);
+    field("vtfields", {}, vtfields);
     connect(vtfields, &QListWidget::currentRowChanged, this, [this](int row) {
         if (row >= 0 && std::exchange(current, row) != row)
             changed();
@@ -43,16 +42,13 @@ TFrmStringEditMask::TFrmStringEditMask(QString &MaskString, const QString &EditS
                 groups[current].*part = now;
         };
     };
-    QSpinBox *width = number(QStringLiteral("vttamanho"), QStringLiteral("&Tamanho"),
-                             {group(&Tfd::size, 1), setGroup(&Tfd::size)}, 1, 255);
+    QSpinBox *width = number("vttamanho", "&Tamanho", {group(&Tfd::size, 1), setGroup(&Tfd::size)}, 1, 255);
     const QList<QChar> sides{u'C', u'R', u'L'}; // any other letter is left
-    choice(QStringLiteral("vtalinhamento"), QStringLiteral("A&linhamanto"),
-           {QStringLiteral("Center"), QStringLiteral("Right"), QStringLiteral("Left")},
+    choice("vtalinhamento", "A&linhamanto", {"Center", "Right", "Left"},
            coded<QChar>({group(&Tfd::alignment, QChar(u'L')), setGroup(&Tfd::alignment)}, sides));
-    number(QStringLiteral("vtespaco"), QStringLiteral("E&spaço"), {group(&Tfd::spacing, 1), setGroup(&Tfd::spacing)}, 0,
-           255);
+    number("vtespaco", "E&spaço", {group(&Tfd::spacing, 1), setGroup(&Tfd::spacing)}, 0, 255);
     beginLine();
-    QPushButton *add = button(QStringLiteral("btnincluir"), QStringLiteral("Incl&uir"), [this]() -> Result<> {
+    QPushButton *add = button("btnincluir", "Incl&uir", [this]() -> Result<> {
         groups += Tfd();
         current = int(groups.size()) - 1;
         return {};
@@ -61,7 +57,7 @@ TFrmStringEditMask::TFrmStringEditMask(QString &MaskString, const QString &EditS
         width->setFocus();
         width->selectAll();
     });
-    button(QStringLiteral("btnexcluir"), QStringLiteral("E&xcluir"), [this]() -> Result<> {
+    button("btnexcluir", "E&xcluir", [this]() -> Result<> {
         if (current < groups.size())
             groups.removeAt(current);
         current = qMax(0, qMin(current, int(groups.size()) - 1));
@@ -73,8 +69,8 @@ TFrmStringEditMask::TFrmStringEditMask(QString &MaskString, const QString &EditS
 
     if (mask.trimmed().startsWith(u'@'))
         findChild<QTabWidget *>()->setCurrentWidget(several);
-    confirm(QStringLiteral("btnconfirma"), QStringLiteral("Con&firma"));
-    cancel(QStringLiteral("btncancela"), QStringLiteral("&Cancela"));
+    confirm("btnconfirma", "Con&firma");
+    cancel("btncancela", "&Cancela");
 }
 
 bool TFrmStringEditMask::isSeveral() const

@@ -3,20 +3,20 @@
 #include "render/renderers.h"
 
 TFrmCorLine::TFrmCorLine(LineRecord &line, QWidget *owner)
-    : Form(QStringLiteral("Cor / Estilo / Espessura de Linha"), owner), line(line)
+    : Form("Cor / Estilo / Espessura de Linha", owner), line(line)
 {
     beginColumns();
-    colorSection(QStringLiteral("Color1"), line.color);
+    colorSection("Color1", line.color);
     nextColumn();
-    lineStyle(QStringLiteral("LINESTYLE"), QStringLiteral("&Estilo:"),
+    lineStyle("LINESTYLE", "&Estilo:",
               {[&line] { return line.style; },
                [&line](int style) {
                    line.style = style;
                    if (style != 0)
                        line.height = 1;
                }});
-    thickness = number(QStringLiteral("LINEHEIGHT"), QStringLiteral("E&spessura:"), line.height, 1, 16);
-    preview(QStringLiteral("v_linha"), {96, 38}, [&line](Canvas &canvas) {
+    thickness = number("LINEHEIGHT", "E&spessura:", line.height, 1, 16);
+    preview("v_linha", {96, 38}, [&line](Canvas &canvas) {
         const int density = canvas.dpiX() / 96;
         RenderState state;
         state.RenderDpiX = state.RenderDpiY = canvas.dpiX();
@@ -26,10 +26,10 @@ TFrmCorLine::TFrmCorLine(LineRecord &line, QWidget *owner)
         canvas.line({4 * density, top}, {92 * density, top});
     });
     endColumns();
-    confirm(QStringLiteral("btnconfirma"), QStringLiteral("Con&firma"));
-    cancel(QStringLiteral("btncancela"), QStringLiteral("&Cancela"));
-    helpTopic(QStringLiteral("vejalinestyle"));
-    help(QStringLiteral("btnajuda"), QStringLiteral("&Ajuda"));
+    confirm("btnconfirma", "Con&firma");
+    cancel("btncancela", "&Cancela");
+    helpTopic("vejalinestyle");
+    help("btnajuda", "&Ajuda");
 }
 
 void TFrmCorLine::refresh()
@@ -37,15 +37,12 @@ void TFrmCorLine::refresh()
     thickness->setMaximum(line.style == 0 ? 16 : 1);
 }
 
-TFrmDirectionLine::TFrmDirectionLine(int &direction, QWidget *owner) : Form(QStringLiteral("Direção da Linha"), owner)
+TFrmDirectionLine::TFrmDirectionLine(int &direction, QWidget *owner) : Form("Direção da Linha", owner)
 {
     beginColumns();
-    radio(QStringLiteral("vdirect"), QStringLiteral("Direção"),
-          {QStringLiteral("&Horizontal"), QStringLiteral("&Vertical"), QStringLiteral("Diagonal &Down"),
-           QStringLiteral("Diagonal &UP")},
-          direction);
+    radio("vdirect", "Direção", {"&Horizontal", "&Vertical", "Diagonal &Down", "Diagonal &UP"}, direction);
     nextColumn();
-    preview(QStringLiteral("v_linha"), {96, 96}, [&direction](Canvas &canvas) {
+    preview("v_linha", {96, 96}, [&direction](Canvas &canvas) {
         static constexpr std::pair<QPoint, QPoint> lines[] = {
             {{4, 48}, {92, 48}}, {{48, 4}, {48, 92}}, {{4, 4}, {92, 92}}, {{4, 92}, {92, 4}}};
         const int density = canvas.dpiX() / 96;
@@ -54,29 +51,27 @@ TFrmDirectionLine::TFrmDirectionLine(int &direction, QWidget *owner) : Form(QStr
             canvas.line(lines[direction].first * density, lines[direction].second * density);
     });
     endColumns();
-    confirm(QStringLiteral("btnconfirma"), QStringLiteral("Con&firma"));
-    cancel(QStringLiteral("btncancela"), QStringLiteral("&Cancela"));
-    helpTopic(QStringLiteral("vejalinedirection"));
-    help(QStringLiteral("btnajuda"), QStringLiteral("&Ajuda"));
+    confirm("btnconfirma", "Con&firma");
+    cancel("btncancela", "&Cancela");
+    helpTopic("vejalinedirection");
+    help("btnajuda", "&Ajuda");
 }
 
 TFrmContornoStyle::TFrmContornoStyle(BubbleStyle &style, QWidget *owner)
-    : Form(QStringLiteral("Contorno das Bolhas"), owner), style(style)
+    : Form("Contorno das Bolhas", owner), style(style)
 {
     beginColumns();
-    colorSection(QStringLiteral("Color1"), style.color);
+    colorSection("Color1", style.color);
     nextColumn();
-    radio(QStringLiteral("vtlinestyle"), QStringLiteral("Ativa Contorno das Bolhas"),
-          {QStringLiteral("Não"), QStringLiteral("Sim")}, coded<bool>(style.outline, {false, true}), 2);
-    radio(QStringLiteral("vttambolha"), QStringLiteral("Tam. Bolhas Preencimento"),
-          {QStringLiteral("Grande"), QStringLiteral("Média"), QStringLiteral("Pequena")}, style.size, 3);
+    radio("vtlinestyle", "Ativa Contorno das Bolhas", {"Não", "Sim"}, coded<bool>(style.outline, {false, true}), 2);
+    radio("vttambolha", "Tam. Bolhas Preencimento", {"Grande", "Média", "Pequena"}, style.size, 3);
     if (style.text)
-        label = text(QStringLiteral("vtlabel"), QStringLiteral("&Label interno das Bolhas"), *style.text, 128);
+        label = text("vtlabel", "&Label interno das Bolhas", *style.text, 128);
     endColumns();
-    confirm(QStringLiteral("btnconfirma"), QStringLiteral("Con&firma"));
-    cancel(QStringLiteral("btncancela"), QStringLiteral("&Cancela"));
-    helpTopic(QStringLiteral("vejalinestyle"));
-    help(QStringLiteral("btnajuda"), QStringLiteral("&Ajuda"));
+    confirm("btnconfirma", "Con&firma");
+    cancel("btncancela", "&Cancela");
+    helpTopic("vejalinestyle");
+    help("btnajuda", "&Ajuda");
 }
 
 void TFrmContornoStyle::refresh()

@@ -8,35 +8,35 @@
 
 static QFont typewriter()
 {
-    QFont font(QStringLiteral("Courier New"));
+    QFont font("Courier New");
     font.setStyleHint(QFont::TypeWriter);
     return font;
 }
 
 TFrmDigitaMemo::TFrmDigitaMemo(QStringList &ContentLines, int MaxLines, int MaxWidth, QWidget *owner)
-    : Form(QStringLiteral("Conteúdo do Campo Memo"), owner), typed(ContentLines.join(QStringLiteral("\r\n")))
+    : Form("Conteúdo do Campo Memo", owner), typed(ContentLines.join("\r\n"))
 {
-    auto *lines = memo(QStringLiteral("Memo1"), {}, typed);
+    auto *lines = memo("Memo1", {}, typed);
     lines->setFont(typewriter());
     lines->setLineWrapMode(QPlainTextEdit::NoWrap);
     lines->setMinimumWidth(60 * fontMetrics().averageCharWidth());
     note(QStringLiteral("Até %1 linhas de %2 caracteres; o que passar disso é cortado.").arg(MaxLines).arg(MaxWidth));
-    action(QStringLiteral("btnlimpa"), QStringLiteral("&Limpa"), [this]() -> Result<> {
+    action("btnlimpa", "&Limpa", [this]() -> Result<> {
         typed.clear();
         return {};
-    })->setToolTip(QStringLiteral("Limpa conteúdo do campo"));
-    confirm(QStringLiteral("btnconfirma"), QStringLiteral("Con&firma"), [=, this, &ContentLines]() -> Result<> {
+    })->setToolTip("Limpa conteúdo do campo");
+    confirm("btnconfirma", "Con&firma", [=, this, &ContentLines]() -> Result<> {
         ContentLines = memoContent(typed, MaxLines, MaxWidth);
         return {};
     });
-    cancel(QStringLiteral("btncancela"), QStringLiteral("&Cancela"));
-    helpTopic(QStringLiteral("vejaEdicaodeCampoMemo"));
-    help(QStringLiteral("btnajuda"), QStringLiteral("&Ajuda"));
+    cancel("btncancela", "&Cancela");
+    helpTopic("vejaEdicaodeCampoMemo");
+    help("btnajuda", "&Ajuda");
     lines->setFocus();
 }
 
 TFrmDigitaViaText::TFrmDigitaViaText(QStringList &Texts, int copies, QWidget *owner)
-    : Form(QStringLiteral("Conteúdo do Campo Via Text"), owner)
+    : Form("Conteúdo do Campo Via Text", owner)
 {
     keepValue(Texts);
     Texts = copyTexts(Texts, copies);
@@ -47,23 +47,23 @@ TFrmDigitaViaText::TFrmDigitaViaText(QStringList &Texts, int copies, QWidget *ow
         line->setFont(typewriter());
         line->setMinimumWidth(50 * fontMetrics().averageCharWidth());
     }
-    action(QStringLiteral("btnlimpa"), QStringLiteral("&Limpa"), [&Texts]() -> Result<> {
+    action("btnlimpa", "&Limpa", [&Texts]() -> Result<> {
         Texts.fill(QString());
         return {};
     });
-    confirm(QStringLiteral("btnconfirma"), QStringLiteral("Con&firma"));
-    cancel(QStringLiteral("btncancela"), QStringLiteral("&Cancela"));
-    helpTopic(QStringLiteral("vejaConteudodocampoViaText"));
-    help(QStringLiteral("btnajuda"), QStringLiteral("&Ajuda"));
+    confirm("btnconfirma", "Con&firma");
+    cancel("btncancela", "&Cancela");
+    helpTopic("vejaConteudodocampoViaText");
+    help("btnajuda", "&Ajuda");
 }
 
 TFrmDigitaGroupBox::TFrmDigitaGroupBox(GroupBoxChoice &choice, QWidget *owner)
-    : Form(QStringLiteral("Conteúdo do Campo GroupBox"), owner), rows(choice.items)
+    : Form("Conteúdo do Campo GroupBox", owner), rows(choice.items)
 {
     rows.resize(MostGroupItems);
-    text(QStringLiteral("edtitulo"), QStringLiteral("&Título:"), choice.title, LongestContent);
-    beginLine(QStringLiteral("Colunas:"));
-    number(QStringLiteral("edcolunas"), {}, choice.columns, 1, 9);
+    text("edtitulo", "&Título:", choice.title, LongestContent);
+    beginLine("Colunas:");
+    number("edcolunas", {}, choice.columns, 1, 9);
     endLine();
     beginColumns();
     for (int i = 0; i < rows.size(); ++i) {
@@ -80,7 +80,7 @@ TFrmDigitaGroupBox::TFrmDigitaGroupBox(GroupBoxChoice &choice, QWidget *owner)
 
     // They move the item that the caret is in, so they don't take the focus.
     beginLine();
-    note(QStringLiteral("Ordenação dos Campos"));
+    note("Ordenação dos Campos");
     const struct
     {
         const char *name;
@@ -91,7 +91,7 @@ TFrmDigitaGroupBox::TFrmDigitaGroupBox(GroupBoxChoice &choice, QWidget *owner)
         auto *push = new QToolButton(this);
         push->setArrowType(arrow);
         push->setFocusPolicy(Qt::NoFocus);
-        push->setToolTip(QStringLiteral("Ordenação dos Campos"));
+        push->setToolTip("Ordenação dos Campos");
         field(QLatin1String(name), {}, push);
         onClick(push, [this, by = by]() -> Result<> {
             move(by);
@@ -99,18 +99,18 @@ TFrmDigitaGroupBox::TFrmDigitaGroupBox(GroupBoxChoice &choice, QWidget *owner)
         });
     }
     endLine();
-    action(QStringLiteral("btnlimpa"), QStringLiteral("&Limpa"), [this]() -> Result<> {
+    action("btnlimpa", "&Limpa", [this]() -> Result<> {
         rows.fill(QString());
         return {};
     });
-    confirm(QStringLiteral("btnconfirma"), QStringLiteral("Con&firma"), [this, &choice]() -> Result<> {
+    confirm("btnconfirma", "Con&firma", [this, &choice]() -> Result<> {
         choice.items = groupItems(rows);
         choice.columns = qMax(1, choice.columns);
         return {};
     });
-    cancel(QStringLiteral("btncancela"), QStringLiteral("&Cancela"));
-    helpTopic(QStringLiteral("vejaItensdoGroupBox"));
-    help(QStringLiteral("btnajuda"), QStringLiteral("&Ajuda"));
+    cancel("btncancela", "&Cancela");
+    helpTopic("vejaItensdoGroupBox");
+    help("btnajuda", "&Ajuda");
 }
 
 void TFrmDigitaGroupBox::move(int by)

@@ -26,13 +26,13 @@ static void putCaret(QPlainTextEdit *box, qsizetype position)
 static Result<> told(QWidget &dialog, Result<> tested)
 {
     if (tested)
-        messages().inform(&dialog, QStringLiteral("Expressão OK"));
+        messages().inform(&dialog, "Expressão OK");
     return tested;
 }
 
 static void asExpressionBox(QPlainTextEdit *box, int lines)
 {
-    QFont font(QStringLiteral("Courier New"));
+    QFont font("Courier New");
     font.setStyleHint(QFont::TypeWriter);
     box->setFont(font);
     const int line = box->fontMetrics().height();
@@ -43,9 +43,9 @@ static void asExpressionBox(QPlainTextEdit *box, int lines)
 
 TFrmDigitaTextExpresson::TFrmDigitaTextExpresson(QString &expression, const QList<FieldSlot> &fields, ExpressionUse use,
                                                  QWidget *owner)
-    : Form(QStringLiteral("Conteúdo do Text Expresson"), owner), expression(expression), fields(fields), use(use)
+    : Form("Conteúdo do Text Expresson", owner), expression(expression), fields(fields), use(use)
 {
-    edexpressao = memo(QStringLiteral("edexpressao"), {}, expression);
+    edexpressao = memo("edexpressao", {}, expression);
     asExpressionBox(edexpressao, 6);
     operators();
     constants();
@@ -61,29 +61,26 @@ TFrmDigitaTextExpresson::TFrmDigitaTextExpresson(QString &expression, const QLis
             return {};
         };
     };
-    list(QStringLiteral("fields"), QStringLiteral("Campos"), shown, bracket(names),
-         QStringLiteral("Nenhum Campo Selecionado"));
+    list("fields", "Campos", shown, bracket(names), "Nenhum Campo Selecionado");
     nextColumn();
     const QStringList variables = expressionVariables(use);
-    list(QStringLiteral("variaveis"), QStringLiteral("Variáveis"), variables, bracket(variables),
-         QStringLiteral("Nenhuma Variável Selecionada"));
+    list("variaveis", "Variáveis", variables, bracket(variables), "Nenhuma Variável Selecionada");
     if (const QStringList functions = expressionFunctions(use); !functions.isEmpty()) {
         nextColumn();
         list(
-            QStringLiteral("funcoes"), QStringLiteral("Funções"), functions,
-            [this, functions](int row) { return includeFunction(functions[row]); },
-            QStringLiteral("Nenhuma Função Selecionada"));
+            "funcoes", "Funções", functions, [this, functions](int row) { return includeFunction(functions[row]); },
+            "Nenhuma Função Selecionada");
     }
     endColumns();
-    action(QStringLiteral("btnlimpa"), QStringLiteral("&Limpa"), [this]() -> Result<> {
+    action("btnlimpa", "&Limpa", [this]() -> Result<> {
         this->expression.clear();
         return {};
     });
-    action(QStringLiteral("btntesta"), QStringLiteral("&Testa"), [this] { return told(*this, test()); });
-    confirm(QStringLiteral("btnconfirma"), QStringLiteral("Con&firma"), [this] { return test(); });
-    cancel(QStringLiteral("btncancela"), QStringLiteral("&Cancela"));
-    helpTopic(QStringLiteral("vejaconteudodotextexpression"));
-    help(QStringLiteral("btnajuda"), QStringLiteral("&Ajuda"));
+    action("btntesta", "&Testa", [this] { return told(*this, test()); });
+    confirm("btnconfirma", "Con&firma", [this] { return test(); });
+    cancel("btncancela", "&Cancela");
+    helpTopic("vejaconteudodotextexpression");
+    help("btnajuda", "&Ajuda");
     edexpressao->moveCursor(QTextCursor::End);
     edexpressao->setFocus();
 }
@@ -125,11 +122,10 @@ void TFrmDigitaTextExpresson::operators()
 
 void TFrmDigitaTextExpresson::constants()
 {
-    beginLine(QStringLiteral("Constante:"));
-    edconstant = text(QStringLiteral("edconstant"), {}, constant);
-    choice(QStringLiteral("constanttype"), {},
-           {QStringLiteral("String"), QStringLiteral("Numeric"), QStringLiteral("Float")}, constantType);
-    button(QStringLiteral("btnconstante"), QStringLiteral("&Incluir"), [this]() -> Result<> {
+    beginLine("Constante:");
+    edconstant = text("edconstant", {}, constant);
+    choice("constanttype", {}, {"String", "Numeric", "Float"}, constantType);
+    button("btnconstante", "&Incluir", [this]() -> Result<> {
         static constexpr FieldType types[] = {FieldType::String, FieldType::Numeric, FieldType::Float};
         const QString typed = constantType == 2 ? QString(constant).replace(u',', u'.') : constant;
         auto written = expressionConstant(types[constantType], typed);
@@ -158,7 +154,7 @@ QListWidget *TFrmDigitaTextExpresson::list(const QString &name, const QString &c
     shown->setMinimumWidth(qMin(shown->sizeHintForColumn(0), 40 * fontMetrics().averageCharWidth()) +
                            2 * fontMetrics().height());
     field(name, {}, shown);
-    QPushButton *push = button(QStringLiteral("btn") + name, QStringLiteral("Incluir"), [=]() -> Result<> {
+    QPushButton *push = button(QStringLiteral("btn") + name, "Incluir", [=]() -> Result<> {
         if (shown->currentRow() < 0)
             return Error{nothing};
         return include(shown->currentRow());
@@ -182,22 +178,22 @@ Result<> TFrmDigitaTextExpresson::includeFunction(const QString &function)
     const auto ask = [&](auto &&editor) { return editor.exec() == Accepted; };
     bool chosen = false;
     if (function == u"Format_Date") {
-        mask = QStringLiteral("DD/MM/AAAA");
+        mask = "DD/MM/AAAA";
         chosen = ask(TFrmDateEditMask(mask, this));
     } else if (function == u"Format_DateTime") {
-        mask = QStringLiteral("DD/MM/AAAA HH:MM:SS");
+        mask = "DD/MM/AAAA HH:MM:SS";
         chosen = ask(TFrmDateTimeEditMask(mask, this));
     } else if (function == u"Format_Time") {
-        mask = QStringLiteral("HH:MM:SS");
+        mask = "HH:MM:SS";
         chosen = ask(TFrmTimeEditMask(mask, this));
     } else if (function == u"Format_Numeric") {
-        mask = QStringLiteral("00000");
-        chosen = ask(TFrmNumericEditMask(mask, QStringLiteral("99999"), this));
+        mask = "00000";
+        chosen = ask(TFrmNumericEditMask(mask, "99999", this));
     } else if (function == u"Format_Float") {
-        mask = QStringLiteral("9.999,99");
-        chosen = ask(TFrmFloatEditMask(mask, 2, QStringLiteral("9999999999"), this));
+        mask = "9.999,99";
+        chosen = ask(TFrmFloatEditMask(mask, 2, "9999999999", this));
     } else {
-        mask = QStringLiteral("N,N");
+        mask = "N,N";
         chosen = ask(TFrmStringEditMask(mask, QStringLiteral("Xx").repeated(512), this));
     }
     if (!chosen)
@@ -218,37 +214,33 @@ Result<> TFrmDigitaTextExpresson::test()
 }
 
 TFrmdigitaiif::TFrmdigitaiif(QString &condition, const QList<FieldSlot> &fields, QWidget *owner)
-    : Form(QStringLiteral("Conteúdo do IIF"), owner), parts(ConditionText::parse(condition)), fields(fields)
+    : Form("Conteúdo do IIF", owner), parts(ConditionText::parse(condition)), fields(fields)
 {
-    const QStringList comparisons{QStringLiteral("="),  QStringLiteral(">"),  QStringLiteral("<"),
-                                  QStringLiteral(">="), QStringLiteral("<="), QStringLiteral("<>")};
+    const QStringList comparisons{"=", ">", "<", ">=", "<=", "<>"};
     if (!comparisons.contains(parts.comparison))
         parts.comparison = comparisons[0];
-    part(QStringLiteral("IF"), QStringLiteral("EDEXP1"), QStringLiteral("Button1"), parts.left,
-         ExpressionUse::Compared);
+    part("IF", "EDEXP1", "Button1", parts.left, ExpressionUse::Compared);
     beginLine();
-    choice(QStringLiteral("EDOPER"), {}, comparisons, coded<QString>(parts.comparison, comparisons));
+    choice("EDOPER", {}, comparisons, coded<QString>(parts.comparison, comparisons));
     endLine();
-    part({}, QStringLiteral("EDEXP2"), QStringLiteral("Button2"), parts.right, ExpressionUse::Compared);
-    part(QStringLiteral("THEN"), QStringLiteral("EDTHEN"), QStringLiteral("Button3"), parts.thenText,
-         ExpressionUse::Result);
-    part(QStringLiteral("ELSE"), QStringLiteral("EDELSE"), QStringLiteral("Button4"), parts.elseText,
-         ExpressionUse::Result);
-    action(QStringLiteral("btnlimpa"), QStringLiteral("&Limpa"), [this]() -> Result<> {
+    part({}, "EDEXP2", "Button2", parts.right, ExpressionUse::Compared);
+    part("THEN", "EDTHEN", "Button3", parts.thenText, ExpressionUse::Result);
+    part("ELSE", "EDELSE", "Button4", parts.elseText, ExpressionUse::Result);
+    action("btnlimpa", "&Limpa", [this]() -> Result<> {
         parts = ConditionText();
         parts.comparison = u'=';
         return {};
     });
-    action(QStringLiteral("btntesta"), QStringLiteral("&Testa"), [this] { return told(*this, test()); });
-    confirm(QStringLiteral("btnconfirma"), QStringLiteral("Con&firma"), [this, &condition]() -> Result<> {
+    action("btntesta", "&Testa", [this] { return told(*this, test()); });
+    confirm("btnconfirma", "Con&firma", [this, &condition]() -> Result<> {
         if (auto right = test(); !right)
             return right;
         condition = parts.text();
         return {};
     });
-    cancel(QStringLiteral("btncancela"), QStringLiteral("&Cancela"));
-    helpTopic(QStringLiteral("vejaconteudodoiif"));
-    help(QStringLiteral("btnajuda"), QStringLiteral("&Ajuda"));
+    cancel("btncancela", "&Cancela");
+    helpTopic("vejaconteudodoiif");
+    help("btnajuda", "&Ajuda");
 }
 
 void TFrmdigitaiif::part(const QString &caption, const QString &name, const QString &builder, QString &value,
@@ -261,13 +253,13 @@ void TFrmdigitaiif::part(const QString &caption, const QString &name, const QStr
     asExpressionBox(box, 3);
     box->setMinimumWidth(70 * fontMetrics().averageCharWidth());
     memos.push_back(box);
-    button(builder, QStringLiteral("..."), [this, &value, use]() -> Result<> {
+    button(builder, "...", [this, &value, use]() -> Result<> {
         QString edited = value;
         if (TFrmDigitaTextExpresson dialog(edited, fields, use, this); dialog.exec() != Accepted)
             return Error::givenUp();
         value = edited;
         return {};
-    })->setToolTip(QStringLiteral("Montar a expressão"));
+    })->setToolTip("Montar a expressão");
     endLine();
 }
 

@@ -1,39 +1,32 @@
 #include "dialogs/styles.h"
 
 Tfrmtextstyle::Tfrmtextstyle(TextObjectStyle &style, TextClass StyleMode, QWidget *owner)
-    : Form(QStringLiteral("Estilo do Texto"), owner), style(style), mode(StyleMode),
+    : Form("Estilo do Texto", owner), style(style), mode(StyleMode),
       lineWrap(style.wordWrap != 'S' && style.wordWrap != 'X'), dots(style.wordWrap == 'X')
 {
     keepValue(style);
     beginColumns();
-    radio(QStringLiteral("transparent"), QStringLiteral("Transparencia"),
-          {QStringLiteral("Opaco"), QStringLiteral("Transparente")}, coded<bool>(style.transparent, {false, true}));
-    radio(QStringLiteral("border"), QStringLiteral("Borda"),
-          {QStringLiteral("Sim"), QStringLiteral("Não"), QStringLiteral("Supress")},
-          coded<char>(style.border, {'S', 'N', 'X'}));
+    radio("transparent", "Transparencia", {"Opaco", "Transparente"}, coded<bool>(style.transparent, {false, true}));
+    radio("border", "Borda", {"Sim", "Não", "Supress"}, coded<char>(style.border, {'S', 'N', 'X'}));
     nextColumn();
-    wraps = radio(QStringLiteral("vww"), QStringLiteral("Word Wrap"),
-                  {QStringLiteral("Word Wrap"), QStringLiteral("Line Wrap")}, coded<bool>(lineWrap, {false, true}));
-    withDots = check(QStringLiteral("CheckBox1"), QStringLiteral("&Preenche com pontos?"), dots);
-    autoSize = yesNo(QStringLiteral("vautosize"), QStringLiteral("AutoSize"), style.autoSize);
+    wraps = radio("vww", "Word Wrap", {"Word Wrap", "Line Wrap"}, coded<bool>(lineWrap, {false, true}));
+    withDots = check("CheckBox1", "&Preenche com pontos?", dots);
+    autoSize = yesNo("vautosize", "AutoSize", style.autoSize);
     endColumns();
-    formats = choice(QStringLiteral("formatborder"), QStringLiteral("Forma&tação da Borda"),
-                     {QStringLiteral("Borda Simples"), QStringLiteral("Borda Quadriculada"),
-                      QStringLiteral("Borda Quadriculada Aberta"), QStringLiteral("Borda Quadriculada Separada"),
-                      QStringLiteral("Borda Redonda Bolha 6cpi"), QStringLiteral("Borda Redonda Bolha 8cpi"),
-                      QStringLiteral("Borda Traço"), QStringLiteral("Borda Traço Duplo")},
+    formats = choice("formatborder", "Forma&tação da Borda",
+                     {"Borda Simples", "Borda Quadriculada", "Borda Quadriculada Aberta", "Borda Quadriculada Separada",
+                      "Borda Redonda Bolha 6cpi", "Borda Redonda Bolha 8cpi", "Borda Traço", "Borda Traço Duplo"},
                      style.formatBorder);
     if (style.spacing)
-        number(QStringLiteral("vlinespace"), QStringLiteral("&Line Space: (Dec. Pixel)"), style.spacing->second, 0,
-               1920);
+        number("vlinespace", "&Line Space: (Dec. Pixel)", style.spacing->second, 0, 1920);
     beginLine();
-    color(QStringLiteral("btffontfillcolor"), QStringLiteral("Cor do Box de F&undo do Texto"), style.fillColor);
-    color(QStringLiteral("btnfontbordercolor"), QStringLiteral("Cor da &Borda"), style.borderColor);
+    color("btffontfillcolor", "Cor do Box de F&undo do Texto", style.fillColor);
+    color("btnfontbordercolor", "Cor da &Borda", style.borderColor);
     endLine();
-    confirm(QStringLiteral("btnconfirma"), QStringLiteral("Con&firma"));
-    cancel(QStringLiteral("btncancela"), QStringLiteral("&Cancela"));
-    helpTopic(QStringLiteral("vejatextstyle"));
-    help(QStringLiteral("btnajuda"), QStringLiteral("&Ajuda"));
+    confirm("btnconfirma", "Con&firma");
+    cancel("btncancela", "&Cancela");
+    helpTopic("vejatextstyle");
+    help("btnajuda", "&Ajuda");
 }
 
 // A text with a cell for each letter has one line, and one that takes the size of its text has nothing to wrap.

@@ -5,30 +5,26 @@
 
 constexpr char HelpTopic[] = "hkpalinhamento";
 
-TFrmAlinhamento::TFrmAlinhamento(int &horizontal, int &Vertical, QWidget *owner)
-    : Form(QStringLiteral("Alinhamento"), owner)
+TFrmAlinhamento::TFrmAlinhamento(int &horizontal, int &Vertical, QWidget *owner) : Form("Alinhamento", owner)
 {
     beginColumns();
-    radio(QStringLiteral("horizontal"), QStringLiteral("Horizontal"),
-          {QStringLiteral("Não Altera"), QStringLiteral("LInha Vertical"), QStringLiteral("Alinha a Esquerda"),
-           QStringLiteral("Alinha ao Centro"), QStringLiteral("Alinha a Direita"),
-           QStringLiteral("Centraliza na Página"), QStringLiteral("Espacejamento Igual")},
+    radio("horizontal", "Horizontal",
+          {"Não Altera", "LInha Vertical", "Alinha a Esquerda", "Alinha ao Centro", "Alinha a Direita",
+           "Centraliza na Página", "Espacejamento Igual"},
           horizontal);
     nextColumn();
-    radio(QStringLiteral("Vertical"), QStringLiteral("Vertical"),
-          {QStringLiteral("Não Altera"), QStringLiteral("Linha Horizontal"), QStringLiteral("Alinha ao Topo"),
-           QStringLiteral("Alinha ao Centro"), QStringLiteral("Alinha a Baixo"), QStringLiteral("Centraliza na Página"),
-           QStringLiteral("Espacejamento Igual")},
+    radio("Vertical", "Vertical",
+          {"Não Altera", "Linha Horizontal", "Alinha ao Topo", "Alinha ao Centro", "Alinha a Baixo",
+           "Centraliza na Página", "Espacejamento Igual"},
           Vertical);
     endColumns();
-    confirm(QStringLiteral("BtnConfirma"), QStringLiteral("Con&firma"))
-        ->setToolTip(QStringLiteral("Confirma Alinhamento"));
-    cancel(QStringLiteral("BtnCancela"), QStringLiteral("&Cancela"));
+    confirm("BtnConfirma", "Con&firma")->setToolTip("Confirma Alinhamento");
+    cancel("BtnCancela", "&Cancela");
     helpTopic(QLatin1String(HelpTopic));
-    help(QStringLiteral("btnajuda"), QStringLiteral("&Ajuda"));
+    help("btnajuda", "&Ajuda");
 }
 
-TFrmAlinha::TFrmAlinha(Alignment &AlignCode, QWidget *owner) : Form(QStringLiteral("Alinhamento"), owner)
+TFrmAlinha::TFrmAlinha(Alignment &AlignCode, QWidget *owner) : Form("Alinhamento", owner)
 {
     struct Way
     {
@@ -70,11 +66,11 @@ TFrmAlinha::TFrmAlinha(Alignment &AlignCode, QWidget *owner) : Form(QStringLiter
         });
         places->addWidget(push, way.row, way.column);
     }
-    field(QStringLiteral("Buttons"), {}, buttons);
+    field("Buttons", {}, buttons);
     helpTopic(QLatin1String(HelpTopic));
 }
 
-TFrmRotacao::TFrmRotacao(int &Angle, QWidget *owner) : Form(QStringLiteral("Rotação"), owner)
+TFrmRotacao::TFrmRotacao(int &Angle, QWidget *owner) : Form("Rotação", owner)
 {
     beginLine();
     for (int quarter = 0; quarter < 4; ++quarter) {
@@ -90,5 +86,5 @@ TFrmRotacao::TFrmRotacao(int &Angle, QWidget *owner) : Form(QStringLiteral("Rota
             push->setFocus();
     }
     endLine();
-    cancel(QStringLiteral("BtnCancela"), QStringLiteral("&Cancela"));
+    cancel("BtnCancela", "&Cancela");
 }

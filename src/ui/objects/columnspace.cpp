@@ -4,8 +4,7 @@
 
 enum { FixedSize, Space };
 
-TFrmColumnSpace::TFrmColumnSpace(PageEditor &editor, QWidget *owner)
-    : Form(QStringLiteral("Ajustar Column Space"), owner)
+TFrmColumnSpace::TFrmColumnSpace(PageEditor &editor, QWidget *owner) : Form("Ajustar Column Space", owner)
 {
     if (const ObjectRecord *object = editor.reference()) {
         const int stored = object->characterSpacing();
@@ -13,16 +12,15 @@ TFrmColumnSpace::TFrmColumnSpace(PageEditor &editor, QWidget *owner)
         whole = stored > 99 ? stored / 100 : std::abs(stored);
         hundredths = stored > 99 ? stored % 100 : 0;
     }
-    radio(QStringLiteral("RadioGroup1"), QStringLiteral("Tipo de Ajuste"),
-          {QStringLiteral("Tamanho de Colunas Fixo"), QStringLiteral("Espacejamento de Colunas")},
+    radio("RadioGroup1", "Tipo de Ajuste", {"Tamanho de Colunas Fixo", "Espacejamento de Colunas"},
           {[this] { return kind; },
            [this](int chosen) {
                kind = chosen;
                whole = hundredths = 0;
            }});
-    vtcolumnspace = number(QStringLiteral("vtcolumnspace"), QStringLiteral("Espacejamento"), whole, 0, 96);
-    vtdecimal = number(QStringLiteral("vtdecimal"), QStringLiteral("Decimal"), hundredths, 0, 99);
-    finish(QStringLiteral("btnretorna"), QStringLiteral("&Retorna"));
+    vtcolumnspace = number("vtcolumnspace", "Espacejamento", whole, 0, 96);
+    vtdecimal = number("vtdecimal", "Decimal", hundredths, 0, 99);
+    finish("btnretorna", "&Retorna");
     onChange([this, &editor] { return setColumnSpace(editor, kind == Space ? -whole : whole * 100 + hundredths); });
 }
 

@@ -5,7 +5,7 @@
 #include "editor/style.h"
 
 TFrmPropLabel::TFrmPropLabel(PageEditor &editor, const Editors &editors, QWidget *owner)
-    : Form(QStringLiteral("Propriedades do Objeto "), owner), editor(editor), editors(editors), together(editor)
+    : Form("Propriedades do Objeto ", owner), editor(editor), editors(editors), together(editor)
 {
     QStringList names;
     for (const ObjectRecord &object : editor.objects()) {
@@ -15,12 +15,12 @@ TFrmPropLabel::TFrmPropLabel(PageEditor &editor, const Editors &editors, QWidget
     if (editor.selection().isEmpty())
         editor.select(codes.first(1));
     objectsBox =
-        choice(QStringLiteral("vtobjeto"), QStringLiteral("&Objeto:"), names,
+        choice("vtobjeto", "&Objeto:", names,
                {[this] { return this->editor.selection().size() == 1 ? int(codes.indexOf(shown().code)) : -1; },
                 [this](int chosen) { this->editor.select({codes[chosen]}); }});
     objectsBox->setPlaceholderText(QStringLiteral("%1 objetos selecionados").arg(editor.selection().size()));
     nameBox =
-        text(QStringLiteral("vtnome"), QStringLiteral("&Nome:"),
+        text("vtnome", "&Nome:",
              {[this] { return shown().description; },
               [this](const QString &typed) {
                   if (!typed.trimmed().isEmpty())
@@ -33,7 +33,7 @@ TFrmPropLabel::TFrmPropLabel(PageEditor &editor, const Editors &editors, QWidget
     look();
     endColumns();
     contents();
-    finish(QStringLiteral("btnretorna"), QStringLiteral("&Retorna"));
+    finish("btnretorna", "&Retorna");
     onChange([this]() -> Result<> { return std::exchange(stored, {}); });
 }
 
@@ -57,19 +57,17 @@ void TFrmPropLabel::measures()
 void TFrmPropLabel::look()
 {
     rotationBox = choice(
-        QStringLiteral("vtrotation"), QStringLiteral("Rota&ção:"),
-        {QStringLiteral("0º"), QStringLiteral("90º"), QStringLiteral("180º"), QStringLiteral("270º")},
+        "vtrotation", "Rota&ção:", {"0º", "90º", "180º", "270º"},
         {[this] { return shown().rotation / 90; }, [this](int quarters) { keep(rotate(editor, quarters * 90)); }});
-    choice(QStringLiteral("vtvisible"), QStringLiteral("&Visível:"),
-           {QStringLiteral("Sim"), QStringLiteral("Não"), QStringLiteral("Só na tela")},
+    choice("vtvisible", "&Visível:", {"Sim", "Não", "Só na tela"},
            coded<char>({[this] { return shown().visible; },
                         [this](char visible) {
                             keep(editor.changeSelected(0, [&](ObjectRecord &object) { object.visible = visible; }));
                         }},
                        {'S', 'N', 'P'}));
-    fontButton = button(QStringLiteral("btnfont"), QStringLiteral("&Fonte..."), editors.font);
-    directionButton = button(QStringLiteral("btdirection"), QStringLiteral("&Direção da Linha..."), editors.direction);
-    bubblesButton = button(QStringLiteral("btbubbles"), QStringLiteral("Contorno das &Bolhas..."), editors.bubbles);
+    fontButton = button("btnfont", "&Fonte...", editors.font);
+    directionButton = button("btdirection", "&Direção da Linha...", editors.direction);
+    bubblesButton = button("btbubbles", "Contorno das &Bolhas...", editors.bubbles);
 }
 
 // What they say is shown; it is changed in the editor of its kind.
@@ -85,15 +83,15 @@ void TFrmPropLabel::contents()
         box->setPalette(plain);
         box->setMinimumWidth(fontMetrics().averageCharWidth() * 36);
     };
-    beginLine(QStringLiteral("Texto:"));
+    beginLine("Texto:");
     line("vttext", [this] { return ownText(shown()).simplified(); });
-    textButton = button(QStringLiteral("bttext"), QStringLiteral("Alterar Te&xto..."), editors.text);
+    textButton = button("bttext", "Alterar Te&xto...", editors.text);
     endLine();
-    beginLine(QStringLiteral("Campo:"));
+    beginLine("Campo:");
     line("vtfield", [this] { return shown().fieldName; });
-    swapButton = button(QStringLiteral("btswap"), QStringLiteral("Tro&car Campo..."), editors.swapField);
-    valueButton = button(QStringLiteral("bt16"), QStringLiteral("..."), editors.fieldValue);
-    valueButton->setToolTip(QStringLiteral("Alterar Valor do Campo"));
+    swapButton = button("btswap", "Tro&car Campo...", editors.swapField);
+    valueButton = button("bt16", "...", editors.fieldValue);
+    valueButton->setToolTip("Alterar Valor do Campo");
     endLine();
 }
 

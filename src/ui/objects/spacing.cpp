@@ -4,44 +4,42 @@
 
 TFrmespacejamento::TFrmespacejamento(PageEditor &editor, const FieldSpacing &spacing, const QList<int> &fields,
                                      QWidget *owner)
-    : Form(QStringLiteral("Espacejamento entre os Campos"), owner), editor(editor), spacing(spacing), fields(fields),
+    : Form("Espacejamento entre os Campos", owner), editor(editor), spacing(spacing), fields(fields),
       arranges(fields.isEmpty()), together(editor)
 {
     setWindowFlag(Qt::Tool); // above the designer, which stays in use
     setAttribute(Qt::WA_DeleteOnClose);
     FieldSpacing &now = this->spacing;
-    radio(QStringLiteral("RadioGroup1"), QStringLiteral("Tipo de Espacejamento "),
-          {QStringLiteral("Vertical"), QStringLiteral("Horizontal"), QStringLiteral("Âncora")}, now.kind, 3);
+    radio("RadioGroup1", "Tipo de Espacejamento ", {"Vertical", "Horizontal", "Âncora"}, now.kind, 3);
     const auto chosen = [&now]() -> int & {
         return now.kind == FieldSpacing::Horizontal ? now.horizontal : now.vertical;
     };
-    distance = number(QStringLiteral("VTFIELDSIZE"), QStringLiteral("Espacejamento Horizontal"),
+    distance = number("VTFIELDSIZE", "Espacejamento Horizontal",
                       {[chosen] { return chosen(); }, [chosen](int dots) { chosen() = dots; }}, 1, 9999);
     const PageGeometry &x = editor.page().x;
-    left = number(QStringLiteral("NumEdit1"), QStringLiteral("Left"),
+    left = number("NumEdit1", "Left",
                   {[this, &now] { return atAnchors() ? this->editor.settings.AnchorList[0] : now.start.x(); },
                    [&now](int dots) { now.start.setX(dots); }},
                   x.leftMargin, x.width);
     QSpinBox *top =
-        number(QStringLiteral("NumEdit2"), QStringLiteral("Top"),
-               {[&now] { return now.start.y(); }, [&now](int dots) { now.start.setY(dots); }}, x.topMargin, x.height);
+        number("NumEdit2", "Top", {[&now] { return now.start.y(); }, [&now](int dots) { now.start.setY(dots); }},
+               x.topMargin, x.height);
     for (QSpinBox *box : {distance, left, top}) // objects don't jump with each digit
         box->setKeyboardTracking(false);
 
-    fontHeight = action(QStringLiteral("SpeedButton1"), QStringLiteral("Altura da &Fonte"), [&now]() -> Result<> {
+    fontHeight = action("SpeedButton1", "Altura da &Fonte", [&now]() -> Result<> {
         now.vertical = now.fontHeight;
         return {};
     });
-    fontHeight->setToolTip(QStringLiteral("Vertical Font Size"));
-    anchors = action(QStringLiteral("SpeedButton2"), QStringLiteral("Âncoras &±"), [this]() -> Result<> {
+    fontHeight->setToolTip("Vertical Font Size");
+    anchors = action("SpeedButton2", "Âncoras &±", [this]() -> Result<> {
         TFrmAncoras(
             this->editor, [this] { return apply(); }, this)
             .exec();
         return {};
     });
-    anchors->setToolTip(QStringLiteral("Ajustar posição das Âncoras"));
-    confirm(QStringLiteral("BtnConfirma"), QStringLiteral("OK"),
-            [this] { return arranges ? apply() : Result<>(); }); // also when nothing was changed
+    anchors->setToolTip("Ajustar posição das Âncoras");
+    confirm("BtnConfirma", "OK", [this] { return arranges ? apply() : Result<>(); }); // also when nothing was changed
     onChange([this] { return apply(); });
 }
 
@@ -80,7 +78,7 @@ void TFrmespacejamento::done(int result)
 }
 
 TFrmAncoras::TFrmAncoras(PageEditor &editor, const Handler &follow, QWidget *owner)
-    : Form(QStringLiteral("Âncoras"), owner), editor(editor)
+    : Form("Âncoras", owner), editor(editor)
 {
     constexpr int Rows = 10;
     beginColumns();
@@ -98,8 +96,8 @@ TFrmAncoras::TFrmAncoras(PageEditor &editor, const Handler &follow, QWidget *own
         boxes += box;
     }
     endColumns();
-    finish(QStringLiteral("Button1"), QStringLiteral("OK"));
-    findChild<QPushButton *>(QStringLiteral("Button1"))->setDefault(true);
+    finish("Button1", "OK");
+    findChild<QPushButton *>("Button1")->setDefault(true);
     onChange([this, &editor, follow]() -> Result<> {
         if (auto done = moveAnchor(editor, moved.first, moved.second); !done)
             return done;

@@ -39,15 +39,14 @@ TFrmTrocaFields::TFrmTrocaFields(const PageEditor &editor, const ObjectRecord &o
         if (offered->code == object.field || !ListBoxEdit->currentItem())
             ListBoxEdit->setCurrentItem(item);
     }
-    field(QStringLiteral("ListBoxEdit"), {}, ListBoxEdit);
-    QPushButton *done =
-        confirm(QStringLiteral("btnconfirma"), QStringLiteral("Con&firma"), [this, &chosen]() -> Result<> {
-            chosen = ListBoxEdit->currentItem()->data(Qt::UserRole).toInt();
-            return {};
-        });
+    field("ListBoxEdit", {}, ListBoxEdit);
+    QPushButton *done = confirm("btnconfirma", "Con&firma", [this, &chosen]() -> Result<> {
+        chosen = ListBoxEdit->currentItem()->data(Qt::UserRole).toInt();
+        return {};
+    });
     done->setEnabled(ListBoxEdit->count() > 0);
-    cancel(QStringLiteral("btncancela"), QStringLiteral("&Cancela"));
-    helpTopic(QStringLiteral("hkptrocacampo"));
-    help(QStringLiteral("btnajuda"), QStringLiteral("&Ajuda"));
+    cancel("btncancela", "&Cancela");
+    helpTopic("hkptrocacampo");
+    help("btnajuda", "&Ajuda");
     connect(ListBoxEdit, &QListWidget::itemDoubleClicked, done, &QPushButton::click);
 }

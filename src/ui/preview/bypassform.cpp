@@ -1,18 +1,18 @@
 #include "controls/progress.h"
-#include "preview/runtimeforms.h"
 #include "platform/messages.h"
+#include "preview/runtimeforms.h"
 
 #include <QFileInfo>
 #include <QListWidget>
 #include <QScopeGuard>
 
 TFrmByPass::TFrmByPass(const PassThrough &what, QWidget *owner, PrintSystem &system)
-    : ListForm(QStringLiteral("Impressão"), owner), what(what), system(system), printers(printersFor(what, system))
+    : ListForm("Impressão", owner), what(what), system(system), printers(printersFor(what, system))
 {
     const auto usual = std::ranges::find_if(printers, &PrinterDescription::isDefault);
     chosen = usual == printers.end() ? -1 : int(usual - printers.begin());
     QListWidget *list = lines(
-        QStringLiteral("ListBox1"), QStringLiteral("Impressras disponíveis:"),
+        "ListBox1", "Impressras disponíveis:",
         [this] {
             QStringList names;
             for (const PrinterDescription &printer : printers)
@@ -21,12 +21,12 @@ TFrmByPass::TFrmByPass(const PassThrough &what, QWidget *owner, PrintSystem &sys
         },
         chosen);
     if (what.isText)
-        copias = number(QStringLiteral("copias"), QStringLiteral("Có&pias:"), copies, 1, 1);
-    BitBtn1 = confirm(QStringLiteral("BitBtn1"), QStringLiteral("&OK"), [this] { return print(); });
-    BitBtn1->setToolTip(QStringLiteral("Confirma a Impressão"));
+        copias = number("copias", "Có&pias:", copies, 1, 1);
+    BitBtn1 = confirm("BitBtn1", "&OK", [this] { return print(); });
+    BitBtn1->setToolTip("Confirma a Impressão");
     connect(list, &QListWidget::itemDoubleClicked, BitBtn1, &QPushButton::click);
-    cancel(QStringLiteral("BitBtn2"), QStringLiteral("&Cancela"));
-    findChild<QPushButton *>(QStringLiteral("BitBtn2"))->setToolTip(QStringLiteral("Cancela a Impressão"));
+    cancel("BitBtn2", "&Cancela");
+    findChild<QPushButton *>("BitBtn2")->setToolTip("Cancela a Impressão");
     list->setFocus();
 }
 
@@ -42,17 +42,16 @@ Result<> TFrmByPass::print()
     const PrinterDescription &printer = printers[size_t(chosen)];
     PassThroughJob job{.printer = printer, .copies = copies};
     if (printer.isPdf) {
-        job.pdfFile = messages().askFile(this, {.title = QStringLiteral("Imprimir em Arquivo"),
-                                                .filter = QStringLiteral("Arquivos PDF (*.pdf)|*.pdf"),
+        job.pdfFile = messages().askFile(this, {.title = "Imprimir em Arquivo",
+                                                .filter = "Arquivos PDF (*.pdf)|*.pdf",
                                                 .folder = QFileInfo(what.file).path(),
                                                 .name = QFileInfo(what.file).completeBaseName(),
-                                                .extension = QStringLiteral("pdf"),
+                                                .extension = "pdf",
                                                 .save = true});
         if (job.pdfFile.isEmpty())
             return Error::givenUp();
     }
-    showProgressWindow(
-        this, {.caption = QStringLiteral("Impressão"), .title = QFileInfo(what.file).fileName(), .cancellable = true});
+    showProgressWindow(this, {.caption = "Impressão", .title = QFileInfo(what.file).fileName(), .cancellable = true});
     const auto hidden = qScopeGuard(hideProgressWindow);
     job.givenUp = [] { return progressCancelled() || stopRequested(); };
     return printPassThrough(what, job, system);

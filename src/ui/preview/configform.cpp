@@ -1,10 +1,10 @@
 #include "controls/listitems.h"
-#include "printing/paperdialogs.h"
-#include "printing/traydialogs.h"
-#include "preview/runtimeforms.h"
 #include "platform/files.h"
 #include "platform/messages.h"
 #include "platform/paths.h"
+#include "preview/runtimeforms.h"
+#include "printing/paperdialogs.h"
+#include "printing/traydialogs.h"
 #include "store/columns.h"
 
 #include <QFileInfo>
@@ -13,44 +13,36 @@ static constexpr int MostOffset = 500;
 
 TFrmConfigForm::TFrmConfigForm(ProjectRecord &project, const std::vector<PageRecord> &pages, QWidget *owner,
                                PrintSystem &system)
-    : Form(QStringLiteral("Configurar Parâmetros de Impressão do Formulário"), owner), project(project), pages(pages),
-      catalogue(this), trays(DecodeBinSource(project.binSource)), trayList(project.trayList),
-      offset(ParseOffset(project.printOffset)), sides(project.duplex)
+    : Form("Configurar Parâmetros de Impressão do Formulário", owner), project(project), pages(pages), catalogue(this),
+      trays(DecodeBinSource(project.binSource)), trayList(project.trayList), offset(ParseOffset(project.printOffset)),
+      sides(project.duplex)
 {
     hasDriver = findDriver(system);
 
     beginLine();
     // Read only, so nothing is ever written.
-    QLineEdit *name = text(QStringLiteral("DRIVERNAME"), QStringLiteral("Driver de Impressão Selecionado:"),
-                           {[this] { return driver.name; }, [](const QString &) {}});
+    QLineEdit *name = text(
+        "DRIVERNAME", "Driver de Impressão Selecionado:", {[this] { return driver.name; }, [](const QString &) {}});
     name->setReadOnly(true);
     name->setMinimumWidth(40 * fontMetrics().averageCharWidth());
-    forDriver = {name,
-                 button(QStringLiteral("btndriver"), QStringLiteral("&Driver"), [this] { return changeDriver(); })};
+    forDriver = {name, button("btndriver", "&Driver", [this] { return changeDriver(); })};
     endLine();
 
     beginColumns();
-    beginGroup(QStringLiteral("Seleção de Dispositivos de Armazenamento de Papel"));
-    tipobin = choice(QStringLiteral("tipobin"), QStringLiteral("Disp. &Armazenamento de Papel:"), {},
-                     trayValue(&TBinSource::Bin));
-    QCheckBox *intercala =
-        check(QStringLiteral("intercala"), QStringLiteral("&Intercalar Dispositivos "), trays.Interleave);
-    tipobinaux = choice(QStringLiteral("tipobinaux"), QStringLiteral("com:"), {}, trayValue(&TBinSource::AuxBin));
-    qtdintercala = number(QStringLiteral("qtdintercala"), QStringLiteral("a cada "), trays.Every, 1, 9);
-    unit(qtdintercala, QStringLiteral("pagina(s)"));
-    btncustompage =
-        button(QStringLiteral("btncustompage"), QStringLiteral("Custom Pa&ge"), [this] { return changeTrays(); });
-    btncustompage->setToolTip(QStringLiteral("Bandeja de cada via das páginas"));
+    beginGroup("Seleção de Dispositivos de Armazenamento de Papel");
+    tipobin = choice("tipobin", "Disp. &Armazenamento de Papel:", {}, trayValue(&TBinSource::Bin));
+    QCheckBox *intercala = check("intercala", "&Intercalar Dispositivos ", trays.Interleave);
+    tipobinaux = choice("tipobinaux", "com:", {}, trayValue(&TBinSource::AuxBin));
+    qtdintercala = number("qtdintercala", "a cada ", trays.Every, 1, 9);
+    unit(qtdintercala, "pagina(s)");
+    btncustompage = button("btncustompage", "Custom Pa&ge", [this] { return changeTrays(); });
+    btncustompage->setToolTip("Bandeja de cada via das páginas");
     endGroup();
     nextColumn();
-    beginGroup(QStringLiteral("Outros Ajustes"));
-    QWidget *top = number(QStringLiteral("vtajttop"), QStringLiteral("Ajt.&Topo (0,1mm)"), offset.ry(), -MostOffset,
-                          MostOffset),
-            *left = number(QStringLiteral("vtajtleft"), QStringLiteral("Ajt.&Lateral"), offset.rx(), -MostOffset,
-                           MostOffset);
-    duplex = radio(QStringLiteral("duplex"), QStringLiteral("Duplex"),
-                   {QStringLiteral("Simplex"), QStringLiteral("Vertical Duplex"), QStringLiteral("Horizontal Duplex"),
-                    QStringLiteral("Default Printer")},
+    beginGroup("Outros Ajustes");
+    QWidget *top = number("vtajttop", "Ajt.&Topo (0,1mm)", offset.ry(), -MostOffset, MostOffset),
+            *left = number("vtajtleft", "Ajt.&Lateral", offset.rx(), -MostOffset, MostOffset);
+    duplex = radio("duplex", "Duplex", {"Simplex", "Vertical Duplex", "Horizontal Duplex", "Default Printer"},
                    coded<int>(sides, {1, 2, 3, 255}));
     endGroup();
     endColumns();
@@ -58,14 +50,14 @@ TFrmConfigForm::TFrmConfigForm(ProjectRecord &project, const std::vector<PageRec
     for (QComboBox *list : {tipobin, tipobinaux})
         list->setSizeAdjustPolicy(QComboBox::AdjustToContents); // another driver has other trays
 
-    BtnConfirma = confirm(QStringLiteral("BtnConfirma"), QStringLiteral("Con&firma"), [this]() -> Result<> {
+    BtnConfirma = confirm("BtnConfirma", "Con&firma", [this]() -> Result<> {
         if (auto fits = shortenTrayList(trayList); !fits)
             return fits;
         store();
         return {};
     });
-    cancel(QStringLiteral("BtnCancela"), QStringLiteral("&Cancela"));
-    helpTopic(QStringLiteral("lvrun"));
+    cancel("BtnCancela", "&Cancela");
+    helpTopic("lvrun");
 }
 
 // The project's driver; without one that of the default printer, else the first that there is.
@@ -75,7 +67,7 @@ bool TFrmConfigForm::findDriver(PrintSystem &system)
     if (auto opened = catalogue.open(); opened)
         catalogue.IncludeAllDrivers(printers);
     if (!catalogue.drivers.first()) {
-        messages().warn(parentWidget(), QStringLiteral("Nenhum Driver Selecionado"));
+        messages().warn(parentWidget(), "Nenhum Driver Selecionado");
         return false;
     }
     const QString first = catalogue.drivers.text(PDRIVERS::DRIVERNAME);
@@ -153,19 +145,19 @@ void TFrmConfigForm::store()
     project.duplex = sides;
 }
 
-TFrmConfigurarPreview::TFrmConfigurarPreview(QWidget *owner) : Form(QStringLiteral("Configurar Preview"), owner)
+TFrmConfigurarPreview::TFrmConfigurarPreview(QWidget *owner) : Form("Configurar Preview", owner)
 {
-    const QString marker = inProgramFolder(QStringLiteral("pdffiles.inc"));
+    const QString marker = inProgramFolder("pdffiles.inc");
     asPdf = QFileInfo::exists(marker);
-    radio(QStringLiteral("RadioGroup1"), QStringLiteral("Utilitário para Preview"),
-          {QStringLiteral("Interface do Lumivarta"), QStringLiteral("PDF Files")}, coded<bool>(asPdf, {false, true}));
-    confirm(QStringLiteral("Button1"), QStringLiteral("Con&Firma"), [this, marker]() -> Result<> {
+    radio("RadioGroup1", "Utilitário para Preview", {"Interface do Lumivarta", "PDF Files"},
+          coded<bool>(asPdf, {false, true}));
+    confirm("Button1", "Con&Firma", [this, marker]() -> Result<> {
         if (asPdf)
             return replaceFile(marker, QByteArray());
         if (QFileInfo::exists(marker) && !QFile::remove(marker))
             return cannotWrite(marker, qt_error_string());
         return {};
     });
-    cancel(QStringLiteral("Button2"), QStringLiteral("&Cancela"));
-    helpTopic(QStringLiteral("lvrun"));
+    cancel("Button2", "&Cancela");
+    helpTopic("lvrun");
 }

@@ -23,7 +23,7 @@ Result<> PageChoice::check(const QString &nothing) const
     if (last < 1)
         return Error{nothing};
     if (first > last)
-        return Error{QStringLiteral("Intervalo de páginas incorreto")};
+        return Error{"Intervalo de páginas incorreto"};
     if ((!even && !odd) || (first == last && !(first % 2 == 0 ? even : odd)))
         return Error{nothing};
     return {};
@@ -45,21 +45,16 @@ PagesForm::PagesForm(const QString &title, Host &programHost, QWidget *owner)
 
 void PagesForm::choosePages()
 {
-    radio(
-        QStringLiteral("paginas"), QStringLiteral("Páginas"),
-        {QStringLiteral("&Todas as Páginas"), QStringLiteral("Página At&ual"), QStringLiteral("&Intervalo de Páginas")},
-        choice.pages);
-    paginaini =
-        number(QStringLiteral("paginaini"), QStringLiteral("Página I&nicial:"), choice.first, 1, host.job.DocPageCount);
-    paginafim =
-        number(QStringLiteral("paginafim"), QStringLiteral("Página Fina&l:"), choice.last, 1, host.job.DocPageCount);
+    radio("paginas", "Páginas", {"&Todas as Páginas", "Página At&ual", "&Intervalo de Páginas"}, choice.pages);
+    paginaini = number("paginaini", "Página I&nicial:", choice.first, 1, host.job.DocPageCount);
+    paginafim = number("paginafim", "Página Fina&l:", choice.last, 1, host.job.DocPageCount);
     onLeave(paginafim, [this]() -> Result<> { return choice.last = qMax(choice.first, choice.last), Result<>(); });
 }
 
 void PagesForm::chooseParity()
 {
-    check(QStringLiteral("even"), QStringLiteral("Pa&res"), choice.even);
-    check(QStringLiteral("odd"), QStringLiteral("I&mpares"), choice.odd);
+    check("even", "Pa&res", choice.even);
+    check("odd", "I&mpares", choice.odd);
 }
 
 void PagesForm::refresh()

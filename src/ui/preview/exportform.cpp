@@ -14,55 +14,47 @@ static QStringList formatChoices()
 }
 
 TFrmExportacao::TFrmExportacao(Host &programHost, const ProjectContent &content, QWidget *owner)
-    : PagesForm(QStringLiteral("Exportação"), programHost, owner), project(content),
-      split(qMax(0, host.job.JobSplitPages)), type(int(rowOf(host.run.ExportType).format)),
-      resolution(qBound(0, host.run.ExportResolution, 3)), palette(host.run.ExportPalette == 1 ? 1 : 0),
-      password(host.run.ExportPdfPassword)
+    : PagesForm("Exportação", programHost, owner), project(content), split(qMax(0, host.job.JobSplitPages)),
+      type(int(rowOf(host.run.ExportType).format)), resolution(qBound(0, host.run.ExportResolution, 3)),
+      palette(host.run.ExportPalette == 1 ? 1 : 0), password(host.run.ExportPdfPassword)
 {
     beginColumns();
     choosePages();
-    paginasplit = number(QStringLiteral("paginasplit"), QStringLiteral("&Split Páginas:"), split, 0, 99999);
-    paginasplit->setSpecialValueText(QStringLiteral("um arquivo"));
+    paginasplit = number("paginasplit", "&Split Páginas:", split, 0, 99999);
+    paginasplit->setSpecialValueText("um arquivo");
     chooseParity();
     nextColumn();
-    radio(QStringLiteral("tipoexp"), QStringLiteral("Tipo de Exportacão"), formatChoices(), type);
-    radio(QStringLiteral("vsaida"), QStringLiteral("Tipo Processamento da Saida"),
-          {QStringLiteral("Arqui&vo"), QStringLiteral("FTP")}, place, 2);
-    beginLine(QStringLiteral("Senha PDF:"));
-    VTSENHAPDF = text(QStringLiteral("VTSENHAPDF"), {}, password, 32);
+    radio("tipoexp", "Tipo de Exportacão", formatChoices(), type);
+    radio("vsaida", "Tipo Processamento da Saida", {"Arqui&vo", "FTP"}, place, 2);
+    beginLine("Senha PDF:");
+    VTSENHAPDF = text("VTSENHAPDF", {}, password, 32);
     limitToPdfPassword(VTSENHAPDF);
-    btnsenhapdf = fieldButton(QStringLiteral("btnsenhapdf"), QStringLiteral("Campo para Senha Arquivo PDF"), password,
-                              TFrmEmailFields::OnEveryPage);
-    beside(VTSENHAPDF, btnsenhapdf, 14)->setToolTip(QStringLiteral("Escolher o campo com a senha"));
+    btnsenhapdf = fieldButton("btnsenhapdf", "Campo para Senha Arquivo PDF", password, TFrmEmailFields::OnEveryPage);
+    beside(VTSENHAPDF, btnsenhapdf, 14)->setToolTip("Escolher o campo com a senha");
     endLine();
     nextColumn();
-    vresolution =
-        radio(QStringLiteral("vresolution"), QStringLiteral("Resolução"),
-              {QStringLiteral("100% (96 pixels p/polegada)"), QStringLiteral("150% (144 pixels p/polegada)"),
-               QStringLiteral("200% (192 pixels p/polegada)"), QStringLiteral("300% (288 pixels p/polegada)")},
-              resolution);
-    vcor = radio(QStringLiteral("vcor"), QStringLiteral("Paleta de Cor"),
-                 {QStringLiteral("Colorida"), QStringLiteral("Monocrom")}, palette, 2);
-    QLabel *caption = note(QStringLiteral("Campo para nomear Arquivos:"));
+    vresolution = radio("vresolution", "Resolução",
+                        {"100% (96 pixels p/polegada)", "150% (144 pixels p/polegada)", "200% (192 pixels p/polegada)",
+                         "300% (288 pixels p/polegada)"},
+                        resolution);
+    vcor = radio("vcor", "Paleta de Cor", {"Colorida", "Monocrom"}, palette, 2);
+    QLabel *caption = note("Campo para nomear Arquivos:");
     beginLine();
-    vtfield = text(QStringLiteral("vtfield"), {}, naming);
+    vtfield = text("vtfield", {}, naming);
     caption->setBuddy(vtfield);
     vtfield->setReadOnly(true);
-    vtfield->setPlaceholderText(QStringLiteral("número da página"));
-    btfield = fieldButton(QStringLiteral("btfield"), QStringLiteral("Campo para nomear Arquivos"), naming,
-                          TFrmEmailFields::Qualified);
-    beside(vtfield, btfield, 20)->setToolTip(QStringLiteral("Escolher o campo que dá nome aos arquivos"));
+    vtfield->setPlaceholderText("número da página");
+    btfield = fieldButton("btfield", "Campo para nomear Arquivos", naming, TFrmEmailFields::Qualified);
+    beside(vtfield, btfield, 20)->setToolTip("Escolher o campo que dá nome aos arquivos");
     endLine();
     // Both names mean the same drawing here.
-    radio(QStringLiteral("vpdf"), QStringLiteral("Metodo de geração do PDF"),
-          {QStringLiteral("Screen"), QStringLiteral("Printer")}, method, 2)
-        ->setEnabled(false);
+    radio("vpdf", "Metodo de geração do PDF", {"Screen", "Printer"}, method, 2)->setEnabled(false);
     endColumns();
 
-    confirm(QStringLiteral("btnconfirma"), QStringLiteral("Con&firma"), [this] { return store(); });
-    cancel(QStringLiteral("BtnCancela"), QStringLiteral("&Cancela"));
-    helpTopic(QStringLiteral("vejaexportacao"));
-    help(QStringLiteral("btnajuda"), QStringLiteral("&Ajuda"));
+    confirm("btnconfirma", "Con&firma", [this] { return store(); });
+    cancel("BtnCancela", "&Cancela");
+    helpTopic("vejaexportacao");
+    help("btnajuda", "&Ajuda");
 }
 
 void TFrmExportacao::offerFilesOnly()
@@ -75,7 +67,7 @@ void TFrmExportacao::offerFilesOnly()
 QPushButton *TFrmExportacao::fieldButton(const QString &name, const QString &caption, QString &field,
                                          TFrmEmailFields::Kind kind)
 {
-    return button(name, QStringLiteral("..."), [this, caption, &field, kind]() -> Result<> {
+    return button(name, "...", [this, caption, &field, kind]() -> Result<> {
         const bool isNaming = kind == TFrmEmailFields::Qualified;
         if (TFrmEmailFields(caption, project, field, kind, this).exec() != Accepted) {
             if (isNaming)
@@ -111,7 +103,7 @@ void TFrmExportacao::refresh()
 
 Result<> TFrmExportacao::store()
 {
-    if (auto checked = choice.check(QStringLiteral("Nenhuma página foi selecionada para Exportação")); !checked)
+    if (auto checked = choice.check("Nenhuma página foi selecionada para Exportação"); !checked)
         return checked;
     choice.store(host);
     host.run.ExportType = ExportFormat(type);

@@ -1,6 +1,6 @@
 #include "controls/listitems.h"
-#include "preview/lotforms.h"
 #include "platform/text.h"
+#include "preview/lotforms.h"
 
 #include <QFileInfo>
 #include <QFontDatabase>
@@ -25,7 +25,7 @@ QString PadText(int number, int width)
 
 Tfrmprintprog::Tfrmprintprog(DocumentRun &run, ProjectSession &open, const AskPrintSettings &askSettings,
                              QWidget *owner)
-    : ListForm(QStringLiteral("Impressão Programada"), owner), document(run), session(open), ask(askSettings),
+    : ListForm("Impressão Programada", owner), document(run), session(open), ask(askSettings),
       archive(open.host.run.ProjectFile, open.host.job.DataFileName)
 {
     const auto columns = [this](const QString &names) {
@@ -33,24 +33,22 @@ Tfrmprintprog::Tfrmprintprog(DocumentRun &run, ProjectSession &open, const AskPr
         above->setFont(QFontDatabase::systemFont(QFontDatabase::FixedFont));
         above->setIndent(4); // as far in as the lines of a list
     };
-    columns(QStringLiteral("Lote      Pg.Ini  Pg.Fim  Status"));
+    columns("Lote      Pg.Ini  Pg.Fim  Status");
     ListBox1 = lines(
-        QStringLiteral("ListBox1"), {}, [this] { return shownLots(); }, chosen);
+        "ListBox1", {}, [this] { return shownLots(); }, chosen);
     aligned(ListBox1);
     historyName = note({});
-    columns(QStringLiteral("Pg.Ini  Pg.Fim  Data Início       Data Finalização  Impressora"));
+    columns("Pg.Ini  Pg.Fim  Data Início       Data Finalização  Impressora");
     ListBox2 = new QListWidget(this);
     aligned(ListBox2);
     ListBox2->setMinimumSize(86 * ListBox2->fontMetrics().averageCharWidth(), 8 * fontMetrics().height());
-    field(QStringLiteral("ListBox2"), {}, ListBox2);
+    field("ListBox2", {}, ListBox2);
 
-    Button3 = action(QStringLiteral("Button3"), QStringLiteral("&Imprimir Lote Selecionado"),
-                     [this] { return printSelected(); });
-    Button4 =
-        action(QStringLiteral("Button4"), QStringLiteral("&Relatório de Impressão "), [this] { return report(); });
-    Button2 = action(QStringLiteral("Button2"), {}, [this] { return initialise(); });
-    finish(QStringLiteral("Button1"), QStringLiteral("&Encerrar Programação"));
-    helpTopic(QStringLiteral("hkpmPreviewdeImpressao"));
+    Button3 = action("Button3", "&Imprimir Lote Selecionado", [this] { return printSelected(); });
+    Button4 = action("Button4", "&Relatório de Impressão ", [this] { return report(); });
+    Button2 = action("Button2", {}, [this] { return initialise(); });
+    finish("Button1", "&Encerrar Programação");
+    helpTopic("hkpmPreviewdeImpressao");
     attempt([this]() -> Result<> {
         auto settled = settleInterrupted();
         const auto read = archive.read();
@@ -116,7 +114,7 @@ void Tfrmprintprog::refresh()
                              : QStringLiteral("Ini&cializar Programação"));
     for (QWidget *each : std::initializer_list<QWidget *>{ListBox1, ListBox2, Button2})
         each->setEnabled(!isPrinting);
-    if (auto *Button1 = findChild<QPushButton *>(QStringLiteral("Button1")))
+    if (auto *Button1 = findChild<QPushButton *>("Button1"))
         Button1->setEnabled(!isPrinting);
     for (QWidget *each : std::initializer_list<QWidget *>{Button3, Button4})
         each->setEnabled(hasLots && !isPrinting);
@@ -176,14 +174,14 @@ Result<> Tfrmprintprog::printSelected()
     const auto found = std::ranges::find(lots, name, &PrintLot::name);
     if (found == lots.end()) {
         choose(0);
-        return Error{QStringLiteral("A programação de lotes foi reinicializada")};
+        return Error{"A programação de lotes foi reinicializada"};
     }
     const PrintLot lot = *found;
     chosen = int(found - lots.begin());
     int from = history.nextPage(lot);
     if (from == 0 || lot.isFinished) {
-        if (!messages().confirm(this, QStringLiteral("Todas as Páginas deste Lote já foram impressas. Deseja "
-                                                     "reimprimir o Lote?")))
+        if (!messages().confirm(this, "Todas as Páginas deste Lote já foram impressas. Deseja "
+                                      "reimprimir o Lote?"))
             return Error::givenUp();
         from = lot.first;
     }
@@ -216,10 +214,9 @@ TFrminicializarlotes::TFrminicializarlotes(int &paglote, int MaxPages, bool Rein
       MinPages(LotHistory::smallestLot(MaxPages))
 {
     if (Reinitialise) {
-        note(QStringLiteral("Atenção!"));
-        QLabel *warning =
-            note(QStringLiteral("A programação de lotes já se encontra inicilalizada, caso seja confirmada a sua "
-                                "reiniciliazação todo o histórico de impressão será descartado."));
+        note("Atenção!");
+        QLabel *warning = note("A programação de lotes já se encontra inicilalizada, caso seja confirmada a sua "
+                               "reiniciliazação todo o histórico de impressão será descartado.");
         warning->setWordWrap(true);
         warning->setMinimumWidth(56 * fontMetrics().averageCharWidth());
     }
@@ -227,8 +224,7 @@ TFrminicializarlotes::TFrminicializarlotes(int &paglote, int MaxPages, bool Rein
         return QStringLiteral("%1 %2)").arg(count).arg(count == 1 ? QStringLiteral("página")
                                                                   : QStringLiteral("páginas"));
     };
-    QSpinBox *size =
-        number(QStringLiteral("paglote"), QStringLiteral("&Quantidade de Páginas de cada Lote:"), paglote, 0, MaxPages);
+    QSpinBox *size = number("paglote", "&Quantidade de Páginas de cada Lote:", paglote, 0, MaxPages);
     onLeave(size, [this, &paglote]() -> Result<> {
         if (paglote != 0)
             paglote = qMax(MinPages, paglote);
@@ -238,26 +234,23 @@ TFrminicializarlotes::TFrminicializarlotes(int &paglote, int MaxPages, bool Rein
     note(QStringLiteral("(Quantidade Máxima: ") + pages(MaxPages));
     note(Reinitialise ? QStringLiteral("Confirma Reinicialização da Programação de Lotes?")
                       : QStringLiteral("Confirma Inicialização da Programação de Lotes?"));
-    confirm(QStringLiteral("Button1"), QStringLiteral("Con&Firma"),
-            [this, &paglote, Reinitialise, ResetPassword]() -> Result<> {
-                if (paglote == 0)
-                    return Error{QStringLiteral("Quantidade de páginas dos Lote não foi informada")};
-                if (!Reinitialise)
-                    return {};
-                QString typed;
-                if (TFrmSenhaProg(typed, this).exec() != Accepted)
-                    return Error::givenUp();
-                return sameText(typed, ResetPassword)
-                           ? Result<>()
-                           : Error{QStringLiteral("Senha para Reinicialização da Programação de Lotes inválida")};
-            });
-    cancel(QStringLiteral("Button2"), QStringLiteral("&Cancela"));
+    confirm("Button1", "Con&Firma", [this, &paglote, Reinitialise, ResetPassword]() -> Result<> {
+        if (paglote == 0)
+            return Error{"Quantidade de páginas dos Lote não foi informada"};
+        if (!Reinitialise)
+            return {};
+        QString typed;
+        if (TFrmSenhaProg(typed, this).exec() != Accepted)
+            return Error::givenUp();
+        return sameText(typed, ResetPassword) ? Result<>()
+                                              : Error{"Senha para Reinicialização da Programação de Lotes inválida"};
+    });
+    cancel("Button2", "&Cancela");
 }
 
-TFrmSenhaProg::TFrmSenhaProg(QString &typed, QWidget *owner) : Form(QStringLiteral("Senha"), owner)
+TFrmSenhaProg::TFrmSenhaProg(QString &typed, QWidget *owner) : Form("Senha", owner)
 {
-    password(QStringLiteral("Edit1"), QStringLiteral("&Informe a senha para Reinicialização da Programação de Lotes:"),
-             typed);
-    confirm(QStringLiteral("Button1"), QStringLiteral("Con&Firma"));
-    cancel(QStringLiteral("Button2"), QStringLiteral("&Cancela"));
+    password("Edit1", "&Informe a senha para Reinicialização da Programação de Lotes:", typed);
+    confirm("Button1", "Con&Firma");
+    cancel("Button2", "&Cancela");
 }

@@ -1,8 +1,8 @@
 #include "controls/savename.h"
-#include "preview/lotforms.h"
 #include "platform/messages.h"
 #include "platform/paths.h"
 #include "platform/stop.h"
+#include "preview/lotforms.h"
 #include "window/pagecanvas.h"
 
 #include <QLabel>
@@ -10,23 +10,20 @@
 #include <QScrollBar>
 
 TFrmRelatPrintProg::TFrmRelatPrintProg(const LotReport &pages, QWidget *owner, PrintSystem &on)
-    : Form(QStringLiteral("Histórico de Impressão dos Lotes"), owner), report(pages), system(on),
-      printers(system.printers())
+    : Form("Histórico de Impressão dos Lotes", owner), report(pages), system(on), printers(system.printers())
 {
     const auto usual = std::ranges::find(printers, true, &PrinterDescription::isDefault);
     printer = printers.empty() ? -1 : usual == printers.end() ? 0 : int(usual - printers.begin());
 
     beginLine();
-    prior = button(QStringLiteral("btnpriorpage"), QStringLiteral("Página &Anterior"),
-                   [this]() -> Result<> { return --page, Result<>(); });
-    next = button(QStringLiteral("btnnextpage"), QStringLiteral("&Próxima Página"),
-                  [this]() -> Result<> { return ++page, Result<>(); });
+    prior = button("btnpriorpage", "Página &Anterior", [this]() -> Result<> { return --page, Result<>(); });
+    next = button("btnnextpage", "&Próxima Página", [this]() -> Result<> { return ++page, Result<>(); });
     place = note({});
     QStringList names;
     for (const PrinterDescription &each : printers)
         names += each.name;
-    choice(QStringLiteral("impressoras"), QStringLiteral("Impre&ssora:"), names, printer);
-    BtnImprime = button(QStringLiteral("btnprint"), QStringLiteral("&Imprimir"), [this] { return print(); });
+    choice("impressoras", "Impre&ssora:", names, printer);
+    BtnImprime = button("btnprint", "&Imprimir", [this] { return print(); });
     endLine();
     auto *paper = new QScrollArea(this);
     canvas = new PageCanvas;
@@ -35,8 +32,8 @@ TFrmRelatPrintProg::TFrmRelatPrintProg(const LotReport &pages, QWidget *owner, P
     paper->setAlignment(Qt::AlignCenter);
     paper->setWidget(canvas);
     paper->setMinimumSize(794 + 16 + paper->verticalScrollBar()->sizeHint().width() + 4, 600);
-    field(QStringLiteral("fundo"), {}, paper);
-    finish(QStringLiteral("BtnRetorna"), QStringLiteral("&Retorna"));
+    field("fundo", {}, paper);
+    finish("BtnRetorna", "&Retorna");
 }
 
 void TFrmRelatPrintProg::refresh()
@@ -60,10 +57,8 @@ Result<> TFrmRelatPrintProg::print()
     const PrinterDescription &chosen = printers[size_t(printer)];
     QString file;
     if (chosen.isPdf) {
-        file = askSaveName(this, {.title = QStringLiteral("Arquivo de Impressão"),
-                                  .filter = QStringLiteral("*.pdf|*.pdf"),
-                                  .extension = QStringLiteral("pdf"),
-                                  .save = true});
+        file = askSaveName(
+            this, {.title = "Arquivo de Impressão", .filter = "*.pdf|*.pdf", .extension = "pdf", .save = true});
         if (file.isEmpty())
             return Error::givenUp();
     }

@@ -8,11 +8,11 @@ static LotHistory sampleLots()
     LotHistory lots;
     lots.divide(900, 500);
     const auto run = [&lots](int first, int last, const QString &day) {
-        lots.add({QStringLiteral("Lote 001"), first, last, day + QStringLiteral(" 10:15:02"),
-                  day + QStringLiteral(" 10:21:40"), QStringLiteral("LASER DO FATURAMENTO")});
+        lots.add({"Lote 001", first, last, day + QStringLiteral(" 10:15:02"), day + QStringLiteral(" 10:21:40"),
+                  "LASER DO FATURAMENTO"});
     };
-    run(1, 200, QStringLiteral("05/03/2024"));
-    run(201, 500, QStringLiteral("06/03/2024"));
+    run(1, 200, "05/03/2024");
+    run(201, 500, "06/03/2024");
     return lots;
 }
 
@@ -20,13 +20,11 @@ QList<FormSample> lotForms()
 {
     static int lotSize = 500;
     static QString typed, target;
-    static const LotReport report(sampleLots(), QStringLiteral("FATURAS"), QStringLiteral("faturas.qdx"),
-                                  QDateTime(QDate(2024, 3, 6), QTime(17, 30)));
+    static const LotReport report(sampleLots(), "FATURAS", "faturas.qdx", QDateTime(QDate(2024, 3, 6), QTime(17, 30)));
     static SheetFormat format;
     static const ProjectContent project{{}, {{}, {}}, {}};
-    return {{QStringLiteral("TFrminicializarlotes"),
-             [] { return new TFrminicializarlotes(lotSize, 900, true, QStringLiteral("FATURAS")); }},
-            {QStringLiteral("TFrmSenhaProg"), [] { return new TFrmSenhaProg(typed); }},
-            {QStringLiteral("TFrmRelatPrintProg"), [] { return new TFrmRelatPrintProg(report); }},
-            {QStringLiteral("TFrmConvFormato"), [] { return new TFrmConvFormato(project, {}, format, target); }}};
+    return {{"TFrminicializarlotes", [] { return new TFrminicializarlotes(lotSize, 900, true, "FATURAS"); }},
+            {"TFrmSenhaProg", [] { return new TFrmSenhaProg(typed); }},
+            {"TFrmRelatPrintProg", [] { return new TFrmRelatPrintProg(report); }},
+            {"TFrmConvFormato", [] { return new TFrmConvFormato(project, {}, format, target); }}};
 }

@@ -13,7 +13,7 @@
 #include <thread>
 
 TFrmEmail::TFrmEmail(const ProjectSession &open, const QString &data, QWidget *owner)
-    : Form(QStringLiteral("Envio do Arquivo de Dados via Email"), owner), session(open), dataFile(data)
+    : Form("Envio do Arquivo de Dados via Email", owner), session(open), dataFile(data)
 {
     const ProjectRecord project = session.content().project;
     const MailSettings known = readMailSettings();
@@ -21,34 +21,32 @@ TFrmEmail::TFrmEmail(const ProjectSession &open, const QString &data, QWidget *o
     message.sender = known.mail.message.senderAddress;
     message.recipient = project.printerName;
     message.subject = QStringLiteral("Envio de dados Projeto: ") + project.description;
-    message.type = QStringLiteral("application/ret");
+    message.type = "application/ret";
     returnFile = QFileInfo(session.OpenProjectFile).completeBaseName() + QLatin1String(".ret");
 
-    beginGroup(QStringLiteral("Destinatário:"));
-    text(QStringLiteral("eTo"), QStringLiteral("&Para:"), message.recipient)
-        ->setMinimumWidth(44 * fontMetrics().averageCharWidth());
-    text(QStringLiteral("eSubject"), QStringLiteral("Ass&unto:"), message.subject);
-    text(QStringLiteral("cbsendfileret"), QStringLiteral("Arquivo de Dados:"), returnFile)->setReadOnly(true);
+    beginGroup("Destinatário:");
+    text("eTo", "&Para:", message.recipient)->setMinimumWidth(44 * fontMetrics().averageCharWidth());
+    text("eSubject", "Ass&unto:", message.subject);
+    text("cbsendfileret", "Arquivo de Dados:", returnFile)->setReadOnly(true);
     beginLine();
-    SendBtn = button(QStringLiteral("SendBtn"), QStringLiteral("&Enviar"), [this] { return send(); });
-    SendBtn->setToolTip(QStringLiteral("Enviar Mensagem"));
-    button(QStringLiteral("btnsalvar"), QStringLiteral("&Salvar"), [this] {
+    SendBtn = button("SendBtn", "&Enviar", [this] { return send(); });
+    SendBtn->setToolTip("Enviar Mensagem");
+    button("btnsalvar", "&Salvar", [this] {
         return save();
-    })->setToolTip(QStringLiteral("Salvar Arquivo de Dados para envio posterior"));
+    })->setToolTip("Salvar Arquivo de Dados para envio posterior");
     endLine();
     endGroup();
-    beginGroup(QStringLiteral("Dados de Conexão:"));
-    beginLine(QStringLiteral("Servidor de EMail:"));
-    eSMTPServer = text(QStringLiteral("eSMTPServer"), {}, account.server);
-    SMTPConnectBtn =
-        button(QStringLiteral("SMTPConnectBtn"), QStringLiteral("&Disconectar"), [this] { return connectOrLeave(); });
+    beginGroup("Dados de Conexão:");
+    beginLine("Servidor de EMail:");
+    eSMTPServer = text("eSMTPServer", {}, account.server);
+    SMTPConnectBtn = button("SMTPConnectBtn", "&Disconectar", [this] { return connectOrLeave(); });
     endLine();
-    eHomeAddr = text(QStringLiteral("eHomeAddr"), QStringLiteral("Endereço de Retorno de Mensagens:"), message.sender);
+    eHomeAddr = text("eHomeAddr", "Endereço de Retorno de Mensagens:", message.sender);
     endGroup();
     SMTPStatus = note({});
-    SMTPStatus->setObjectName(QStringLiteral("SMTPStatus"));
-    helpTopic(QStringLiteral("vejaemail"));
-    cancel(QStringLiteral("btnretorna"), QStringLiteral("&Retorna"));
+    SMTPStatus->setObjectName("SMTPStatus");
+    helpTopic("vejaemail");
+    cancel("btnretorna", "&Retorna");
 }
 
 void TFrmEmail::refresh()
@@ -119,7 +117,7 @@ Result<> TFrmEmail::connectOrLeave()
     state = State::Connected;
     say(QStringLiteral("Conectado no Servidor de EMail: ") + account.server);
     changed();
-    if (messages().confirm(this, QStringLiteral("Conectado no Servidor de EMail - Confirma o envio da Mensagem?")))
+    if (messages().confirm(this, "Conectado no Servidor de EMail - Confirma o envio da Mensagem?"))
         return send();
     SendBtn->setFocus();
     return {};
@@ -128,32 +126,32 @@ Result<> TFrmEmail::connectOrLeave()
 Result<> TFrmEmail::send()
 {
     if (state != State::Connected)
-        return Error{QStringLiteral("Não conectado no Servidor de EMail")};
+        return Error{"Não conectado no Servidor de EMail"};
     const QTemporaryDir folder(GetTempWorkFolder() + QLatin1String("/LV_XXXXXX"));
     message.file = folder.filePath(returnFile);
     message.sender = message.sender.trimmed();
     message.recipient = message.recipient.trimmed();
     if (auto built = BuildReturnFile(session.content().project, dataFile, message.file); !built)
         return built;
-    say(QStringLiteral("Iniciando a transferência do Documento"));
+    say("Iniciando a transferência do Documento");
     if (auto done = beside([this](const TransferLimits &limits) { return sendFileMessage(account, message, limits); });
         !done) {
-        say(QStringLiteral("Transferência Interrompida"));
+        say("Transferência Interrompida");
         return done.error().silent ? done : Error{QStringLiteral("Transferência Interrompida: ") + done.error().text};
     }
     say(QStringLiteral("Mensagem enviada para %1 (%2 bytes de dados)").arg(message.recipient).arg(sent));
-    messages().inform(this, QStringLiteral("Mensagem enviada com sucesso!"));
+    messages().inform(this, "Mensagem enviada com sucesso!");
     accept();
     return {};
 }
 
 Result<> TFrmEmail::save()
 {
-    const QString file = messages().askFile(this, {.title = QStringLiteral("Arquivo de Dados"),
-                                                   .filter = QStringLiteral("*.ret|*.ret"),
+    const QString file = messages().askFile(this, {.title = "Arquivo de Dados",
+                                                   .filter = "*.ret|*.ret",
                                                    .folder = QFileInfo(session.OpenProjectFile).path(),
                                                    .name = returnFile,
-                                                   .extension = QStringLiteral("ret"),
+                                                   .extension = "ret",
                                                    .save = true});
     return file.isEmpty() ? Result<>(Error::givenUp()) : BuildReturnFile(session.content().project, dataFile, file);
 }

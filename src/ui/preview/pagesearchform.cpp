@@ -26,53 +26,49 @@ void setItems(QComboBox *list, const QStringList &items)
 } // namespace
 
 TFrmLocPage::TFrmLocPage(const DocumentRun &run, Host &programHost, QWidget *owner)
-    : Form(QStringLiteral("Localiza Página"), owner), document(run), host(programHost)
+    : Form("Localiza Página", owner), document(run), host(programHost)
 {
-    radio(QStringLiteral("vttipo"), QStringLiteral("Tipo de Localização"),
-          {QStringLiteral("Localiza pelo &número da página"), QStringLiteral("Localiza por uma &expressão")},
+    radio("vttipo", "Tipo de Localização", {"Localiza pelo &número da página", "Localiza por uma &expressão"},
           byCondition);
-    beginGroup(QStringLiteral("Localização pelo número da página"));
-    SpinEdit1 = number(QStringLiteral("SpinEdit1"), QStringLiteral("&Informe o número da Página:"), chosenPage, 1,
-                       qMax(1, document.pageCount()));
+    beginGroup("Localização pelo número da página");
+    SpinEdit1 = number("SpinEdit1", "&Informe o número da Página:", chosenPage, 1, qMax(1, document.pageCount()));
     endGroup();
 
-    beginGroup(QStringLiteral("Localização por uma expressão"));
-    auto *vtpage = choice(QStringLiteral("vtpage"), QStringLiteral("&Página:"), layoutNames(document.layout()),
-                          condition.layoutPage);
-    beginLine(QStringLiteral("Campo:"));
-    vtcampo = choice(QStringLiteral("vtcampo"), {}, {}, place);
-    vtcampo->setPlaceholderText(QStringLiteral("Todos os Campos"));
-    auto *all = button(QStringLiteral("SpeedButton1"), QStringLiteral("&Todos os Campos"), [this]() -> Result<> {
+    beginGroup("Localização por uma expressão");
+    auto *vtpage = choice("vtpage", "&Página:", layoutNames(document.layout()), condition.layoutPage);
+    beginLine("Campo:");
+    vtcampo = choice("vtcampo", {}, {}, place);
+    vtcampo->setPlaceholderText("Todos os Campos");
+    auto *all = button("SpeedButton1", "&Todos os Campos", [this]() -> Result<> {
         place = -1;
         return {};
     });
     endLine();
-    vtsinal = choice(QStringLiteral("vtsinal"), QStringLiteral("&Sinal:"), {}, signPlace);
-    beginPanel(QStringLiteral("textPanel"));
-    vtstring = capitals(QStringLiteral("vtstring"), QStringLiteral("&Valor:"), condition.text);
+    vtsinal = choice("vtsinal", "&Sinal:", {}, signPlace);
+    beginPanel("textPanel");
+    vtstring = capitals("vtstring", "&Valor:", condition.text);
     endPanel();
-    beginPanel(QStringLiteral("numberPanel"));
-    vtnumero = decimal(QStringLiteral("vtnumero"), QStringLiteral("&Valor:"), condition.number, 0);
+    beginPanel("numberPanel");
+    vtnumero = decimal("vtnumero", "&Valor:", condition.number, 0);
     vtnumero->SetFormat(NumberFormat::brazilian());
     vtnumero->setMaxLength(18);
     endPanel();
-    beginPanel(QStringLiteral("datePanel"));
+    beginPanel("datePanel");
     vtdate = new TDateEdit;
-    field(QStringLiteral("vtdate"), QStringLiteral("&Valor:"), vtdate);
+    field("vtdate", "&Valor:", vtdate);
     endPanel();
-    btnexecuta =
-        button(QStringLiteral("btnexecuta"), QStringLiteral("E&xecuta a Expressão"), [this] { return search(); });
+    btnexecuta = button("btnexecuta", "E&xecuta a Expressão", [this] { return search(); });
     vtresult = new QListWidget;
     vtresult->setUniformItemSizes(true);
     vtresult->setMinimumWidth(50 * fontMetrics().averageCharWidth()); // a number and the value, mostly capitals
-    field(QStringLiteral("vtresult"), QStringLiteral("Páginas Se&lecionadas:"), vtresult);
-    lbtot = note(QStringLiteral("Total de Paginas Selecionadas:"));
+    field("vtresult", "Páginas Se&lecionadas:", vtresult);
+    lbtot = note("Total de Paginas Selecionadas:");
     endGroup();
     conditionControls = {vtpage, vtcampo, all, vtsinal, vtstring, vtnumero, vtdate, btnexecuta, vtresult};
 
-    auto *btnconfirma = confirm(QStringLiteral("btnconfirma"), QStringLiteral("Con&firma"), [this] { return check(); });
+    auto *btnconfirma = confirm("btnconfirma", "Con&firma", [this] { return check(); });
     connect(vtresult, &QListWidget::itemDoubleClicked, btnconfirma, &QPushButton::click);
-    leave(QStringLiteral("btncancela"), QStringLiteral("&Cancela")); // what was looked for stays with what was found
+    leave("btncancela", "&Cancela"); // what was looked for stays with what was found
 }
 
 const PageLayout &TFrmLocPage::layout() const
@@ -140,9 +136,9 @@ Result<> TFrmLocPage::search()
     condition.field = place < 0 ? -1 : fields[place];
     condition.sign = signsFor(chosenField()).value(signPlace);
     vtdate->SetDateText(vtdate->NormalizeDateText(vtdate->text()));
-    condition.date = QDate::fromString(vtdate->DateText(), QStringLiteral("dd/MM/yyyy"));
+    condition.date = QDate::fromString(vtdate->DateText(), "dd/MM/yyyy");
     const auto progress = [this](int seen, int matches) {
-        host.showProgress({.caption = QStringLiteral("Pesquisando Páginas ..."),
+        host.showProgress({.caption = "Pesquisando Páginas ...",
                            .title = QStringLiteral("Total de Paginas Selecionadas: %1").arg(matches),
                            .folder = QStringLiteral("Página em teste: %1").arg(seen),
                            .minimum = 1,
@@ -165,7 +161,7 @@ Result<> TFrmLocPage::search()
     if (matches->isCut)
         return Error{QStringLiteral("Excedido o número máximo de páginas localizadas (%1)").arg(PageMatches::Most)};
     if (found.isEmpty())
-        return Error{QStringLiteral("Nenhuma Página foi selecionada")};
+        return Error{"Nenhuma Página foi selecionada"};
     vtresult->setCurrentRow(0);
     vtresult->setFocus();
     return {};
@@ -174,7 +170,7 @@ Result<> TFrmLocPage::search()
 Result<> TFrmLocPage::check()
 {
     if (byCondition == 1 && found.isEmpty())
-        return Error{QStringLiteral("Nenhuma Pagina Selecionada")};
+        return Error{"Nenhuma Pagina Selecionada"};
     return {};
 }
 

@@ -191,11 +191,11 @@ CommandGroup previewHelpCommands(TFrmPreview &preview)
                        .text = "Aj&uda do Lumivarta",
                        .key = Qt::Key_F1,
                        .icon = "help-contextual",
-                       .run = done([] { showHelp(QStringLiteral("hkpmPreviewdeImpressao")); })},
+                       .run = done([] { showHelp("hkpmPreviewdeImpressao"); })},
                       {.name = "Item2_2",
                        .text = "&Sobre o Sistema",
                        .icon = "help-about",
-                       .run = done([&preview] { TFrmsobre(QStringLiteral("Lumivarta Preview"), &preview).exec(); })}}};
+                       .run = done([&preview] { TFrmsobre("Lumivarta Preview", &preview).exec(); })}}};
 }
 
 CommandGroup previewKeyCommands(TFrmPreview &preview)

@@ -69,7 +69,7 @@ void TFrmPreview::centreHit()
 Result<> TFrmPreview::Localizar()
 {
     if (!showsMarks())
-        return Error{QStringLiteral("Zoom deve ser superior a 70%")};
+        return Error{"Zoom deve ser superior a 70%"};
     TFrmLocTelef1 dialog(query, this);
     if (dialog.exec() != QDialog::Accepted)
         return Error::givenUp();
@@ -82,7 +82,7 @@ Result<> TFrmPreview::Localizar()
 Result<> TFrmPreview::FindText(bool NewSearch)
 {
     if (!showsMarks())
-        return Error{QStringLiteral("Zoom deve ser superior a 70%")};
+        return Error{"Zoom deve ser superior a 70%"};
     if (query.text.isEmpty())
         return Error::givenUp();
     if (!NewSearch && marks.markNextHit())
@@ -94,7 +94,7 @@ Result<> TFrmPreview::FindText(bool NewSearch)
         constexpr int Patience = 200; // most searches end before anybody could read a window
         if (running.elapsed() < Patience)
             return true;
-        host.showProgress({.caption = QStringLiteral("Procurando ..."),
+        host.showProgress({.caption = "Procurando ...",
                            .title = QStringLiteral("Página: %1 / %2").arg(number + 1).arg(pageCount()),
                            .minimum = 1,
                            .maximum = pageCount(),
@@ -113,7 +113,7 @@ Result<> TFrmPreview::FindText(bool NewSearch)
                 centreHit();
             return {};
         }
-        const QString question = QStringLiteral("Fim de Arquivo - Deseja Pesquisar a partir da Primeira Página?");
+        const QString question = "Fim de Arquivo - Deseja Pesquisar a partir da Primeira Página?";
         if (host.ask({.text = question}) != Answer::Yes)
             return {};
     }

@@ -1,10 +1,10 @@
-#include "preview/exportform.h"
 #include "output/exportrun.h"
+#include "output/saveas.h"
+#include "platform/paths.h"
+#include "preview/exportform.h"
 #include "preview/lotforms.h"
 #include "preview/previewwindow.h"
-#include "output/saveas.h"
 #include "preview/sheetform.h"
-#include "platform/paths.h"
 
 #include <QDir>
 #include <QFileInfo>
@@ -14,11 +14,11 @@ Result<> TFrmPreview::saveAs()
 {
     const QString &archive = host.run.ProjectFile;
     const QFileInfo proposed(proposedCopy(archive, savedIn.isEmpty() ? QFileInfo(archive).path() : savedIn));
-    const QString file = messages().askFile(this, {.title = QStringLiteral("Arquivo QDX (Lumivarta Viewer)"),
-                                                   .filter = QStringLiteral("Documentos (*.qdx)|*.qdx"),
+    const QString file = messages().askFile(this, {.title = "Arquivo QDX (Lumivarta Viewer)",
+                                                   .filter = "Documentos (*.qdx)|*.qdx",
                                                    .folder = proposed.path(),
                                                    .name = proposed.fileName(),
-                                                   .extension = QStringLiteral("qdx"),
+                                                   .extension = "qdx",
                                                    .save = true});
     if (file.isEmpty())
         return Error::givenUp();

@@ -1,7 +1,7 @@
-#include "preview/exportform.h"
-#include "preview/previewwindow.h"
 #include "platform/files.h"
 #include "platform/paths.h"
+#include "preview/exportform.h"
+#include "preview/previewwindow.h"
 
 #include <QFileInfo>
 
@@ -11,10 +11,10 @@ Result<> TFrmPreview::SendDocuments(bool MultiFile)
     host.job.DocCurrentPage = CurrentPage;
     const bool HasPageKey = document.readKeys();
     if (MultiFile && !HasPageKey)
-        return Error{QStringLiteral("Primary Key não foi definida para este Formulário")};
+        return Error{"Primary Key não foi definida para este Formulário"};
     if (!MultiFile && !readMailSettings().isComplete()) {
-        messages().inform(this, QStringLiteral("Parâmetros de configuração de Email incompletos. Informe os parâmetros "
-                                               "de configuração de Email corretamente para executar envio de Email."));
+        messages().inform(this, "Parâmetros de configuração de Email incompletos. Informe os parâmetros "
+                                "de configuração de Email corretamente para executar envio de Email.");
         TFrmConfigEmail(this).exec();
         return {};
     }
@@ -24,7 +24,7 @@ Result<> TFrmPreview::SendDocuments(bool MultiFile)
         return Error::givenUp();
     const ExportTarget target = form.target();
     if (goesOnSilently() && isByDocument(target)) {
-        const QString log = inProgramFolder(QStringLiteral("lvrun.log"));
+        const QString log = inProgramFolder("lvrun.log");
         const Answer answer = messages().ask(
             this, {.text = MultiFile ? QStringLiteral("Deseja esvaziar o arquivo lvrun.log antes de iniciar a operação "
                                                       "de exportação de arquivos?")
@@ -51,9 +51,8 @@ Result<> TFrmPreview::fetchDataFile()
     const QString folder =
         host.run.ProjectFile.isEmpty() ? GetTempWorkFolder() : QFileInfo(host.run.ProjectFile).path();
     dataServer.transfer.localFile = folder + QLatin1String("/file_ftp.txt");
-    host.showProgress({.caption = QStringLiteral("Carga de Arquivo de Dados Via FTP"),
-                       .title = dataServer.transfer.host,
-                       .cancellable = true});
+    host.showProgress(
+        {.caption = "Carga de Arquivo de Dados Via FTP", .title = dataServer.transfer.host, .cancellable = true});
     const auto fetched = FetchFileByFtp(host, dataServer);
     host.hideProgress();
     return fetched ? openDataFile(dataServer.transfer.localFile) : fetched;

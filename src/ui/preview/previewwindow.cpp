@@ -1,10 +1,10 @@
 #include "preview/previewwindow.h"
 
-#include "preview/searchforms.h"
 #include "platform/files.h"
 #include "platform/paths.h"
 #include "platform/rounding.h"
 #include "platform/text.h"
+#include "preview/searchforms.h"
 #include "previewcommands.h"
 #include "window/look.h"
 
@@ -25,7 +25,7 @@ constexpr int ScreenDpi = 96, Shadow = 6;
 
 QString zoomFile()
 {
-    return inProgramFolder(QStringLiteral("vlastzoom.ini"));
+    return inProgramFolder("vlastzoom.ini");
 }
 
 int rememberedZoom()
@@ -41,8 +41,8 @@ TFrmPreview::TFrmPreview(DocumentRun &run, ProjectSession &open, WindowHost &pro
     : QMainWindow(owner), commands(new CommandTable(this)), document(run), session(open), host(programHost),
       hostWindow(host.window()), asked(host.run), ZoomCode(rememberedZoom()), ShownZoom(ZoomCode)
 {
-    setObjectName(QStringLiteral("FrmPreview"));
-    setWindowTitle(QStringLiteral("Preview"));
+    setObjectName("FrmPreview");
+    setWindowTitle("Preview");
     setWindowModality(Qt::WindowModal); // its owner's project must stay as it is shown
     setMinimumSize(712, 520);
     beginWithin(*this, {1100, 700});
@@ -50,12 +50,12 @@ TFrmPreview::TFrmPreview(DocumentRun &run, ProjectSession &open, WindowHost &pro
     deriveJobSettings(host, session.content());
 
     fundo = new QScrollArea;
-    fundo->setObjectName(QStringLiteral("fundo"));
+    fundo->setObjectName("fundo");
     fundo->setBackgroundRole(QPalette::Dark);
     fundo->setFrameShape(QFrame::NoFrame);
     fundo->setAlignment(Qt::AlignCenter);
     page = new PageCanvas;
-    page->setObjectName(QStringLiteral("v_imagem"));
+    page->setObjectName("v_imagem");
     page->setContentsMargins(10, 10, 10 + Shadow, 10 + Shadow);
     page->addOverlay([this](QPainter &painter) { paintMarks(painter); });
     page->chooseGesture = [this](const Pointer &at) -> std::unique_ptr<Gesture> {
@@ -69,12 +69,12 @@ TFrmPreview::TFrmPreview(DocumentRun &run, ProjectSession &open, WindowHost &pro
          {previewFileCommands, previewPageCommands, previewZoomCommands, previewHelpCommands, previewKeyCommands})
         commands->add(group(*this));
     commands->fillMenuBar(menuBar());
-    auto *ToolBar = addToolBar(QStringLiteral("Preview"));
-    ToolBar->setObjectName(QStringLiteral("ToolBar"));
+    auto *ToolBar = addToolBar("Preview");
+    ToolBar->setObjectName("ToolBar");
     ToolBar->setMovable(false);
-    commands->fillToolBar(ToolBar, {QStringLiteral("pages"), QStringLiteral("Item1"), QStringLiteral("zoom")});
+    commands->fillToolBar(ToolBar, {"pages", "Item1", "zoom"});
     Label2 = new QLabel;
-    Label2->setObjectName(QStringLiteral("Label2"));
+    Label2->setObjectName("Label2");
     Label2->setContentsMargins(8, 0, 8, 0);
     ToolBar->addWidget(Label2);
     const bool isViewer = isDocumentViewer();
@@ -127,10 +127,10 @@ void TFrmPreview::UpdateNavigation()
 {
     const int count = CurrentPage > 0 ? pageCount() : 0;
     const auto showPlace = [this, count](int number) {
-        commands->action(QStringLiteral("btnlocpage"))->setIconText(QStringLiteral("%1 de %2").arg(number).arg(count));
+        commands->action("btnlocpage")->setIconText(QStringLiteral("%1 de %2").arg(number).arg(count));
     };
     // As wide as its largest number needs, so that the buttons beside it stay under the mouse.
-    if (auto *place = findChild<QToolButton *>(QStringLiteral("btnlocpage"))) {
+    if (auto *place = findChild<QToolButton *>("btnlocpage")) {
         showPlace(count);
         place->setFixedWidth(place->sizeHint().width());
     }
@@ -265,10 +265,9 @@ Result<> TFrmPreview::chooseDataFile()
 {
     QString file;
     if (readsFiles()) {
-        file =
-            messages().askFile(this, {.title = QStringLiteral("Arquivo de Dados"),
-                                      .filter = QStringLiteral("Arquivos de Dados (*.txt)|*.txt|Todos os Arquivos|*.*"),
-                                      .folder = host.run.DataFileFolder});
+        file = messages().askFile(this, {.title = "Arquivo de Dados",
+                                         .filter = "Arquivos de Dados (*.txt)|*.txt|Todos os Arquivos|*.*",
+                                         .folder = host.run.DataFileFolder});
         if (file.isEmpty())
             return Error::givenUp();
         host.run.DataFileFolder = QFileInfo(file).path();

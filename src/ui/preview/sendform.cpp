@@ -1,8 +1,8 @@
 #include "controls/textrule.h"
-#include "preview/sendforms.h"
 #include "platform/messages.h"
 #include "platform/paths.h"
 #include "platform/text.h"
+#include "preview/sendforms.h"
 
 #include <QFileInfo>
 
@@ -47,30 +47,27 @@ TFrmEnviarEmail::TFrmEnviarEmail(Host &programHost, const ProjectContent &conten
     beginColumns();
     choosePages();
     chooseParity();
-    radio(QStringLiteral("tipoimagem"), QStringLiteral("Tipo de Imagem"),
-          {QStringLiteral("QDX"), QStringLiteral("GIF"), QStringLiteral("PDF")}, image, 3);
-    beginLine(QStringLiteral("Senha PDF:"));
-    VTSENHAPDF = fieldBox(QStringLiteral("VTSENHAPDF"), QStringLiteral("btnsenhapdf"),
-                          QStringLiteral("Campo para Senha Arquivo PDF"), password);
+    radio("tipoimagem", "Tipo de Imagem", {"QDX", "GIF", "PDF"}, image, 3);
+    beginLine("Senha PDF:");
+    VTSENHAPDF = fieldBox("VTSENHAPDF", "btnsenhapdf", "Campo para Senha Arquivo PDF", password);
     VTSENHAPDF->setMaxLength(32);
     VTSENHAPDF->setMinimumWidth(14 * fontMetrics().averageCharWidth());
     limitToPdfPassword(VTSENHAPDF);
-    btnsenhapdf = findChild<QPushButton *>(QStringLiteral("btnsenhapdf"));
+    btnsenhapdf = findChild<QPushButton *>("btnsenhapdf");
     endLine();
     // The marker is the value: other runs see it too.
-    QCheckBox *silently = check(QStringLiteral("vsilenciosa"), QStringLiteral("E&xecução Silenciosa"),
+    QCheckBox *silently = check("vsilenciosa", "E&xecução Silenciosa",
                                 {[] { return goesOnSilently(); }, [](bool value) { goOnSilently(value); }});
-    silently->setToolTip(
-        QStringLiteral("Os documentos que não puderem ser enviados são anotados em lvrun.log, e o envio continua"));
+    silently->setToolTip("Os documentos que não puderem ser enviados são anotados em lvrun.log, e o envio continua");
     nextColumn();
     if (MultiFile)
         fileFields();
     else
         mailFields();
     endColumns();
-    helpTopic(QStringLiteral("vejaemail"));
-    confirm(QStringLiteral("btnconfirma"), QStringLiteral("Con&firma"), [this] { return store(); });
-    cancel(QStringLiteral("btncancela"), QStringLiteral("&Cancela"));
+    helpTopic("vejaemail");
+    confirm("btnconfirma", "Con&firma", [this] { return store(); });
+    cancel("btncancela", "&Cancela");
 }
 
 // A box with a button that chooses a field for it.
@@ -78,7 +75,7 @@ QLineEdit *TFrmEnviarEmail::fieldBox(const QString &name, const QString &chooser
 {
     QLineEdit *box = text(name, {}, field, 80);
     beside(box,
-           button(chooser, QStringLiteral("..."),
+           button(chooser, "...",
                   [this, title, &field]() -> Result<> {
                       TFrmEmailFields(title, project, field, TFrmEmailFields::OnEveryPage, this).exec();
                       return {};
@@ -91,84 +88,71 @@ QLineEdit *TFrmEnviarEmail::fieldBox(const QString &name, const QString &chooser
 void TFrmEnviarEmail::mailFields()
 {
     MailMessage &message = mail.mail.message;
-    keepKnown(message.recipientName, QStringLiteral("[NOME]"), project);
-    keepKnown(message.recipientAddress, QStringLiteral("[EMAIL]"), project);
+    keepKnown(message.recipientName, "[NOME]", project);
+    keepKnown(message.recipientAddress, "[EMAIL]", project);
     if (!QFileInfo(mail.htmlFile).isFile())
         mail.htmlFile.clear();
     messageKind = mail.htmlFile.isEmpty() ? 0 : 1;
 
-    beginLine(QStringLiteral("Nome Destinatário:"));
-    fieldBox(QStringLiteral("vnome_dest"), QStringLiteral("btnnome"), QStringLiteral("Nome Destinatário"),
-             message.recipientName);
+    beginLine("Nome Destinatário:");
+    fieldBox("vnome_dest", "btnnome", "Nome Destinatário", message.recipientName);
     endLine();
-    beginLine(QStringLiteral("Email Destinatário:"));
-    fieldBox(QStringLiteral("vemail_dest"), QStringLiteral("btnemail"), QStringLiteral("Email Destinatário"),
-             message.recipientAddress);
+    beginLine("Email Destinatário:");
+    fieldBox("vemail_dest", "btnemail", "Email Destinatário", message.recipientAddress);
     endLine();
-    findChild<QPushButton *>(QStringLiteral("btnnome"))
-        ->setToolTip(QStringLiteral("Selecionar Campo NOME do Arquivo de Dados"));
-    findChild<QPushButton *>(QStringLiteral("btnemail"))
-        ->setToolTip(QStringLiteral("Selecionar Campo EMAIL do Arquivo de Dados"));
-    text(QStringLiteral("vsubject"), QStringLiteral("&Subject:"), message.subject, 80)
-        ->setMinimumWidth(40 * fontMetrics().averageCharWidth());
-    radio(QStringLiteral("vtipomsg"), QStringLiteral("Tipo de Mensagem"),
-          {QStringLiteral("Texto"), QStringLiteral("Arquivo HTML")}, messageKind, 2);
-    beginPanel(QStringLiteral("textPanel"));
-    memo(QStringLiteral("vmessage"), QStringLiteral("Messa&ge:"), message.text);
+    findChild<QPushButton *>("btnnome")->setToolTip("Selecionar Campo NOME do Arquivo de Dados");
+    findChild<QPushButton *>("btnemail")->setToolTip("Selecionar Campo EMAIL do Arquivo de Dados");
+    text("vsubject", "&Subject:", message.subject, 80)->setMinimumWidth(40 * fontMetrics().averageCharWidth());
+    radio("vtipomsg", "Tipo de Mensagem", {"Texto", "Arquivo HTML"}, messageKind, 2);
+    beginPanel("textPanel");
+    memo("vmessage", "Messa&ge:", message.text);
     endPanel();
-    beginPanel(QStringLiteral("htmlPanel"));
-    beginLine(QStringLiteral("Arquivo HTML:"));
-    QLineEdit *vthml = text(QStringLiteral("vthml"), {}, mail.htmlFile);
+    beginPanel("htmlPanel");
+    beginLine("Arquivo HTML:");
+    QLineEdit *vthml = text("vthml", {}, mail.htmlFile);
     vthml->setReadOnly(true);
-    beside(vthml, button(QStringLiteral("btnhtml"), QStringLiteral("..."), [this] { return chooseHtml(); }), 34)
-        ->setToolTip(QStringLiteral("Escolher o arquivo HTML"));
+    beside(vthml, button("btnhtml", "...", [this] { return chooseHtml(); }), 34)->setToolTip("Escolher o arquivo HTML");
     endLine();
     endPanel();
-    note(QStringLiteral("Nome do Arquivo a ser anexado ao E-mail (sem extensão):"));
-    QLineEdit *Edit1 = text(QStringLiteral("Edit1"), {}, attachment, 80);
+    note("Nome do Arquivo a ser anexado ao E-mail (sem extensão):");
+    QLineEdit *Edit1 = text("Edit1", {}, attachment, 80);
     Edit1->setValidator(new NameLettersRule(Edit1, NotInNames, true));
 }
 
 void TFrmEnviarEmail::fileFields()
 {
-    keepKnown(files.field, QStringLiteral("[NOME]"), project);
+    keepKnown(files.field, "[NOME]", project);
     FtpTransfer &transfer = files.server.transfer;
-    beginLine(QStringLiteral("Campo para nomear Arquivos:"));
-    fieldBox(QStringLiteral("vtfield"), QStringLiteral("btfield"), QStringLiteral("Campo para nomear Arquivos"),
-             files.field)
-        ->setReadOnly(true);
+    beginLine("Campo para nomear Arquivos:");
+    fieldBox("vtfield", "btfield", "Campo para nomear Arquivos", files.field)->setReadOnly(true);
     endLine();
-    radio(QStringLiteral("vprefixo"), QStringLiteral("Prefíxo para nome dos Arquivos"),
-          {QStringLiteral("Não utilizar Prefíxo"), QStringLiteral("Informar Prefíxo")},
+    radio("vprefixo", "Prefíxo para nome dos Arquivos", {"Não utilizar Prefíxo", "Informar Prefíxo"},
           {[this] { return files.hasPrefix ? 1 : 0; }, [this](int kind) { files.hasPrefix = kind == 1; }}, 2);
-    VTPREFIXO = text(QStringLiteral("VTPREFIXO"), QStringLiteral("Informar &Prefíxo:"), files.prefix, 80);
+    VTPREFIXO = text("VTPREFIXO", "Informar &Prefíxo:", files.prefix, 80);
     VTPREFIXO->setValidator(new NameLettersRule(VTPREFIXO, NotInNames + u' ', true));
-    radio(QStringLiteral("vtipoexp"), QStringLiteral("Tipo de Exportação"),
-          {QStringLiteral("Copiar Arquivos para Pasta do Windows"), QStringLiteral("Enviar Arquivos via FTP")},
+    radio("vtipoexp", "Tipo de Exportação", {"Copiar Arquivos para Pasta do Windows", "Enviar Arquivos via FTP"},
           {[this] { return files.byFtp ? 1 : 0; }, [this](int road) { files.byFtp = road == 1; }});
-    beginPanel(QStringLiteral("folderPanel"));
-    note(QStringLiteral("Informe a Pasta para armazenamento dos Arquivos:"));
+    beginPanel("folderPanel");
+    note("Informe a Pasta para armazenamento dos Arquivos:");
     beginLine();
-    QLineEdit *VTPASTA = text(QStringLiteral("VTPASTA"), {}, files.folder);
-    QPushButton *chooser = button(QStringLiteral("btnpasta"), QStringLiteral("..."), [this]() -> Result<> {
+    QLineEdit *VTPASTA = text("VTPASTA", {}, files.folder);
+    QPushButton *chooser = button("btnpasta", "...", [this]() -> Result<> {
         const QString chosen =
             messages().askFile(this, {.title = windowTitle(), .folder = files.folder, .chooseFolder = true});
         if (!chosen.isEmpty())
             files.folder = chosen;
         return {};
     });
-    beside(VTPASTA, chooser, 34)->setToolTip(QStringLiteral("Escolher a pasta"));
+    beside(VTPASTA, chooser, 34)->setToolTip("Escolher a pasta");
     endLine();
     endPanel();
-    beginPanel(QStringLiteral("ftpPanel"));
-    text(QStringLiteral("vhost"), QStringLiteral("Servidor FTP:"), transfer.host, 80)
-        ->setMinimumWidth(36 * fontMetrics().averageCharWidth());
-    number(QStringLiteral("vport"), QStringLiteral("Port:"), transfer.port, 1, 65535);
-    unit(number(QStringLiteral("vtimeout"), QStringLiteral("TimeOut:"), files.server.timeOut, 20, 3600),
-         QStringLiteral("segundos"));
-    text(QStringLiteral("vuser"), QStringLiteral("Usuário:"), transfer.user, 80);
-    Form::password(QStringLiteral("vpasswd"), QStringLiteral("Senha:"), transfer.password, 80);
-    QLineEdit *vpastaftp = text(QStringLiteral("vpastaftp"), QStringLiteral("Pasta:"), transfer.remotePath);
+    beginPanel("ftpPanel");
+    text("vhost", "Servidor FTP:", transfer.host, 80)->setMinimumWidth(36 * fontMetrics().averageCharWidth());
+    number("vport", "Port:", transfer.port, 1, 65535);
+    unit(number("vtimeout", "TimeOut:", files.server.timeOut, 20, 3600), "segundos");
+    text("vuser", "Usuário:", transfer.user, 80);
+    Form::password("vpasswd", "Senha:", transfer.password, 80);
+    QLineEdit *vpastaftp = text("vpastaftp", "Pasta:", transfer.remotePath);
     vpastaftp->setValidator(new NameLettersRule(vpastaftp, NotInPaths));
     endPanel();
 }
@@ -192,14 +176,14 @@ void TFrmEnviarEmail::refresh()
 
 Result<> TFrmEnviarEmail::chooseHtml()
 {
-    const QString file = messages().askFile(this, {.title = QStringLiteral("Arquivo HTML"),
-                                                   .filter = QStringLiteral("Html Files|*.htm;*.html"),
-                                                   .folder = QFileInfo(mail.htmlFile).path()});
+    const QString file = messages().askFile(
+        this,
+        {.title = "Arquivo HTML", .filter = "Html Files|*.htm;*.html", .folder = QFileInfo(mail.htmlFile).path()});
     if (file.isEmpty())
         return Error::givenUp();
     const QString extension = QFileInfo(file).suffix();
     if (!sameText(extension, u"htm") && !sameText(extension, u"html"))
-        return Error{QStringLiteral("Extensão de arquivo inválida")};
+        return Error{"Extensão de arquivo inválida"};
     mail.htmlFile = file;
     return {};
 }
@@ -207,11 +191,11 @@ Result<> TFrmEnviarEmail::chooseHtml()
 Result<> TFrmEnviarEmail::checkMail() const
 {
     if (mail.mail.message.recipientName.trimmed().isEmpty())
-        return Error{QStringLiteral("Nome do Destinatário não foi informado")};
+        return Error{"Nome do Destinatário não foi informado"};
     if (mail.mail.message.recipientAddress.trimmed().isEmpty())
-        return Error{QStringLiteral("Email do Destinatário não foi informado")};
+        return Error{"Email do Destinatário não foi informado"};
     if (attachment.isEmpty())
-        return Error{QStringLiteral("Nome do Arquivo a ser anexado ao E-mail não foi informado")};
+        return Error{"Nome do Arquivo a ser anexado ao E-mail não foi informado"};
     return {};
 }
 
@@ -222,18 +206,17 @@ Result<> TFrmEnviarEmail::checkFiles()
     files.prefix = files.prefix.trimmed();
     files.folder = files.folder.trimmed();
     if (files.field.isEmpty())
-        return Error{QStringLiteral("Campo para nomear arquivos não foi informado")};
+        return Error{"Campo para nomear arquivos não foi informado"};
     if (files.hasPrefix && files.prefix.isEmpty())
-        return Error{QStringLiteral("Prefixo para o nome do arquivos não foi informado")};
+        return Error{"Prefixo para o nome do arquivos não foi informado"};
     if (files.byFtp && files.server.transfer.host.trimmed().isEmpty())
-        return Error{QStringLiteral("Servidor FTP não foi informado")};
+        return Error{"Servidor FTP não foi informado"};
     if (files.byFtp && files.server.transfer.user.trimmed().isEmpty())
-        return Error{QStringLiteral("Usuário FTP não foi informado")};
+        return Error{"Usuário FTP não foi informado"};
     if (!files.byFtp && files.folder.isEmpty())
-        return Error{QStringLiteral("Pasta para armazenamento dos Arquivos não foi informada")};
+        return Error{"Pasta para armazenamento dos Arquivos não foi informada"};
     if (image != 2)
-        return Error{
-            QStringLiteral("Tipo de Imagem para Exportação de Arquivos disponível somente no formato \"PDF\"")};
+        return Error{"Tipo de Imagem para Exportação de Arquivos disponível somente no formato \"PDF\""};
     return {};
 }
 
@@ -242,12 +225,12 @@ Result<> TFrmEnviarEmail::store()
     attachment = attachment.trimmed();
     if (auto known = MultiFile ? checkFiles() : checkMail(); !known)
         return known;
-    if (auto pages = choice.check(QStringLiteral("Nenhuma página foi selecionada para Impressão")); !pages)
+    if (auto pages = choice.check("Nenhuma página foi selecionada para Impressão"); !pages)
         return pages;
     if (messageKind == 0)
         mail.htmlFile.clear();
     else if (!QFileInfo(mail.htmlFile).isFile())
-        return Error{QStringLiteral("Escolha o arquivo HTML da mensagem")};
+        return Error{"Escolha o arquivo HTML da mensagem"};
 
     const MailMessage &message = mail.mail.message;
     const bool byDocument = isField(message.recipientName) || isField(message.recipientAddress);

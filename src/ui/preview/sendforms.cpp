@@ -59,8 +59,7 @@ Value<int> hiddenSender(MailAccount &account)
             }};
 }
 
-const QStringList LoginChoices{QStringLiteral("Sim"), QStringLiteral("Não"), QStringLiteral("TLS")},
-    HiddenChoices{QStringLiteral("Não"), QStringLiteral("Sim")};
+const QStringList LoginChoices{"Sim", "Não", "TLS"}, HiddenChoices{"Não", "Sim"};
 
 QString sendTitle(ExportFormat format, const char16_t *road)
 {
@@ -76,22 +75,21 @@ TFrmEmailFields::TFrmEmailFields(const QString &caption, const ProjectContent &p
     const QStringList fields = fieldReferences(project, kind);
     ListBox1->addItems(fields);
     ListBox1->setCurrentRow(int(fields.indexOf(FieldName)));
-    field(QStringLiteral("ListBox1"), {}, ListBox1);
+    field("ListBox1", {}, ListBox1);
     note(kind == Qualified ? QStringLiteral("OBS: Serão disponibilizados somente Campos do Tipo String e Numeric.")
                            : QStringLiteral("OBS: Serão disponibilizados somente Campos do Tipo String, presente em "
                                             "todas as páginas."));
-    auto *Button1 = confirm(QStringLiteral("Button1"), QStringLiteral("Con&firma"), [this, &FieldName]() -> Result<> {
+    auto *Button1 = confirm("Button1", "Con&firma", [this, &FieldName]() -> Result<> {
         if (!ListBox1->currentItem())
-            return Error{QStringLiteral("Nenhum Campo foi selecionado")};
+            return Error{"Nenhum Campo foi selecionado"};
         FieldName = ListBox1->currentItem()->text();
         return {};
     });
     connect(ListBox1, &QListWidget::itemDoubleClicked, Button1, &QPushButton::click);
-    cancel(QStringLiteral("Button2"), QStringLiteral("&Cancela"));
+    cancel("Button2", "&Cancela");
 }
 
-TFrmConfigEmail::TFrmConfigEmail(QWidget *owner)
-    : Form(QStringLiteral("Configuração de Email"), owner), settings(readMailSettings())
+TFrmConfigEmail::TFrmConfigEmail(QWidget *owner) : Form("Configuração de Email", owner), settings(readMailSettings())
 {
     auto &[account, message] = settings.mail;
     const auto required = [this](QLineEdit *box) {
@@ -100,28 +98,26 @@ TFrmConfigEmail::TFrmConfigEmail(QWidget *owner)
         captionOf(box)->setFont(underlined);
         return box;
     };
-    QLineEdit *server =
-        required(text(QStringLiteral("vsmtp_server"), QStringLiteral("&Servidor SMTP:"), account.server, 80));
+    QLineEdit *server = required(text("vsmtp_server", "&Servidor SMTP:", account.server, 80));
     server->setMinimumWidth(40 * fontMetrics().averageCharWidth());
-    unit(server, QStringLiteral("ou servidor:porta"));
-    text(QStringLiteral("vsmtp_user"), QStringLiteral("&Usuário:"), account.user, 80);
-    password(QStringLiteral("vsmtp_password"), QStringLiteral("S&enha:"), account.password, 80);
+    unit(server, "ou servidor:porta");
+    text("vsmtp_user", "&Usuário:", account.user, 80);
+    password("vsmtp_password", "S&enha:", account.password, 80);
     beginColumns();
-    radio(QStringLiteral("vsmtp_autentic"), QStringLiteral("Autenticação"), LoginChoices, authentication(account), 3);
+    radio("vsmtp_autentic", "Autenticação", LoginChoices, authentication(account), 3);
     nextColumn();
-    vsmtp_oculto = radio(QStringLiteral("vsmtp_oculto"), QStringLiteral("Remetente Oculto"), HiddenChoices,
-                         hiddenSender(account), 2);
+    vsmtp_oculto = radio("vsmtp_oculto", "Remetente Oculto", HiddenChoices, hiddenSender(account), 2);
     endColumns();
-    required(text(QStringLiteral("vnome_remet"), QStringLiteral("&Nome Remetente:"), message.senderName, 80));
-    required(text(QStringLiteral("vemail_remet"), QStringLiteral("E&mail Remetente:"), message.senderAddress, 80));
-    helpTopic(QStringLiteral("vejaemail"));
-    note(QStringLiteral("Obs: Os parâmetros sublinhados são obrigatórios."));
-    confirm(QStringLiteral("btnconfirma"), QStringLiteral("Con&firma"), [this] {
+    required(text("vnome_remet", "&Nome Remetente:", message.senderName, 80));
+    required(text("vemail_remet", "E&mail Remetente:", message.senderAddress, 80));
+    helpTopic("vejaemail");
+    note("Obs: Os parâmetros sublinhados são obrigatórios.");
+    confirm("btnconfirma", "Con&firma", [this] {
         if (settings.attachment != QLatin1String("PDF"))
-            settings.attachment = QStringLiteral("GIF");
+            settings.attachment = "GIF";
         return writeMailSettings(settings, 9);
     });
-    cancel(QStringLiteral("btncancela"), QStringLiteral("&Cancela"));
+    cancel("btncancela", "&Cancela");
 }
 
 void TFrmConfigEmail::refresh()
@@ -138,7 +134,7 @@ TFrmEmailset::TFrmEmailset(ExportFormat format, MailCommand &target, const Proje
         beginLine(title + u':');
         QLineEdit *box = text(QLatin1String(name), {}, value, 80);
         beside(box,
-               button(QLatin1String(name) + QLatin1String("_campo"), QStringLiteral("..."),
+               button(QLatin1String(name) + QLatin1String("_campo"), "...",
                       [&, title] {
                           TFrmEmailFields(title, project, value, TFrmEmailFields::OnEveryPage, this).exec();
                           return Result<>();
@@ -148,24 +144,22 @@ TFrmEmailset::TFrmEmailset(ExportFormat format, MailCommand &target, const Proje
         endLine();
     };
     beginColumns();
-    text(QStringLiteral("vsmtp_server"), QStringLiteral("&Servidor SMTP:"), account.server, 80)
-        ->setMinimumWidth(28 * fontMetrics().averageCharWidth());
-    number(QStringLiteral("vport"), QStringLiteral("&Port:"), account.port, 0, 65535);
-    text(QStringLiteral("vsmtp_user"), QStringLiteral("&Usuário:"), account.user, 80);
-    password(QStringLiteral("vsmtp_password"), QStringLiteral("S&enha:"), account.password, 80);
-    radio(QStringLiteral("vsmtp_autentic"), QStringLiteral("Autenticação"), LoginChoices, authentication(account), 3);
-    vsmtp_oculto = radio(QStringLiteral("vsmtp_oculto"), QStringLiteral("Remetente Oculto"), HiddenChoices,
-                         hiddenSender(account), 2);
-    text(QStringLiteral("vnome_remet"), QStringLiteral("Nome &Remetente:"), message.senderName, 80);
-    text(QStringLiteral("vemail_remet"), QStringLiteral("Email Re&metente:"), message.senderAddress, 80);
+    text("vsmtp_server", "&Servidor SMTP:", account.server, 80)->setMinimumWidth(28 * fontMetrics().averageCharWidth());
+    number("vport", "&Port:", account.port, 0, 65535);
+    text("vsmtp_user", "&Usuário:", account.user, 80);
+    password("vsmtp_password", "S&enha:", account.password, 80);
+    radio("vsmtp_autentic", "Autenticação", LoginChoices, authentication(account), 3);
+    vsmtp_oculto = radio("vsmtp_oculto", "Remetente Oculto", HiddenChoices, hiddenSender(account), 2);
+    text("vnome_remet", "Nome &Remetente:", message.senderName, 80);
+    text("vemail_remet", "Email Re&metente:", message.senderAddress, 80);
     nextColumn();
     recipient("vnome_dest", u"Nome Destinatário", message.recipientName);
     recipient("vemail_dest", u"Email Destinatário", message.recipientAddress);
-    text(QStringLiteral("vsubject"), QStringLiteral("Su&bject:"), message.subject, 80);
-    memo(QStringLiteral("vmessage"), QStringLiteral("Messa&ge:"), message.text);
+    text("vsubject", "Su&bject:", message.subject, 80);
+    memo("vmessage", "Messa&ge:", message.text);
     endColumns();
-    confirm(QStringLiteral("btnconfirma"), QStringLiteral("Con&firma"), [this] { return check(); });
-    cancel(QStringLiteral("btncancela"), QStringLiteral("&Cancela"));
+    confirm("btnconfirma", "Con&firma", [this] { return check(); });
+    cancel("btncancela", "&Cancela");
 }
 
 void TFrmEmailset::refresh()
@@ -176,13 +170,13 @@ void TFrmEmailset::refresh()
 Result<> TFrmEmailset::check()
 {
     if (mail.account.server.trimmed().isEmpty())
-        return Error{QStringLiteral("Servidor de SMTP é obrigatório")};
+        return Error{"Servidor de SMTP é obrigatório"};
     if (mail.account.port == 0)
-        return Error{QStringLiteral("Port de acesso ao Serviço SMTP é obrigatório")};
+        return Error{"Port de acesso ao Serviço SMTP é obrigatório"};
     if (mail.message.senderAddress.trimmed().isEmpty())
-        return Error{QStringLiteral("Email do Remetente é obrigatório")};
+        return Error{"Email do Remetente é obrigatório"};
     if (mail.message.recipientAddress.trimmed().isEmpty())
-        return Error{QStringLiteral("Email do Destinatário é obrigatório")};
+        return Error{"Email do Destinatário é obrigatório"};
     return {};
 }
 
@@ -193,21 +187,18 @@ TFrmFtpset::TFrmFtpset(ExportFormat format, FtpCommand &target, QWidget *owner)
       command(target)
 {
     FtpTransfer &transfer = command.transfer;
-    text(QStringLiteral("vhost"), QStringLiteral("&Servidor FTP:"), transfer.host, 80)
-        ->setMinimumWidth(36 * fontMetrics().averageCharWidth());
-    number(QStringLiteral("vport"), QStringLiteral("&Port:"), transfer.port, 0, 65535);
-    unit(number(QStringLiteral("vtimeout"), QStringLiteral("&TimeOut:"), command.timeOut, 20, 3600),
-         QStringLiteral("segundos"));
-    text(QStringLiteral("vuser"), QStringLiteral("&Usuário:"), transfer.user, 80);
-    password(QStringLiteral("vpasswd"), QStringLiteral("S&enha:"), transfer.password, 80);
-    text(QStringLiteral("vfile"), QStringLiteral("&Arquivo:"), transfer.remotePath, 255);
+    text("vhost", "&Servidor FTP:", transfer.host, 80)->setMinimumWidth(36 * fontMetrics().averageCharWidth());
+    number("vport", "&Port:", transfer.port, 0, 65535);
+    unit(number("vtimeout", "&TimeOut:", command.timeOut, 20, 3600), "segundos");
+    text("vuser", "&Usuário:", transfer.user, 80);
+    password("vpasswd", "S&enha:", transfer.password, 80);
+    text("vfile", "&Arquivo:", transfer.remotePath, 255);
     if (format == ExportFormat::None)
-        radio(QStringLiteral("vtype"), QStringLiteral("Tipo de Arquivo"),
-              {QStringLiteral("Ascii"), QStringLiteral("Binary")},
+        radio("vtype", "Tipo de Arquivo", {"Ascii", "Binary"},
               {[&transfer] { return transfer.binary ? 1 : 0; }, [&transfer](int type) { transfer.binary = type == 1; }},
               2);
-    confirm(QStringLiteral("btnconfirma"), QStringLiteral("Con&firma"), [this] { return check(); });
-    cancel(QStringLiteral("btncancela"), QStringLiteral("&Cancela"));
+    confirm("btnconfirma", "Con&firma", [this] { return check(); });
+    cancel("btncancela", "&Cancela");
 }
 
 Result<> TFrmFtpset::check()
@@ -216,15 +207,15 @@ Result<> TFrmFtpset::check()
     transfer.host = transfer.host.trimmed();
     transfer.remotePath = transfer.remotePath.trimmed();
     if (transfer.host.isEmpty())
-        return Error{QStringLiteral("Nome/Endereço IP do Servidor FTP é obrigatório")};
+        return Error{"Nome/Endereço IP do Servidor FTP é obrigatório"};
     if (transfer.port == 0)
-        return Error{QStringLiteral("Port de acesso ao Serviço FTP é obrigatório")};
+        return Error{"Port de acesso ao Serviço FTP é obrigatório"};
     if (transfer.user.trimmed().isEmpty())
-        return Error{QStringLiteral("Nome do usuário é obrigatório")};
+        return Error{"Nome do usuário é obrigatório"};
     if (transfer.password.isEmpty())
-        return Error{QStringLiteral("Senha é obrigatória")};
+        return Error{"Senha é obrigatória"};
     if (transfer.remotePath.isEmpty())
-        return Error{QStringLiteral("Nome do Arquivo é obrigatório")};
+        return Error{"Nome do Arquivo é obrigatório"};
     return {};
 }
 
@@ -247,29 +238,26 @@ std::optional<MailCommand> AskMailTarget(ExportFormat format, const ProjectConte
 }
 
 TFrmConfigNomeArquivo::TFrmConfigNomeArquivo(const QString &PageName, QString &folder, QString &prefix, QWidget *owner)
-    : Form(QStringLiteral("Configuração do Nome de Arquivos"), owner), PageName(PageName), folder(folder),
-      prefix(prefix)
+    : Form("Configuração do Nome de Arquivos", owner), PageName(PageName), folder(folder), prefix(prefix)
 {
-    beginLine(QStringLiteral("Informe a Pasta para geração dos Arquivos:"));
-    QLineEdit *Edit1 = text(QStringLiteral("Edit1"), {}, folder);
+    beginLine("Informe a Pasta para geração dos Arquivos:");
+    QLineEdit *Edit1 = text("Edit1", {}, folder);
     Edit1->setReadOnly(true);
-    QPushButton *Button1 = button(QStringLiteral("Button1"), QStringLiteral("..."), [this]() -> Result<> {
+    QPushButton *Button1 = button("Button1", "...", [this]() -> Result<> {
         const QString chosen =
             messages().askFile(this, {.title = windowTitle(), .folder = this->folder, .chooseFolder = true});
         if (!chosen.isEmpty())
             this->folder = chosen;
         return {};
     });
-    beside(Edit1, Button1, 40)->setToolTip(QStringLiteral("Escolher a pasta"));
+    beside(Edit1, Button1, 40)->setToolTip("Escolher a pasta");
     endLine();
-    radio(QStringLiteral("RadioGroup1"), QStringLiteral("Prefíxo para nome dos Arquivos"),
-          {QStringLiteral("&Não utilizar Prefíxo"), QStringLiteral("&Utilizar o nome da Página"),
-           QStringLiteral("&Informar Prefíxo")},
-          kind);
-    Edit2 = text(QStringLiteral("Edit2"), QStringLiteral("&Prefíxo:"), prefix, 80);
+    radio("RadioGroup1", "Prefíxo para nome dos Arquivos",
+          {"&Não utilizar Prefíxo", "&Utilizar o nome da Página", "&Informar Prefíxo"}, kind);
+    Edit2 = text("Edit2", "&Prefíxo:", prefix, 80);
     Edit2->setValidator(new NameLettersRule(Edit2, u' ' + NotInFileNames, true));
-    confirm(QStringLiteral("btnconfirma"), QStringLiteral("Con&Firma"), [this] { return check(); });
-    cancel(QStringLiteral("btncancela"), QStringLiteral("&Cancela"));
+    confirm("btnconfirma", "Con&Firma", [this] { return check(); });
+    cancel("btncancela", "&Cancela");
 }
 
 void TFrmConfigNomeArquivo::refresh()
@@ -283,12 +271,12 @@ Result<> TFrmConfigNomeArquivo::check()
 {
     prefix = MakeFileNameSafe(prefix.trimmed());
     if (folder.trimmed().isEmpty())
-        return Error{QStringLiteral("Pasta para geração dos Arquivos não foi informada")};
+        return Error{"Pasta para geração dos Arquivos não foi informada"};
     if (!QFileInfo(folder).isDir())
-        return Error{QStringLiteral("Pasta para geração dos Arquivos não foi localizada")};
+        return Error{"Pasta para geração dos Arquivos não foi localizada"};
     if (QFileInfo(folder).isRoot())
-        return Error{QStringLiteral("Pasta selecionada não pode ser utilizada para exportação de arquivos")};
+        return Error{"Pasta selecionada não pode ser utilizada para exportação de arquivos"};
     if (kind == 2 && prefix.isEmpty())
-        return Error{QStringLiteral("Prefíxo para nome dos Arquivos não foi informado")};
+        return Error{"Prefíxo para nome dos Arquivos não foi informado"};
     return {};
 }

@@ -8,25 +8,22 @@ QList<FormSample> sendForms()
     host.job.DocCurrentPage = 3;
     static const ProjectContent project = [] {
         FieldRecord name, address;
-        name.description = QStringLiteral("NOME");
-        address.description = QStringLiteral("EMAIL");
+        name.description = "NOME";
+        address.description = "EMAIL";
         ProjectContent content;
-        content.project.description = QStringLiteral("FATURA");
+        content.project.description = "FATURA";
         content.pages = {{{}, {name, address}, {}}};
         return content;
     }();
     static MailCommand mail;
     static FtpCommand server;
     static QString text;
-    return {
-        {QStringLiteral("TFrmExportacao"), [] { return new TFrmExportacao(host, project); }},
-        {QStringLiteral("TFrmEmailFields"),
-         [] { return new TFrmEmailFields(QStringLiteral("Email Destinatário"), project, text); }},
-        {QStringLiteral("TFrmConfigEmail"), [] { return new TFrmConfigEmail; }},
-        {QStringLiteral("TFrmEmailset"), [] { return new TFrmEmailset(ExportFormat::Pdf, mail, project); }},
-        {QStringLiteral("TFrmFtpset"), [] { return new TFrmFtpset(ExportFormat::Pdf, server); }},
-        {QStringLiteral("TFrmConfigNomeArquivo"),
-         [] { return new TFrmConfigNomeArquivo(QStringLiteral("NOTA"), text, text); }},
-        {QStringLiteral("TFrmEnviarEmail"), [] { return new TFrmEnviarEmail(host, project, false, true); }},
-        {QStringLiteral("TFrmEnviarEmail_arquivos"), [] { return new TFrmEnviarEmail(host, project, true, true); }}};
+    return {{"TFrmExportacao", [] { return new TFrmExportacao(host, project); }},
+            {"TFrmEmailFields", [] { return new TFrmEmailFields("Email Destinatário", project, text); }},
+            {"TFrmConfigEmail", [] { return new TFrmConfigEmail; }},
+            {"TFrmEmailset", [] { return new TFrmEmailset(ExportFormat::Pdf, mail, project); }},
+            {"TFrmFtpset", [] { return new TFrmFtpset(ExportFormat::Pdf, server); }},
+            {"TFrmConfigNomeArquivo", [] { return new TFrmConfigNomeArquivo("NOTA", text, text); }},
+            {"TFrmEnviarEmail", [] { return new TFrmEnviarEmail(host, project, false, true); }},
+            {"TFrmEnviarEmail_arquivos", [] { return new TFrmEnviarEmail(host, project, true, true); }}};
 }

@@ -10,39 +10,36 @@
 
 TFrmConvFormato::TFrmConvFormato(const ProjectContent &project, const QString &openFile, SheetFormat &chosen,
                                  QString &file, QWidget *owner)
-    : Form(QStringLiteral("Exportação em novo Formato"), owner), opened(openFile), refusal(sheetFormatRefusal(project)),
-      format(chosen), target(file)
+    : Form("Exportação em novo Formato", owner), opened(openFile), refusal(sheetFormatRefusal(project)), format(chosen),
+      target(file)
 {
     const bool isPossible = refusal.isEmpty();
     format.inDepth = isPossible;
     format.duplex = isPossible && project.pages.size() >= 2;
-    beginLine(QStringLiteral("Arquivo de Exportação QDX"));
-    QLineEdit *Edit1 = text(QStringLiteral("Edit1"), {}, target, 4096);
+    beginLine("Arquivo de Exportação QDX");
+    QLineEdit *Edit1 = text("Edit1", {}, target, 4096);
     Edit1->setReadOnly(true);
     Edit1->setMinimumWidth(50 * fontMetrics().averageCharWidth());
-    QPushButton *SpeedButton1 =
-        button(QStringLiteral("SpeedButton1"), QStringLiteral("..."), [this] { return chooseTarget(); });
-    SpeedButton1->setToolTip(QStringLiteral("Escolhe o arquivo"));
+    QPushButton *SpeedButton1 = button("SpeedButton1", "...", [this] { return chooseTarget(); });
+    SpeedButton1->setToolTip("Escolhe o arquivo");
     endLine();
     choices = {Edit1, SpeedButton1,
-               radio(QStringLiteral("RadioGroup1"), QStringLiteral("Tipo de Conversão"),
+               radio("RadioGroup1", "Tipo de Conversão",
                      {project.project.paperSize == 11 ? QStringLiteral("Convert Formato A5 para A4")
                                                       : QStringLiteral("Convert Formato A4 para A3")},
                      conversion),
-               check(QStringLiteral("CheckBox1"), QStringLiteral("Conversão em &Profundidade"), format.inDepth),
-               check(QStringLiteral("CheckBox2"), QStringLiteral("&Duplex"), format.duplex)};
-    choices[3]->setToolTip(QStringLiteral("A pilha impressa é cortada ao meio, e as duas metades ficam em ordem"));
+               check("CheckBox1", "Conversão em &Profundidade", format.inDepth),
+               check("CheckBox2", "&Duplex", format.duplex)};
+    choices[3]->setToolTip("A pilha impressa é cortada ao meio, e as duas metades ficam em ordem");
     beginColumns();
-    RadioGroup2 = radio(QStringLiteral("RadioGroup2"), QStringLiteral("Verso"),
-                        {QStringLiteral("João x Maria"), QStringLiteral("Maria x João")}, order);
+    RadioGroup2 = radio("RadioGroup2", "Verso", {"João x Maria", "Maria x João"}, order);
     nextColumn();
-    RadioGroup3 = radio(QStringLiteral("RadioGroup3"), QStringLiteral("Direção"),
-                        {QStringLiteral("Vertic. Duplex"), QStringLiteral("Horiz. Duplex")}, direction);
+    RadioGroup3 = radio("RadioGroup3", "Direção", {"Vertic. Duplex", "Horiz. Duplex"}, direction);
     endColumns();
-    helpTopic(QStringLiteral("hkpmPreviewdeImpressao"));
-    note(refusal)->setObjectName(QStringLiteral("StatusBar1"));
-    Button1 = confirm(QStringLiteral("Button1"), QStringLiteral("Con&Firma"), [this] { return mayWrite(); });
-    cancel(QStringLiteral("Button2"), QStringLiteral("&Cancela"));
+    helpTopic("hkpmPreviewdeImpressao");
+    note(refusal)->setObjectName("StatusBar1");
+    Button1 = confirm("Button1", "Con&Firma", [this] { return mayWrite(); });
+    cancel("Button2", "&Cancela");
 }
 
 void TFrmConvFormato::refresh()
@@ -60,19 +57,19 @@ void TFrmConvFormato::refresh()
 Result<> TFrmConvFormato::chooseTarget()
 {
     const QString file =
-        messages().askFile(this, {.title = QStringLiteral("Arquivo QDX (Lumivarta Viewer)"),
-                                  .filter = QStringLiteral("*.qdx|*.qdx"),
+        messages().askFile(this, {.title = "Arquivo QDX (Lumivarta Viewer)",
+                                  .filter = "*.qdx|*.qdx",
                                   .folder = target.isEmpty() ? QFileInfo(opened).path() : QFileInfo(target).path(),
                                   .name = QFileInfo(target).fileName(),
-                                  .extension = QStringLiteral("qdx"),
+                                  .extension = "qdx",
                                   .save = true,
                                   .mayExist = true});
     if (file.isEmpty())
         return Error::givenUp();
     if (sameFile(file, opened))
-        return Error{QStringLiteral("Arquivo original não pode ser regravado")};
+        return Error{"Arquivo original não pode ser regravado"};
     if (!sameText(QFileInfo(file).suffix(), u"qdx"))
-        return Error{QStringLiteral("Extensão de Arquivo inválida.")};
+        return Error{"Extensão de Arquivo inválida."};
     target = file;
     return {};
 }
@@ -81,7 +78,7 @@ Result<> TFrmConvFormato::chooseTarget()
 Result<> TFrmConvFormato::mayWrite()
 {
     if (target.trimmed().isEmpty())
-        return Error{QStringLiteral("Arquivo de Exportação QDX não foi informado")};
+        return Error{"Arquivo de Exportação QDX não foi informado"};
     const QString shown = QDir::toNativeSeparators(target);
     const QFileInfo file(target);
     if (file.exists()) {

@@ -1,8 +1,8 @@
 #include "printing/cataloguewindow.h"
 
-#include "printing/traydialogs.h"
 #include "platform/messages.h"
 #include "platform/paths.h"
+#include "printing/traydialogs.h"
 #include "store/columns.h"
 
 #include <QApplication>
@@ -13,13 +13,13 @@
 #include <QUrl>
 
 TFrmDrivers::TFrmDrivers(QWidget *owner, PrintSystem &system)
-    : ListForm(QStringLiteral("Incluir Novos Drivers de Impressora"), owner), printers(system.printers()),
+    : ListForm("Incluir Novos Drivers de Impressora", owner), printers(system.printers()),
       chosen(printers.empty() ? -1 : 0), catalogue(this)
 {
     attempt([this] { return catalogue.open(); });
     beginColumns();
     lines(
-        QStringLiteral("impressoras"), QStringLiteral("Impressoras / Drivers Cadastrados neste Equipamento:"),
+        "impressoras", "Impressoras / Drivers Cadastrados neste Equipamento:",
         [this] {
             QStringList texts;
             for (const PrinterDescription &printer : printers)
@@ -29,13 +29,13 @@ TFrmDrivers::TFrmDrivers(QWidget *owner, PrintSystem &system)
         chosen);
     printerButtons();
     nextColumn();
-    note(QStringLiteral("Drivers disponíveis para o Lumivarta"));
-    RowsView *drivers = grid(QStringLiteral("drivers"), {}, catalogue.drivers, {{PDRIVERS::DRIVERNAME}});
+    note("Drivers disponíveis para o Lumivarta");
+    RowsView *drivers = grid("drivers", {}, catalogue.drivers, {{PDRIVERS::DRIVERNAME}});
     drivers->horizontalHeader()->hide();
     drivers->setMinimumWidth(40 * fontMetrics().averageCharWidth());
     driverButtons();
     endColumns();
-    action(QStringLiteral("Button3"), QStringLiteral("&Teste de Impressoras"), [this]() -> Result<> {
+    action("Button3", "&Teste de Impressoras", [this]() -> Result<> {
         const auto written = WritePrinterDiagnostics(printers);
         if (!written)
             return written.error();
@@ -43,43 +43,39 @@ TFrmDrivers::TFrmDrivers(QWidget *owner, PrintSystem &system)
             messages().inform(this, QStringLiteral("O resultado está em ") + *written);
         return {};
     });
-    finish(QStringLiteral("BtnRetorna"), QStringLiteral("&Retorna"));
-    helpTopic(QStringLiteral("hkpInserirNovosDrivers"));
-    help(QStringLiteral("btnajuda"), QStringLiteral("&Ajuda"));
+    finish("BtnRetorna", "&Retorna");
+    helpTopic("hkpInserirNovosDrivers");
+    help("btnajuda", "&Ajuda");
 }
 
 void TFrmDrivers::printerButtons()
 {
     beginLine();
-    button(QStringLiteral("btndown"), QStringLiteral("&Incluir Driver"), [this] {
+    button("btndown", "&Incluir Driver", [this] {
         return include(&DriverCatalogue::IncludeDriver);
-    })->setToolTip(QStringLiteral("Incluir Driver da Impressora selecionada no Lumivarta"));
-    button(QStringLiteral("btndownall"), QStringLiteral("Incluir Todos os &Drivers"), [this]() -> Result<> {
+    })->setToolTip("Incluir Driver da Impressora selecionada no Lumivarta");
+    button("btndownall", "Incluir Todos os &Drivers", [this]() -> Result<> {
         QApplication::setOverrideCursor(Qt::WaitCursor);
         const auto restored = qScopeGuard([] { QApplication::restoreOverrideCursor(); });
         catalogue.IncludeAllDrivers(printers);
         return {};
-    })->setToolTip(QStringLiteral("Inclusão de Todos os Drivers ainda não incluidos"));
-    button(QStringLiteral("btndownesp"), QStringLiteral("Inclusão E&special"),
-           [this] { return include(&DriverCatalogue::IncludeSpecial); })
-        ->setToolTip(QStringLiteral("Utilizar esta opção somente em casos de Erro. O driver será incluido com valores "
-                                    "básicos, normalmente aceitos por qualquer impressora."));
+    })->setToolTip("Inclusão de Todos os Drivers ainda não incluidos");
+    button("btndownesp", "Inclusão E&special", [this] { return include(&DriverCatalogue::IncludeSpecial); })
+        ->setToolTip("Utilizar esta opção somente em casos de Erro. O driver será incluido com valores "
+                     "básicos, normalmente aceitos por qualquer impressora.");
     endLine();
 }
 
 void TFrmDrivers::driverButtons()
 {
     beginLine();
-    forDrivers = {
-        button(QStringLiteral("btnexcluir"), QStringLiteral("&Excluir"), [this] { return catalogue.DeleteDriver(); }),
-        button(QStringLiteral("btnexportar"), QStringLiteral("E&xportar"), [this] { return catalogue.ExportDriver(); }),
-        button(QStringLiteral("Button2"), QStringLiteral("&Bandejas"), [this] { return editTrays(); })};
-    forDrivers[0]->setToolTip(QStringLiteral("Exclui Driver do Lumivarta"));
-    forDrivers[1]->setToolTip(QStringLiteral("Exportar Driver Selecionado"));
-    forDrivers[2]->setToolTip(QStringLiteral("Editar Dispositivos de Armazenamento de Papel do Driver Selecionado"));
-    button(QStringLiteral("btnimportar"), QStringLiteral("I&mportar"), [this] {
-        return importDriver();
-    })->setToolTip(QStringLiteral("Importar Driver"));
+    forDrivers = {button("btnexcluir", "&Excluir", [this] { return catalogue.DeleteDriver(); }),
+                  button("btnexportar", "E&xportar", [this] { return catalogue.ExportDriver(); }),
+                  button("Button2", "&Bandejas", [this] { return editTrays(); })};
+    forDrivers[0]->setToolTip("Exclui Driver do Lumivarta");
+    forDrivers[1]->setToolTip("Exportar Driver Selecionado");
+    forDrivers[2]->setToolTip("Editar Dispositivos de Armazenamento de Papel do Driver Selecionado");
+    button("btnimportar", "I&mportar", [this] { return importDriver(); })->setToolTip("Importar Driver");
     endLine();
 }
 
@@ -92,17 +88,16 @@ void TFrmDrivers::refresh()
 Result<> TFrmDrivers::include(Result<> (DriverCatalogue::*how)(const PrinterDescription &))
 {
     if (chosen < 0)
-        return Error{QStringLiteral("Nenhuma Impressora Selecionada")};
+        return Error{"Nenhuma Impressora Selecionada"};
     return (catalogue.*how)(printers[size_t(chosen)]);
 }
 
 Result<> TFrmDrivers::importDriver()
 {
-    const QString file =
-        messages().askFile(this, {.title = QStringLiteral("Localize o Arquivo de Driver do Lumivarta a ser Incluido"),
-                                  .filter = QStringLiteral("Arquivo de Driver do Lumivarta|*.vdr"),
-                                  .folder = inProgramFolder(QStringLiteral("DRIVERS")), // where they are exported to
-                                  .extension = QStringLiteral("vdr")});
+    const QString file = messages().askFile(this, {.title = "Localize o Arquivo de Driver do Lumivarta a ser Incluido",
+                                                   .filter = "Arquivo de Driver do Lumivarta|*.vdr",
+                                                   .folder = inProgramFolder("DRIVERS"), // where they are exported to
+                                                   .extension = "vdr"});
     return file.isEmpty() ? Result<>(Error::givenUp()) : catalogue.ImportDriverFile(file);
 }
 

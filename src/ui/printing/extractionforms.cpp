@@ -107,23 +107,22 @@ QString ExtractionForm::folder() const
 // Other options may be tried: only Cancel closes.
 QPushButton *ExtractionForm::buttons(const Handler &extract)
 {
-    QPushButton *made = confirm(QStringLiteral("btnconfirma"), QStringLiteral("Con&firma"), [extract]() -> Result<> {
+    QPushButton *made = confirm("btnconfirma", "Con&firma", [extract]() -> Result<> {
         const auto done = extract();
         return done ? Error::givenUp() : done;
     });
-    made->setToolTip(QStringLiteral("Confirma extração das Máscaras"));
-    cancel(QStringLiteral("btncancela"), QStringLiteral("&Cancela"));
+    made->setToolTip("Confirma extração das Máscaras");
+    cancel("btncancela", "&Cancela");
     return made;
 }
 
 void ExtractionForm::printerFields()
 {
-    impressoras = choice(QStringLiteral("impressoras"), QStringLiteral("&Impressora:"), {}, printer);
+    impressoras = choice("impressoras", "&Impressora:", {}, printer);
     impressoras->setSizeAdjustPolicy(QComboBox::AdjustToMinimumContentsLengthWithIcon);
     impressoras->setMinimumContentsLength(30);
-    resolucao = choice(QStringLiteral("resolucao"), QStringLiteral("&Resolução:"), {}, resolution);
-    showUnavailable(
-        button(QStringLiteral("btnavancadas"), QStringLiteral("Configurações A&vançadas da Impressora"), {}));
+    resolucao = choice("resolucao", "&Resolução:", {}, resolution);
+    showUnavailable(button("btnavancadas", "Configurações A&vançadas da Impressora", {}));
 }
 
 void ExtractionForm::refresh()
@@ -141,7 +140,7 @@ void ExtractionForm::refresh()
 }
 
 TFrmGeraKordex::TFrmGeraKordex(ProjectSession &open, QWidget *owner, PrintSystem &system)
-    : ExtractionForm(QStringLiteral("Extração de Máscaras no Formato PCL"), open, system, owner)
+    : ExtractionForm("Extração de Máscaras no Formato PCL", open, system, owner)
 {
     if (auto planned = planExtraction(project))
         plan = std::move(*planned);
@@ -155,7 +154,7 @@ TFrmGeraKordex::TFrmGeraKordex(ProjectSession &open, QWidget *owner, PrintSystem
     beginColumns();
     choices();
     nextColumn();
-    beginGroup(QStringLiteral("Configuração da Impressora"));
+    beginGroup("Configuração da Impressora");
     printerFields();
     endGroup();
     endColumns();
@@ -164,14 +163,11 @@ TFrmGeraKordex::TFrmGeraKordex(ProjectSession &open, QWidget *owner, PrintSystem
 
 void TFrmGeraKordex::files()
 {
-    beginLine(QStringLiteral("Diretório para criação das Máscaras:"));
-    QLineEdit *place =
-        text(QStringLiteral("vdirkordex"), {}, {[this] { return shown(plan.folder); }, [](const QString &) {}});
+    beginLine("Diretório para criação das Máscaras:");
+    QLineEdit *place = text("vdirkordex", {}, {[this] { return shown(plan.folder); }, [](const QString &) {}});
     place->setReadOnly(true);
     place->setMinimumWidth(50 * fontMetrics().averageCharWidth());
-    button(QStringLiteral("btnkordex"), QStringLiteral("..."), [this] {
-        return chooseFolder();
-    })->setToolTip(QStringLiteral("Escolher a pasta"));
+    button("btnkordex", "...", [this] { return chooseFolder(); })->setToolTip("Escolher a pasta");
     endLine();
     const auto listed = [](const auto &entries) {
         QStringList texts;
@@ -181,12 +177,11 @@ void TFrmGeraKordex::files()
     };
     beginColumns();
     lines(
-        QStringLiteral("vmasc"), QStringLiteral("Máscaras de Páginas:"), [=, this] { return listed(plan.masks); },
-        page);
+        "vmasc", "Máscaras de Páginas:", [=, this] { return listed(plan.masks); }, page);
     nextColumn();
     lines(
-        QStringLiteral("vsoftfonte"), QStringLiteral("SoftFontes de campos de preenchimento / ImageList:"),
-        [=, this] { return listed(plan.items); }, item);
+        "vsoftfonte", "SoftFontes de campos de preenchimento / ImageList:", [=, this] { return listed(plan.items); },
+        item);
     endColumns();
 }
 
@@ -195,14 +190,14 @@ void TFrmGeraKordex::choices()
     const auto own = [this](const char *name, const QString &caption, bool &value) {
         ownFormat.push_back(check(QLatin1String(name), caption, value));
     };
-    own("vinicio", QStringLiteral("Deseja Criar arquivo Inicio documento (inicio.prn)"), options.start);
-    own("vfim", QStringLiteral("Deseja Criar arquivo Fim de documento (fim.prn)"), options.end);
-    own("vff", QStringLiteral("Incluir FormFeed no Final da Máscara da Página"), options.formFeed);
-    own("vdiv", QStringLiteral("Gera Máscaras de Páginas com todas as Divisões"), options.allLabels);
-    own("vcarga", QStringLiteral("Incluir Instruções de carga p/ Máscaras das Páginas"), options.loadMasks);
-    check(QStringLiteral("vextsoft"), QStringLiteral("Deseja Extrair SoftFontes"), options.softFonts);
-    own("vcargasoft", QStringLiteral("Incluir Instruções de carga p/ os SoftFontes"), options.loadItems);
-    check(QStringLiteral("vkordex"), QStringLiteral("Formato KORDEX"),
+    own("vinicio", "Deseja Criar arquivo Inicio documento (inicio.prn)", options.start);
+    own("vfim", "Deseja Criar arquivo Fim de documento (fim.prn)", options.end);
+    own("vff", "Incluir FormFeed no Final da Máscara da Página", options.formFeed);
+    own("vdiv", "Gera Máscaras de Páginas com todas as Divisões", options.allLabels);
+    own("vcarga", "Incluir Instruções de carga p/ Máscaras das Páginas", options.loadMasks);
+    check("vextsoft", "Deseja Extrair SoftFontes", options.softFonts);
+    own("vcargasoft", "Incluir Instruções de carga p/ os SoftFontes", options.loadItems);
+    check("vkordex", "Formato KORDEX",
           {[this] { return options.kordex; },
            [this](const bool &kordex) { // its profile loads the files itself
                options.kordex = kordex;
@@ -266,15 +261,11 @@ Result<> TFrmGeraKordex::writeKordexFiles()
 {
     const QString profile = plan.folder + QLatin1String("/profile.txt"),
                   sample = plan.folder + QLatin1String("/relat.txt"), batch = plan.folder + QLatin1String("/demo.bat");
-    if (QFileInfo::exists(profile) &&
-        !messages().confirm(this, QStringLiteral("Arquivo profile.txt já existe, deseja substitui-lo?")))
+    if (QFileInfo::exists(profile) && !messages().confirm(this, "Arquivo profile.txt já existe, deseja substitui-lo?"))
         return Error::givenUp();
     Host &host = session.host;
-    host.showProgress({.caption = QStringLiteral("Gerando Profile ..."),
-                       .title = QStringLiteral("Gerando Profile ..."),
-                       .minimum = 1,
-                       .maximum = 10,
-                       .position = 5});
+    host.showProgress(
+        {.caption = "Gerando Profile ...", .title = "Gerando Profile ...", .minimum = 1, .maximum = 10, .position = 5});
     const auto written = patiently([&] {
         const auto texts = WriteProfile(project, plan, profile, sample);
         return texts ? WriteDemoBatch(plan, batch) : texts;
@@ -283,43 +274,38 @@ Result<> TFrmGeraKordex::writeKordexFiles()
     if (!written)
         return written;
 #ifdef Q_OS_WIN
-    return messages().confirm(this, QStringLiteral("Arquivos gerados com sucesso. Deseja executar o arquivo demo.bat?"))
+    return messages().confirm(this, "Arquivos gerados com sucesso. Deseja executar o arquivo demo.bat?")
                ? RunDemoBatch(batch)
                : Result<>();
 #else
-    messages().inform(this, QStringLiteral("Arquivos gerados com sucesso."));
+    messages().inform(this, "Arquivos gerados com sucesso.");
     return {};
 #endif
 }
 
 TFrmGeraImagePcl::TFrmGeraImagePcl(ProjectSession &open, const ObjectRecord &picture, QWidget *owner,
                                    PrintSystem &system)
-    : ExtractionForm(QStringLiteral("Extração de Imagem no Formato PCL"), open, system, owner), object(picture)
+    : ExtractionForm("Extração de Imagem no Formato PCL", open, system, owner), object(picture)
 {
     // A description may hold what a file name can't.
     static const QRegularExpression bad(QStringLiteral(R"([\\/:*?"<>|\x00-\x1F])"));
     const QString name = QString(object.description).remove(bad).trimmed();
     file = folder() + u'/' + (name.isEmpty() ? QStringLiteral("imagem") : name) + QLatin1String(".prn");
 
-    beginLine(QStringLiteral("Nome do Arquivo PCL:"));
-    QLineEdit *shownFile =
-        text(QStringLiteral("vdirkordex"), {}, {[this] { return shown(file); }, [](const QString &) {}});
+    beginLine("Nome do Arquivo PCL:");
+    QLineEdit *shownFile = text("vdirkordex", {}, {[this] { return shown(file); }, [](const QString &) {}});
     shownFile->setReadOnly(true);
     shownFile->setMinimumWidth(50 * fontMetrics().averageCharWidth());
-    button(QStringLiteral("btnkordex"), QStringLiteral("..."), [this] {
-        return chooseFile();
-    })->setToolTip(QStringLiteral("Escolher o arquivo"));
+    button("btnkordex", "...", [this] { return chooseFile(); })->setToolTip("Escolher o arquivo");
     endLine();
-    beginGroup(QStringLiteral("Instruções de Carga"));
-    check(QStringLiteral("vcarga"), QStringLiteral("Incluir Instruções de carga "), options.load);
-    vmemoria = number(QStringLiteral("vmemoria"),
-                      QStringLiteral("Endereço de Memória da Impressora p/ Carga da Imagem:"), options.macro, 1, 32000);
-    check(QStringLiteral("vresolucao"), QStringLiteral("Incluir Instruções de resolução"), options.resolution);
+    beginGroup("Instruções de Carga");
+    check("vcarga", "Incluir Instruções de carga ", options.load);
+    vmemoria = number("vmemoria", "Endereço de Memória da Impressora p/ Carga da Imagem:", options.macro, 1, 32000);
+    check("vresolucao", "Incluir Instruções de resolução", options.resolution);
     endGroup();
-    radio(QStringLiteral("vposicao"), QStringLiteral("Posição da Imagem"),
-          {QStringLiteral("Utilizar a posição da imagem na página"), QStringLiteral("Utilizar a posição 0 x 0")},
+    radio("vposicao", "Posição da Imagem", {"Utilizar a posição da imagem na página", "Utilizar a posição 0 x 0"},
           {[this] { return options.inPlace ? 0 : 1; }, [this](int now) { options.inPlace = now == 0; }});
-    beginGroup(QStringLiteral("Configuração da Impressora"));
+    beginGroup("Configuração da Impressora");
     printerFields();
     endGroup();
     btnconfirma = buttons([this] { return extract(); });
@@ -334,11 +320,11 @@ void TFrmGeraImagePcl::refresh()
 
 Result<> TFrmGeraImagePcl::chooseFile()
 {
-    const QString chosen = messages().askFile(this, {.title = QStringLiteral("Arquivo Formato PCL"),
-                                                     .filter = QStringLiteral("*.prn|*.prn"),
+    const QString chosen = messages().askFile(this, {.title = "Arquivo Formato PCL",
+                                                     .filter = "*.prn|*.prn",
                                                      .folder = QFileInfo(file).absolutePath(),
                                                      .name = QFileInfo(file).fileName(),
-                                                     .extension = QStringLiteral("prn"),
+                                                     .extension = "prn",
                                                      .save = true,
                                                      .mayExist = true});
     if (chosen.isEmpty())

@@ -9,13 +9,11 @@
 static PrinterDescription samplePrinter()
 {
     PrinterDescription printer;
-    printer.name = QStringLiteral("Laser do Faturamento, segundo andar");
-    printer.driver = QStringLiteral("Laser PCL 6");
+    printer.name = "Laser do Faturamento, segundo andar";
+    printer.driver = "Laser PCL 6";
     printer.isDefault = printer.duplex = true;
     printer.papers = standardPapers();
-    printer.trays = {{7, QStringLiteral("Automática"), {}},
-                     {1, QStringLiteral("Superior"), {}},
-                     {2, QStringLiteral("Inferior, papel timbrado"), {}}};
+    printer.trays = {{7, "Automática", {}}, {1, "Superior", {}}, {2, "Inferior, papel timbrado", {}}};
     return printer;
 }
 
@@ -29,12 +27,12 @@ struct SampleProject
         Form::attempt(nullptr, [this]() -> Result<> {
             if (auto created = project.CreateProjectTables(); !created)
                 return created;
-            project.OpenProjectFile = QStringLiteral("/projetos/boleto.lvd");
+            project.OpenProjectFile = "/projetos/boleto.lvd";
             return project.addFirstRows({});
         });
         picture.page = 1;
         picture.type = ObjectKind::Image;
-        picture.description = QStringLiteral("LOGOTIPO");
+        picture.description = "LOGOTIPO";
     }
     Host host;
     ProjectSession project{host};
@@ -60,7 +58,7 @@ QList<FormSample> driversForms()
     static RecordingPrintSystem system({printer});
     static const auto document = [] {
         ProjectContent content;
-        content.project.description = QStringLiteral("BOLETO");
+        content.project.description = "BOLETO";
         content.project.printerDriver = printer.driver;
         for (const auto &[name, copies] : {std::pair("CAPA", 1), std::pair("BOLETO", 3)}) {
             PageContent page;
@@ -74,7 +72,7 @@ QList<FormSample> driversForms()
     static Host host;
     host.job.DocPageCount = 250;
     host.job.DocCurrentPage = 3;
-    static QString trayList = QStringLiteral("0201=0002&l1T\r\n"), driver = QString::fromLatin1(DefaultDriverName);
+    static QString trayList = "0201=0002&l1T\r\n", driver = QString::fromLatin1(DefaultDriverName);
     static std::vector<TrayDescription> trays = printer.trays;
     static QSize paper(2100, 2970);
     static std::vector<PageRecord> pages;
@@ -82,13 +80,13 @@ QList<FormSample> driversForms()
     for (const PageLayout &page : document->pages)
         pages.push_back(page.page);
 
-    return {{QStringLiteral("TFrmPrinter"), [] { return new TFrmPrinter(host, *document, system); }},
-            {QStringLiteral("TFrmBandejas"), [] { return new TFrmBandejas(trayList, pages, printer.trays); }},
-            {QStringLiteral("TFrmCustom"), [] { return new TFrmCustom(paper, customLimits({}, false)); }},
-            {QStringLiteral("TFrmSelDriver"), [] { return new TFrmSelDriver(driver); }},
-            {QStringLiteral("TFrmGeraKordex"), [] { return new MaskSample(system); }},
-            {QStringLiteral("TFrmGeraImagePcl"), [] { return new PictureSample(system); }},
-            {QStringLiteral("TFrmDrivers"), [] { return new TFrmDrivers(nullptr, system); }},
-            {QStringLiteral("TFrmBinSourse"), [] { return new TFrmBinSourse(trays); }},
-            {QStringLiteral("TFrmAltBinSource"), [] { return new TFrmAltBinSource(trays, 1); }}};
+    return {{"TFrmPrinter", [] { return new TFrmPrinter(host, *document, system); }},
+            {"TFrmBandejas", [] { return new TFrmBandejas(trayList, pages, printer.trays); }},
+            {"TFrmCustom", [] { return new TFrmCustom(paper, customLimits({}, false)); }},
+            {"TFrmSelDriver", [] { return new TFrmSelDriver(driver); }},
+            {"TFrmGeraKordex", [] { return new MaskSample(system); }},
+            {"TFrmGeraImagePcl", [] { return new PictureSample(system); }},
+            {"TFrmDrivers", [] { return new TFrmDrivers(nullptr, system); }},
+            {"TFrmBinSourse", [] { return new TFrmBinSourse(trays); }},
+            {"TFrmAltBinSource", [] { return new TFrmAltBinSource(trays, 1); }}};
 }

@@ -36,5 +36,5 @@ void ListForm::aligned(QListWidget *list)
 void showUnavailable(QPushButton *advancedSettings)
 {
     advancedSettings->setEnabled(false);
-    advancedSettings->setToolTip(QStringLiteral("Configurações Avançadas não disponível para esta Impressora"));
+    advancedSettings->setToolTip("Configurações Avançadas não disponível para esta Impressora");
 }

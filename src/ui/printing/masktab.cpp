@@ -11,25 +11,25 @@
 // The second tab of the print dialog: which blank forms are printed.
 void TFrmPrinter::maskFields()
 {
-    QWidget *tab = beginTab(QStringLiteral("tabMascaras"), QStringLiteral("Impressão de Máscaras"));
+    QWidget *tab = beginTab("tabMascaras", "Impressão de Máscaras");
     tabs = findChild<QTabWidget *>();
-    tabs->setObjectName(QStringLiteral("PageControl1"));
+    tabs->setObjectName("PageControl1");
     tabs->setUsesScrollButtons(false);
     vtpagesel = new QListWidget(tab);
     vtpagesel->setSelectionMode(QAbstractItemView::ExtendedSelection);
     vtpagesel->setFont(QFontDatabase::systemFont(QFontDatabase::FixedFont));
-    note(QStringLiteral("Páginas S&elecionadas:"))->setBuddy(vtpagesel);
-    field(QStringLiteral("vtpagesel"), {}, vtpagesel);
+    note("Páginas S&elecionadas:")->setBuddy(vtpagesel);
+    field("vtpagesel", {}, vtpagesel);
     connect(vtpagesel, &QListWidget::itemDoubleClicked, this, [this] { attempt([this] { return excludePages(); }); });
     beginLine();
-    button(QStringLiteral("btnexppage"), QStringLiteral("E&xclui Seleção"), [this] {
+    button("btnexppage", "E&xclui Seleção", [this] {
         return excludePages();
-    })->setToolTip(QStringLiteral("Não imprime a Mascara da Página"));
-    button(QStringLiteral("btnallpage"), QStringLiteral("T&odas Páginas"), [this] {
+    })->setToolTip("Não imprime a Mascara da Página");
+    button("btnallpage", "T&odas Páginas", [this] {
         return includeAllPages();
-    })->setToolTip(QStringLiteral("Seleciona todas as Páginas do Projeto p/ Impressão de Máscara"));
+    })->setToolTip("Seleciona todas as Páginas do Projeto p/ Impressão de Máscara");
     endLine();
-    check(QStringLiteral("vtvias"), QStringLiteral("Imprime todas as Vias da&s Páginas"), allCopies);
+    check("vtvias", "Imprime todas as Vias da&s Páginas", allCopies);
     endTab();
     (void)includeAllPages();
 }

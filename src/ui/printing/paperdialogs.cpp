@@ -6,7 +6,7 @@
 #include <QRegularExpressionValidator>
 
 TFrmCustom::TFrmCustom(QSize &tenths, const CustomLimits &limits, QWidget *owner)
-    : Form(QStringLiteral("Custom"), owner), limits(limits)
+    : Form("Custom", owner), limits(limits)
 {
     const auto hold = [this](const QString &across, const QString &down) {
         const QSize held = heldCustomSize(this->limits, across, down);
@@ -15,8 +15,8 @@ TFrmCustom::TFrmCustom(QSize &tenths, const CustomLimits &limits, QWidget *owner
         return held;
     };
     hold(QString::number(tenths.width()), QString::number(tenths.height()));
-    note(QStringLiteral("Dimensões do Papel (0,1mm):"));
-    static const QRegularExpression digits(QStringLiteral("[0-9]*"));
+    note("Dimensões do Papel (0,1mm):");
+    static const QRegularExpression digits("[0-9]*");
     const auto side = [&](const char *name, const QString &caption, QString &value, int least, int most) {
         QLineEdit *edit = text(QLatin1String(name), caption, value, 5);
         edit->setValidator(new QRegularExpressionValidator(digits, edit));
@@ -26,19 +26,19 @@ TFrmCustom::TFrmCustom(QSize &tenths, const CustomLimits &limits, QWidget *owner
             return {};
         });
     };
-    side("tamx", QStringLiteral("C&omprimento:"), width, limits.smallest.width(), limits.largest.width());
-    side("tamy", QStringLiteral("Al&tura:"), length, limits.smallest.height(), limits.largest.height());
-    confirm(QStringLiteral("BtnConfirma"), QStringLiteral("Con&firma"), [this, hold, &tenths]() -> Result<> {
+    side("tamx", "C&omprimento:", width, limits.smallest.width(), limits.largest.width());
+    side("tamy", "Al&tura:", length, limits.smallest.height(), limits.largest.height());
+    confirm("BtnConfirma", "Con&firma", [this, hold, &tenths]() -> Result<> {
         tenths = hold(width, length);
         return {};
     });
-    cancel(QStringLiteral("BtnCancela"), QStringLiteral("&Cancela"));
-    helpTopic(QStringLiteral("vejacustom"));
-    help(QStringLiteral("btnajuda"), QStringLiteral("&Ajuda"));
+    cancel("BtnCancela", "&Cancela");
+    helpTopic("vejacustom");
+    help("btnajuda", "&Ajuda");
 }
 
 TFrmSelDriver::TFrmSelDriver(QString &DriverName, QWidget *owner)
-    : ListForm(QStringLiteral("Seleção de Drivers Disponíveis para o KORDEX"), owner)
+    : ListForm("Seleção de Drivers Disponíveis para o KORDEX", owner)
 {
     attempt([this]() -> Result<> {
         DriverCatalogue catalogue(this);
@@ -50,12 +50,11 @@ TFrmSelDriver::TFrmSelDriver(QString &DriverName, QWidget *owner)
     });
     chosen = int(names.indexOf(DriverName));
     QListWidget *list = lines(
-        QStringLiteral("driver"), QStringLiteral("Drivers Disponívies"), [this] { return names; }, chosen);
-    QPushButton *push =
-        confirm(QStringLiteral("BtnConfirma"), QStringLiteral("Con&firma"), [this, &DriverName]() -> Result<> {
-            DriverName = names.value(chosen);
-            return {};
-        });
+        "driver", "Drivers Disponívies", [this] { return names; }, chosen);
+    QPushButton *push = confirm("BtnConfirma", "Con&firma", [this, &DriverName]() -> Result<> {
+        DriverName = names.value(chosen);
+        return {};
+    });
     connect(list, &QListWidget::itemDoubleClicked, push, &QPushButton::click);
-    cancel(QStringLiteral("BtnCancela"), QStringLiteral("&Cancela"));
+    cancel("BtnCancela", "&Cancela");
 }

@@ -64,17 +64,18 @@ void TFrmPrinter::takePrinter(int place)
 
 void TFrmPrinter::printerFields()
 {
-    beginGroup(QStringLiteral("Impressora"));
+    beginGroup("Impressora");
     // Read only, so nothing is ever written.
-    QLineEdit *driver = text(QStringLiteral("PRINTERDRIVER"), QStringLiteral("Driver do projeto:"),
-                             {[this] { return document.project.printerDriver; }, [](const QString &) {}});
+    QLineEdit *driver =
+        text("PRINTERDRIVER",
+             "Driver do projeto:", {[this] { return document.project.printerDriver; }, [](const QString &) {}});
     driver->setReadOnly(true);
-    driver->setToolTip(QStringLiteral("Driver de Impressão definido para o projeto"));
-    impressoras = choice(QStringLiteral("impressoras"), QStringLiteral("&Impressoras:"), {},
+    driver->setToolTip("Driver de Impressão definido para o projeto");
+    impressoras = choice("impressoras", "&Impressoras:", {},
                          {[this] { return printerPlace(); }, [this](int place) { takePrinter(place); }});
     impressoras->setSizeAdjustPolicy(QComboBox::AdjustToMinimumContentsLengthWithIcon);
     impressoras->setMinimumContentsLength(30);
-    resolucao = choice(QStringLiteral("resolucao"), QStringLiteral("&Resolução:"), {},
+    resolucao = choice("resolucao", "&Resolução:", {},
                        {[this] {
                             const std::vector<int> &known = settings.printer.resolutions;
                             const auto found = std::ranges::find(known, settings.mode.resolution);
@@ -84,8 +85,8 @@ void TFrmPrinter::printerFields()
                             if (place >= 0)
                                 settings.mode.resolution = settings.printer.resolutions[size_t(place)];
                         }});
-    tofile = check(QStringLiteral("tofile"), QStringLiteral("Imprime em Ar&quivo"), settings.intoFile);
-    showUnavailable(button(QStringLiteral("btnavancadas"), QStringLiteral("Configurações A&vançadas"), {}));
+    tofile = check("tofile", "Imprime em Ar&quivo", settings.intoFile);
+    showUnavailable(button("btnavancadas", "Configurações A&vançadas", {}));
     endGroup();
 }
 
@@ -100,70 +101,60 @@ Value<int> TFrmPrinter::trayValue(int TBinSource::*tray)
 
 void TFrmPrinter::trayFields()
 {
-    beginGroup(QStringLiteral("Dispositivos de Armazenamento de Papel"));
-    tipobin = choice(QStringLiteral("tipobin"), QStringLiteral("&Bandeja:"), {}, trayValue(&TBinSource::Bin));
-    intercala =
-        check(QStringLiteral("intercala"), QStringLiteral("I&ntercalar Dispositivos"), settings.trays.Interleave);
-    tipobinaux = choice(QStringLiteral("tipobinaux"), QStringLiteral("com:"), {}, trayValue(&TBinSource::AuxBin));
-    qtdintercala = number(QStringLiteral("qtdintercala"), QStringLiteral("a cada"), settings.trays.Every, 1, 9);
-    unit(qtdintercala, QStringLiteral("pagina(s)"));
-    btncustompage =
-        button(QStringLiteral("btncustompage"), QStringLiteral("Custom Pa&ge"), [this] { return changeTrays(); });
-    btncustompage->setToolTip(QStringLiteral("Bandeja de cada via das páginas"));
+    beginGroup("Dispositivos de Armazenamento de Papel");
+    tipobin = choice("tipobin", "&Bandeja:", {}, trayValue(&TBinSource::Bin));
+    intercala = check("intercala", "I&ntercalar Dispositivos", settings.trays.Interleave);
+    tipobinaux = choice("tipobinaux", "com:", {}, trayValue(&TBinSource::AuxBin));
+    qtdintercala = number("qtdintercala", "a cada", settings.trays.Every, 1, 9);
+    unit(qtdintercala, "pagina(s)");
+    btncustompage = button("btncustompage", "Custom Pa&ge", [this] { return changeTrays(); });
+    btncustompage->setToolTip("Bandeja de cada via das páginas");
     endGroup();
-    duplex = radio(QStringLiteral("duplex"), QStringLiteral("Duplex"),
-                   {QStringLiteral("Simplex"), QStringLiteral("Vertical Duplex"), QStringLiteral("Horizontal Duplex"),
-                    QStringLiteral("Default Printer")},
+    duplex = radio("duplex", "Duplex", {"Simplex", "Vertical Duplex", "Horizontal Duplex", "Default Printer"},
                    coded<int>(settings.mode.duplex, {1, 2, 3, 255}), 2);
 }
 
 void TFrmPrinter::pageFields()
 {
-    beginTab(QStringLiteral("tabPaginas"), QStringLiteral("Impressão de Páginas"));
-    paginas = radio(
-        QStringLiteral("paginas"), QStringLiteral("Páginas"),
-        {QStringLiteral("T&odas as Páginas"), QStringLiteral("Página At&ual"), QStringLiteral("Intervalo de Página&s")},
-        {[this] { return settings.pages; }, [this](int now) { choosePages(settings, host.job, now); }});
+    beginTab("tabPaginas", "Impressão de Páginas");
+    paginas = radio("paginas", "Páginas", {"T&odas as Páginas", "Página At&ual", "Intervalo de Página&s"},
+                    {[this] { return settings.pages; }, [this](int now) { choosePages(settings, host.job, now); }});
     const int least = heldPage(host.job, std::numeric_limits<int>::min()),
               most = heldPage(host.job, std::numeric_limits<int>::max());
-    paginaini = number(QStringLiteral("paginaini"), QStringLiteral("Página Inicial:"), settings.firstPage, least, most);
-    paginafim = number(QStringLiteral("paginafim"), QStringLiteral("Página Final:"), settings.lastPage, least, most);
+    paginaini = number("paginaini", "Página Inicial:", settings.firstPage, least, most);
+    paginafim = number("paginafim", "Página Final:", settings.lastPage, least, most);
     onLeave(paginafim, [this]() -> Result<> {
         settings.lastPage = qMax(settings.firstPage, settings.lastPage);
         return {};
     });
     beginLine();
-    parity = {check(QStringLiteral("even"), QStringLiteral("Par&es"), settings.even),
-              check(QStringLiteral("odd"), QStringLiteral("I&mpares"), settings.odd)};
+    parity = {check("even", "Par&es", settings.even), check("odd", "I&mpares", settings.odd)};
     endLine();
-    radio(QStringLiteral("vtobjetos"), QStringLiteral("Objetos a serem impressos"),
-          {QStringLiteral("Todos os Objetos"), QStringLiteral("Somente Objetos Variáveis"),
-           QStringLiteral("PCL5 Overlay")},
+    radio("vtobjetos", "Objetos a serem impressos", {"Todos os Objetos", "Somente Objetos Variáveis", "PCL5 Overlay"},
           settings.objects);
-    note(
-        QStringLiteral("PCL5 Overlay, em impressoras PCL: a parte fixa\ndas páginas é enviada uma só vez, e depois só\n"
-                       "os dados."));
+    note("PCL5 Overlay, em impressoras PCL: a parte fixa\ndas páginas é enviada uma só vez, e depois só\n"
+         "os dados.");
     endTab();
 }
 
 void TFrmPrinter::sheetFields()
 {
-    copias = number(QStringLiteral("copias"), QStringLiteral("Có&pias:"), settings.mode.copies, 1, 1);
+    copias = number("copias", "Có&pias:", settings.mode.copies, 1, 1);
     const auto shift = [this](const char *name, const QString &caption, int &value) {
-        unit(number(QLatin1String(name), caption, value, -MostOffset, MostOffset), QStringLiteral("0,1 mm"));
+        unit(number(QLatin1String(name), caption, value, -MostOffset, MostOffset), "0,1 mm");
     };
-    shift("vtajttop", QStringLiteral("Ajt.&Topo:"), settings.offset.ry());
-    shift("vtajtleft", QStringLiteral("Ajt.&Lateral:"), settings.offset.rx());
+    shift("vtajttop", "Ajt.&Topo:", settings.offset.ry());
+    shift("vtajtleft", "Ajt.&Lateral:", settings.offset.rx());
 }
 
 void TFrmPrinter::buttons()
 {
-    BtnConfirma = confirm(QStringLiteral("BtnConfirma"), QStringLiteral("Con&firma"), [this] { return apply(); });
-    cancel(QStringLiteral("BtnCancela"), QStringLiteral("&Cancela"));
-    Btndefault = action(QStringLiteral("Btndefault"), QStringLiteral("&Default"), [this] { return setDefaults(); });
-    Btndefault->setToolTip(QStringLiteral("Retorna valores originais"));
-    helpTopic(QStringLiteral("vejaprinter"));
-    help(QStringLiteral("btnajuda"), QStringLiteral("&Ajuda"));
+    BtnConfirma = confirm("BtnConfirma", "Con&firma", [this] { return apply(); });
+    cancel("BtnCancela", "&Cancela");
+    Btndefault = action("Btndefault", "&Default", [this] { return setDefaults(); });
+    Btndefault->setToolTip("Retorna valores originais");
+    helpTopic("vejaprinter");
+    help("btnajuda", "&Ajuda");
 }
 
 void TFrmPrinter::refresh()

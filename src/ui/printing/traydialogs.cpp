@@ -38,47 +38,46 @@ Result<> shortenTrayList(QString &trayList)
     trayList = lines;
     if (lines.size() <= Longest)
         return {};
-    return Error{QStringLiteral("As bandejas escolhidas para as vias das páginas não cabem no projeto. Deixe mais "
-                                "vias com a bandeja do projeto.")};
+    return Error{"As bandejas escolhidas para as vias das páginas não cabem no projeto. Deixe mais "
+                 "vias com a bandeja do projeto."};
 }
 
 TFrmBandejas::TFrmBandejas(QString &trayList, const std::vector<PageRecord> &pages,
                            const std::vector<TrayDescription> &trays, QWidget *owner)
-    : ListForm(QStringLiteral("Custom Page"), owner), trayList(trayList), trays(trays)
+    : ListForm("Custom Page", owner), trayList(trayList), trays(trays)
 {
     readTrays(pages);
     aligned(lines(
-        QStringLiteral("ListBox1"), QStringLiteral("PÁGINA.VIA = BANDEJA FINISHCODE"), [this] { return shown(); },
-        chosen));
+        "ListBox1", "PÁGINA.VIA = BANDEJA FINISHCODE", [this] { return shown(); }, chosen));
 
     const auto row = [this]() -> CopyTray & { return copies[size_t(qMax(0, chosen))]; };
-    beginGroup(QStringLiteral("Dispositivos de Armazenamento de Papel"));
+    beginGroup("Dispositivos de Armazenamento de Papel");
     beginLine();
-    choice(QStringLiteral("tipobin"), QStringLiteral("&Bandeja:"), trayNames(trays),
+    choice("tipobin", "&Bandeja:", trayNames(trays),
            {[this, row] { return trayPlace(this->trays, row().tray); },
             [this, row](int place) { row().tray = place < 0 ? 0 : this->trays[size_t(place)].code; }});
-    btnlimpar = button(QStringLiteral("btnlimpar"), QStringLiteral("&Limpar"), [row]() -> Result<> {
+    btnlimpar = button("btnlimpar", "&Limpar", [row]() -> Result<> {
         row().tray = 0;
         return {};
     });
     endLine();
     endGroup();
-    beginGroup(QStringLiteral("Escape PCL Finish Code"));
-    note(QStringLiteral("Fica guardado no projeto; a impressão não o envia."));
+    beginGroup("Escape PCL Finish Code");
+    note("Fica guardado no projeto; a impressão não o envia.");
     beginLine();
     QLineEdit *code =
-        text(QStringLiteral("vtfc"), QStringLiteral("<&ESC>"),
-             {[row] { return row().finish; }, [row](const QString &now) { row().finish = now; }}, LongestFinishCode);
+        text("vtfc", "<&ESC>", {[row] { return row().finish; }, [row](const QString &now) { row().finish = now; }},
+             LongestFinishCode);
     code->setMinimumWidth((LongestFinishCode + 2) * fontMetrics().averageCharWidth());
-    btfc = button(QStringLiteral("btfc"), QStringLiteral("Li&mpar"), [row]() -> Result<> {
+    btfc = button("btfc", "Li&mpar", [row]() -> Result<> {
         row().finish.clear();
         return {};
     });
     endLine();
     endGroup();
-    helpTopic(QStringLiteral("vejaprinter"));
-    confirm(QStringLiteral("Button1"), QStringLiteral("Con&Firma"), [this] { return apply(); });
-    cancel(QStringLiteral("Button2"), QStringLiteral("&Cancela"));
+    helpTopic("vejaprinter");
+    confirm("Button1", "Con&Firma", [this] { return apply(); });
+    cancel("Button2", "&Cancela");
 }
 
 void TFrmBandejas::readTrays(const std::vector<PageRecord> &pages)
@@ -99,7 +98,7 @@ void TFrmBandejas::readTrays(const std::vector<PageRecord> &pages)
             copies.push_back(line);
         }
     if (copies.empty())
-        copies.push_back({.page = QStringLiteral("PAGE1")});
+        copies.push_back({.page = "PAGE1"});
 }
 
 QStringList TFrmBandejas::shown() const
@@ -132,10 +131,10 @@ Result<> TFrmBandejas::apply()
 // ---- Trays of a driver
 
 TFrmBinSourse::TFrmBinSourse(std::vector<TrayDescription> &trays, QWidget *owner)
-    : ListForm(QStringLiteral("Ajustes de Dispositivos de Armazenamento de Papel"), owner), edited(trays)
+    : ListForm("Ajustes de Dispositivos de Armazenamento de Papel", owner), edited(trays)
 {
     aligned(lines(
-        QStringLiteral("ListBox1"), QStringLiteral("COD.  Descrição"),
+        "ListBox1", "COD.  Descrição",
         [this] {
             QStringList texts;
             for (const TrayDescription &tray : edited)
@@ -143,19 +142,19 @@ TFrmBinSourse::TFrmBinSourse(std::vector<TrayDescription> &trays, QWidget *owner
             return texts;
         },
         chosen));
-    action(QStringLiteral("Button1"), QStringLiteral("&Alterar"), [this] { return change(chosen); });
-    action(QStringLiteral("Button2"), QStringLiteral("&Incluir"), [this] { return change(int(edited.size())); });
-    action(QStringLiteral("Button3"), QStringLiteral("&Excluir"), [this] { return exclude(); });
-    confirm(QStringLiteral("Button4"), QStringLiteral("Con&Firma"), [this, &trays]() -> Result<> {
+    action("Button1", "&Alterar", [this] { return change(chosen); });
+    action("Button2", "&Incluir", [this] { return change(int(edited.size())); });
+    action("Button3", "&Excluir", [this] { return exclude(); });
+    confirm("Button4", "Con&Firma", [this, &trays]() -> Result<> {
         trays = edited;
         return {};
     });
-    cancel(QStringLiteral("Button5"), QStringLiteral("&Cancela"));
+    cancel("Button5", "&Cancela");
 }
 
 static Error noneChosen()
 {
-    return Error{QStringLiteral("Nenhum dispositivo foi selecionado")};
+    return Error{"Nenhum dispositivo foi selecionado"};
 }
 
 Result<> TFrmBinSourse::change(int place)
@@ -172,7 +171,7 @@ Result<> TFrmBinSourse::exclude()
 {
     if (chosen < 0 || size_t(chosen) >= edited.size())
         return noneChosen();
-    if (!messages().confirm(this, QStringLiteral("Confirma a exclusão do dispositivo selecionado?")))
+    if (!messages().confirm(this, "Confirma a exclusão do dispositivo selecionado?"))
         return Error::givenUp();
     auto removed = removeTray(edited, chosen);
     chosen = qMin(chosen, int(edited.size()) - 1);
@@ -188,16 +187,15 @@ TFrmAltBinSource::TFrmAltBinSource(std::vector<TrayDescription> &trays, int plac
         code = trays[size_t(place)].code;
         description = trays[size_t(place)].name;
     }
-    QSpinBox *cod = number(QStringLiteral("COD"), QStringLiteral("C&ódigo:"), code, 1, 9999);
+    QSpinBox *cod = number("COD", "C&ódigo:", code, 1, 9999);
     cod->setEnabled(isNew);
-    QLineEdit *name = text(QStringLiteral("DESCRICAO"), QStringLiteral("&Descrição:"), description, 40);
+    QLineEdit *name = text("DESCRICAO", "&Descrição:", description, 40);
     name->setMinimumWidth(42 * fontMetrics().averageCharWidth());
-    confirm(QStringLiteral("Button1"), QStringLiteral("Con&Firma"),
-            [this, &trays, place, isNew, cod, name]() -> Result<> {
-                auto done = isNew ? includeTray(trays, code, description) : renameTray(trays, place, description);
-                if (!done)
-                    (description.trimmed().isEmpty() ? static_cast<QWidget *>(name) : cod)->setFocus();
-                return done;
-            });
-    cancel(QStringLiteral("Button2"), QStringLiteral("&Cancela"));
+    confirm("Button1", "Con&Firma", [this, &trays, place, isNew, cod, name]() -> Result<> {
+        auto done = isNew ? includeTray(trays, code, description) : renameTray(trays, place, description);
+        if (!done)
+            (description.trimmed().isEmpty() ? static_cast<QWidget *>(name) : cod)->setFocus();
+        return done;
+    });
+    cancel("Button2", "&Cancela");
 }

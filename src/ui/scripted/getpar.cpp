@@ -26,8 +26,7 @@ bool wantsCapitals(const ExternalParameter &parameter)
 
 } // namespace
 
-Tfrmgetpar::Tfrmgetpar(const ParameterRequest &asked, QWidget *owner)
-    : Form(QStringLiteral("Parâmetros"), owner), request(asked)
+Tfrmgetpar::Tfrmgetpar(const ParameterRequest &asked, QWidget *owner) : Form("Parâmetros", owner), request(asked)
 {
     auto *area = new QScrollArea(this);
     auto *inside = new QWidget(area);
@@ -49,7 +48,7 @@ Tfrmgetpar::Tfrmgetpar(const ParameterRequest &asked, QWidget *owner)
 
         if (auto *list = qobject_cast<QComboBox *>(editor.control); list && parameter.hasPickList()) {
             // "T" lets the user type a value that is not in the list, "C" goes back to choosing.
-            auto *toggle = new QPushButton(QStringLiteral("T"), inside);
+            auto *toggle = new QPushButton("T", inside);
             toggle->setObjectName("LVBM" + number);
             toggle->setFixedWidth(toggle->sizeHint().height());
             places->addWidget(toggle, 2 * count + 1, 1);
@@ -73,9 +72,9 @@ Tfrmgetpar::Tfrmgetpar(const ParameterRequest &asked, QWidget *owner)
     area->setWidgetResizable(true);
     area->setFocusPolicy(Qt::NoFocus); // the first editor has it
     area->setMinimumSize(343, 177);
-    field(QStringLiteral("ScrollBox1"), {}, area);
-    confirm(QStringLiteral("Button1"), QStringLiteral("Con&Firma"), [] { return Result<>(); });
-    cancel(QStringLiteral("Button2"), QStringLiteral("&Cancela"));
+    field("ScrollBox1", {}, area);
+    confirm("Button1", "Con&Firma", [] { return Result<>(); });
+    cancel("Button2", "&Cancela");
 }
 
 Tfrmgetpar::Editor Tfrmgetpar::editorFor(const ExternalParameter &parameter)
@@ -111,7 +110,7 @@ Tfrmgetpar::Editor Tfrmgetpar::listEditor(const ExternalParameter &parameter)
 Tfrmgetpar::Editor Tfrmgetpar::instalmentEditor(const ExternalParameter &parameter)
 {
     auto *list = new QComboBox;
-    list->addItems({QString(), QStringLiteral("PUN"), QStringLiteral("PCD")});
+    list->addItems({QString(), "PUN", "PCD"});
     for (int i = 1; i <= 100; ++i)
         list->addItem(QStringLiteral("P%1").arg(i, 2, 10, QChar(u'0')));
     list->setCurrentIndex(list->findText(parameter.value, Qt::MatchFixedString)); // letter case ignored

@@ -7,29 +7,29 @@
 #include <QListWidget>
 
 TFrmValoresGrafico::TFrmValoresGrafico(QString &rows, const FieldLayout &of, QWidget *owner)
-    : Form(QStringLiteral("Valores do Gráfico"), owner), field(of.record), lines(linesOf(rows.trimmed()))
+    : Form("Valores do Gráfico", owner), field(of.record), lines(linesOf(rows.trimmed()))
 {
-    QString header = QStringLiteral("EixoX");
+    QString header = "EixoX";
     for (int series = 1; series <= field.size; ++series)
         header += QStringLiteral(";Serie%1;Cor%1").arg(series);
     note(header);
     list = new QListWidget;
     list->setMinimumWidth(44 * fontMetrics().averageCharWidth());
-    Form::field(QStringLiteral("Memo1"), {}, list);
+    Form::field("Memo1", {}, list);
     connect(list, &QListWidget::itemActivated, this, [this] { attempt([this] { return change(false); }); });
     beginLine();
-    add = button(QStringLiteral("btninclui"), QStringLiteral("&Incluir"), [this] { return change(true); });
-    edit = button(QStringLiteral("btnaltera"), QStringLiteral("&Alterar"), [this] { return change(false); });
-    remove = button(QStringLiteral("btnexclui"), QStringLiteral("&Excluir"), [this]() -> Result<> {
+    add = button("btninclui", "&Incluir", [this] { return change(true); });
+    edit = button("btnaltera", "&Alterar", [this] { return change(false); });
+    remove = button("btnexclui", "&Excluir", [this]() -> Result<> {
         lines.removeAt(list->currentRow());
         return {};
     });
     endLine();
-    confirm(QStringLiteral("btnconfirma"), QStringLiteral("Con&firma"), [this, &rows]() -> Result<> {
-        rows = lines.join(QStringLiteral("\r\n"));
+    confirm("btnconfirma", "Con&firma", [this, &rows]() -> Result<> {
+        rows = lines.join("\r\n");
         return {};
     });
-    cancel(QStringLiteral("btncancela"), QStringLiteral("&Cancela"));
+    cancel("btncancela", "&Cancela");
     list->setFocus();
 }
 
@@ -62,13 +62,13 @@ bool askPicturePassword(const QString &password, QWidget *owner)
     class Question : public Form
     {
     public:
-        Question(const QString &expected, QWidget *owner) : Form(QStringLiteral("Imagem protegida"), owner)
+        Question(const QString &expected, QWidget *owner) : Form("Imagem protegida", owner)
         {
-            Form::password(QStringLiteral("Edit2"), QStringLiteral("&Senha"), typed, 8)->setFocus();
-            confirm(QStringLiteral("btnconfirma"), QStringLiteral("Con&firma"), [this, expected]() -> Result<> {
-                return sameText(typed, expected) ? Result<>() : Error{QStringLiteral("Senha incorreta")};
+            Form::password("Edit2", "&Senha", typed, 8)->setFocus();
+            confirm("btnconfirma", "Con&firma", [this, expected]() -> Result<> {
+                return sameText(typed, expected) ? Result<>() : Error{"Senha incorreta"};
             });
-            cancel(QStringLiteral("btncancela"), QStringLiteral("&Cancela"));
+            cancel("btncancela", "&Cancela");
         }
 
     private:

@@ -12,21 +12,21 @@
 #include <QTableWidget>
 
 TFrmDataFile::TFrmDataFile(const ProjectSession &project, const QString &file, QWidget *owner)
-    : Form(QStringLiteral("Arquivo de Dados"), owner), projectFile(file), StringGrid1(new QTableWidget(0, 2))
+    : Form("Arquivo de Dados", owner), projectFile(file), StringGrid1(new QTableWidget(0, 2))
 {
-    StringGrid1->setHorizontalHeaderLabels({QStringLiteral("Campo"), QStringLiteral("Linha do Arquivo")});
+    StringGrid1->setHorizontalHeaderLabels({"Campo", "Linha do Arquivo"});
     StringGrid1->horizontalHeader()->setStretchLastSection(true);
     StringGrid1->setEditTriggers(QTableWidget::NoEditTriggers);
     StringGrid1->setSelectionBehavior(QTableWidget::SelectRows);
     StringGrid1->setMinimumSize(90 * fontMetrics().averageCharWidth(), 24 * fontMetrics().height());
-    field(QStringLiteral("StringGrid1"), {}, StringGrid1);
+    field("StringGrid1", {}, StringGrid1);
     FillSampleGrid(project.content());
 
-    action(QStringLiteral("btnsalva"), QStringLiteral("&Salvar como Texto"), [this] { return save(); });
-    auto *show = action(QStringLiteral("btnexecuta"), QStringLiteral("&Mostrar no Projeto"), [this] { return run(); });
+    action("btnsalva", "&Salvar como Texto", [this] { return save(); });
+    auto *show = action("btnexecuta", "&Mostrar no Projeto", [this] { return run(); });
     show->setEnabled(!projectFile.isEmpty());
-    show->setToolTip(QStringLiteral("Mostra estes dados na última versão salva do projeto"));
-    finish(QStringLiteral("btnretorna"), QStringLiteral("&Retorna"));
+    show->setToolTip("Mostra estes dados na última versão salva do projeto");
+    finish("btnretorna", "&Retorna");
 }
 
 void TFrmDataFile::FillSampleGrid(const ProjectContent &project)
@@ -50,10 +50,10 @@ QByteArray TFrmDataFile::lines() const
 
 Result<> TFrmDataFile::save()
 {
-    const QString file = messages().askFile(this, {.title = QStringLiteral("Arquivo de Dados"),
-                                                   .filter = QStringLiteral("Arquivos de Dados (*.txt)|*.txt"),
+    const QString file = messages().askFile(this, {.title = "Arquivo de Dados",
+                                                   .filter = "Arquivos de Dados (*.txt)|*.txt",
                                                    .folder = QFileInfo(projectFile).path(),
-                                                   .extension = QStringLiteral("txt"),
+                                                   .extension = "txt",
                                                    .save = true});
     return file.isEmpty() ? Result<>(Error::givenUp()) : replaceFile(file, lines());
 }
@@ -61,7 +61,7 @@ Result<> TFrmDataFile::save()
 // The runtime has the file to itself, and deletes it when it has been seen.
 Result<> TFrmDataFile::run()
 {
-    const QString data = MakeTempFileName(QStringLiteral(".txt"));
+    const QString data = MakeTempFileName(".txt");
     if (auto written = replaceFile(data, lines()); !written)
         return written;
     TLvR runtime(this);

@@ -132,11 +132,11 @@ CommandGroup entryHelpCommands(TFrmEntry &entry)
                    .key = Qt::Key_F1,
                    .icon = "help-contextual",
                    .run = []() -> Result<> {
-                       showHelp(QStringLiteral("entradadedados"));
+                       showHelp("entradadedados");
                        return {};
                    }},
                   {.name = "Item2_2", .text = "&Sobre o Sistema", .icon = "help-about", .run = [&entry]() -> Result<> {
-                       TFrmsobre(QStringLiteral("Lumivarta Filler"), &entry).exec();
+                       TFrmsobre("Lumivarta Filler", &entry).exec();
                        return {};
                    }}}};
 }

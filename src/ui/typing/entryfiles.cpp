@@ -1,11 +1,11 @@
 #include "engine/documentrun.h"
-#include "typing/entrywindow.h"
 #include "fieldeditor.h"
-#include "preview/exportform.h"
-#include "preview/mailwindow.h"
 #include "output/printjob.h"
 #include "pageforms.h"
 #include "platform/paths.h"
+#include "preview/exportform.h"
+#include "preview/mailwindow.h"
+#include "typing/entrywindow.h"
 
 #include <QFileInfo>
 #include <QScopeGuard>
@@ -41,10 +41,9 @@ Result<> TFrmEntry::CloseProject()
     if (files) {
         takeWhatFits();
         if (files->DataModified()) {
-            const Answer answer =
-                messages().ask(this, {.text = QStringLiteral("Deseja salvar as alterações realizadas?"),
-                                      .answers = {Answer::Yes, Answer::No, Answer::Cancel},
-                                      .safe = Answer::Cancel});
+            const Answer answer = messages().ask(this, {.text = "Deseja salvar as alterações realizadas?",
+                                                        .answers = {Answer::Yes, Answer::No, Answer::Cancel},
+                                                        .safe = Answer::Cancel});
             if (answer == Answer::Cancel)
                 return Error::givenUp();
             if (answer == Answer::Yes) {
@@ -117,7 +116,7 @@ Result<> TFrmEntry::checkAll()
     bool stopped = false;
     const auto fault = faultInDocument(*document, [&](int number) {
         if (number % Often == Often - 1) {
-            host.showProgress({.caption = QStringLiteral("Verificando os dados ..."),
+            host.showProgress({.caption = "Verificando os dados ...",
                                .maximum = pageCount(),
                                .position = number,
                                .cancellable = true});

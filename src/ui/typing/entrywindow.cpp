@@ -34,21 +34,21 @@ TFrmEntry::TFrmEntry(ProjectSession &open, WindowHost &programHost, EntryHost *p
     : QMainWindow(owner), commands(new CommandTable(this)), session(open), host(programHost), files(programFiles),
       hostWindow(host.window()), asked(host.run)
 {
-    setObjectName(QStringLiteral("FrmEntry"));
-    setWindowTitle(QStringLiteral("Entrada de Dados"));
+    setObjectName("FrmEntry");
+    setWindowTitle("Entrada de Dados");
     setWindowModality(Qt::WindowModal); // its owner's project must stay as it is shown
     beginWithin(*this, {1150, 700});
     host.setWindow(this);
 
     fundo = new QScrollArea;
-    fundo->setObjectName(QStringLiteral("fundo"));
+    fundo->setObjectName("fundo");
     fundo->setBackgroundRole(QPalette::Dark);
     fundo->setFrameShape(QFrame::NoFrame);
     fundo->setAlignment(Qt::AlignHCenter | Qt::AlignTop);
     fundo->setFocusPolicy(Qt::NoFocus); // the keys stay with the editor
     fundo->installEventFilter(this);
     page = new PageCanvas;
-    page->setObjectName(QStringLiteral("v_imagem"));
+    page->setObjectName("v_imagem");
     page->setContentsMargins(10, 10, 10, 10);
     page->setFocusPolicy(Qt::NoFocus);
     if (palette().color(QPalette::Base).lightness() < 128) // boxes on white paper are light too
@@ -66,8 +66,8 @@ TFrmEntry::TFrmEntry(ProjectSession &open, WindowHost &programHost, EntryHost *p
         if (const FieldPosition to{at.page, at.record, slot}; isTyped(to))
             Form::attempt(this, [&] { return goTo(to); });
     });
-    auto *dock = new QDockWidget(QStringLiteral("Campos"));
-    dock->setObjectName(QStringLiteral("painel"));
+    auto *dock = new QDockWidget("Campos");
+    dock->setObjectName("painel");
     dock->setFeatures(QDockWidget::DockWidgetMovable);
     dock->setWidget(panel);
     addDockWidget(Qt::RightDockWidgetArea, dock);
@@ -79,13 +79,13 @@ TFrmEntry::TFrmEntry(ProjectSession &open, WindowHost &programHost, EntryHost *p
     commands->add(entryHelpCommands(*this));
     commands->fillMenuBar(menuBar());
     if (files) {
-        recent = commands->menu(QStringLiteral("Item1"));
+        recent = commands->menu("Item1");
         connect(recent, &QMenu::aboutToShow, this, &TFrmEntry::fillRecentProjects);
     }
-    auto *ToolBar = addToolBar(QStringLiteral("Entrada de Dados"));
-    ToolBar->setObjectName(QStringLiteral("ToolBar"));
+    auto *ToolBar = addToolBar("Entrada de Dados");
+    ToolBar->setObjectName("ToolBar");
     ToolBar->setMovable(false);
-    commands->fillToolBar(ToolBar, {QStringLiteral("Item1"), QStringLiteral("pages")});
+    commands->fillToolBar(ToolBar, {"Item1", "pages"});
     clear();
 }
 
@@ -99,7 +99,7 @@ void TFrmEntry::fillRecentProjects()
 
 void TFrmEntry::UpdateMenus()
 {
-    commands->action(QStringLiteral("btnlocpage"))
+    commands->action("btnlocpage")
         ->setIconText(QStringLiteral("%1 de %2").arg(document ? at.page + 1 : 0).arg(pageCount()));
     commands->update();
 }
@@ -113,8 +113,8 @@ void TFrmEntry::clear()
     page->setPage({}, {});
     panel->setNotice({});
     panel->showFields({}, {});
-    panel->setCurrent(-1, QStringLiteral("Use Arquivo, Abrir Projeto (Ctrl+O) para preencher um formulário."), {});
-    setWindowTitle(QStringLiteral("Entrada de Dados"));
+    panel->setCurrent(-1, "Use Arquivo, Abrir Projeto (Ctrl+O) para preencher um formulário.", {});
+    setWindowTitle("Entrada de Dados");
     UpdateMenus();
 }
 
@@ -129,10 +129,10 @@ bool TFrmEntry::OpenDataFile()
     }
     document = std::move(opened);
     if (!files)
-        panel->setNotice(QStringLiteral("Para experimentar: o que for digitado aqui não será guardado."));
+        panel->setNotice("Para experimentar: o que for digitado aqui não será guardado.");
     else if (files->readOnly)
-        panel->setNotice(QStringLiteral("Somente para leitura: estes documentos podem ser impressos e exportados, mas "
-                                        "não alterados."));
+        panel->setNotice("Somente para leitura: estes documentos podem ser impressos e exportados, mas "
+                         "não alterados.");
     setWindowTitle(QStringLiteral("Projeto: ") + document->layout().project.description);
     if (document->pageCount() == 0)
         if (const auto first = document->insertPage(0); !first) {
@@ -252,7 +252,7 @@ Result<> TFrmEntry::store(const QString &value, bool keepsText)
             if (const int slot = layout.slotOf(name); slot >= 0 && slot != at.slot &&
                                                       layout.fields[size_t(slot)].type == FieldType::CheckBox &&
                                                       sameText(document->value({at.page, at.record, slot}), u"S"))
-                values.push_back({slot, QStringLiteral("N")});
+                values.push_back({slot, "N"});
     typed();
     if (auto done = document->setValues(at.page, at.record, values); !done)
         return done;

@@ -69,7 +69,7 @@ private:
 
 FieldEditor::FieldEditor(const FieldLayout &of, const EditorPlace &place, QWidget *owner) : QWidget(owner), field(of)
 {
-    setObjectName(QStringLiteral("editor"));
+    setObjectName("editor");
     makeControl(place);
     control->setFont(place.font);
     control->setObjectName(field.record.description);
@@ -108,7 +108,7 @@ void FieldEditor::makeControl(const EditorPlace &place)
         connect(memo, &MemoBox::textChanged, this, &FieldEditor::typing);
         control = memo;
     } else if (field.type == FieldType::Graphic) {
-        auto *button = new QPushButton(QStringLiteral("Valores... (barra de espaço)"), this);
+        auto *button = new QPushButton("Valores... (barra de espaço)", this);
         const auto rows = std::make_shared<QString>();
         read = [rows] { return *rows; };
         write = [rows](const QString &text) { *rows = text; };
@@ -166,15 +166,14 @@ void FieldEditor::makeLine(const EditorPlace &place)
     write = [line, rule](const QString &text) { rule->show(line, text); };
     connect(line, &QLineEdit::textEdited, this, &FieldEditor::typing);
     if (field.type == FieldType::FileImage) {
-        QAction *choose = line->addAction(themeIcon(QStringLiteral("document-open")), QLineEdit::TrailingPosition);
-        choose->setToolTip(QStringLiteral("Procurar (F2)"));
+        QAction *choose = line->addAction(themeIcon("document-open"), QLineEdit::TrailingPosition);
+        choose->setToolTip("Procurar (F2)");
         choose->setShortcut(Qt::Key_F2);
         choose->setShortcutContext(Qt::WidgetShortcut);
         connect(choose, &QAction::triggered, this, [this, line] {
-            const QString file =
-                messages().askFile(this, {.title = QStringLiteral("Imagem"),
-                                          .filter = QStringLiteral("Imagens (*.bmp *.jpg *.jpeg *.gif *.png)|"
-                                                                   "*.bmp *.jpg *.jpeg *.gif *.png")});
+            const QString file = messages().askFile(this, {.title = "Imagem",
+                                                           .filter = "Imagens (*.bmp *.jpg *.jpeg *.gif *.png)|"
+                                                                     "*.bmp *.jpg *.jpeg *.gif *.png"});
             if (file.isEmpty())
                 return;
             line->setText(file);

@@ -27,9 +27,9 @@ FieldPanel::FieldPanel(QWidget *owner)
     : QWidget(owner), notice(new QLabel), title(new QLabel), name(new QLabel), hint(new QLabel),
       instructions(new QLabel), table(new FieldTable)
 {
-    title->setObjectName(QStringLiteral("lbtitulo"));
-    table->setObjectName(QStringLiteral("campos"));
-    table->setHorizontalHeaderLabels({QStringLiteral("Campo"), QStringLiteral("Conteúdo")});
+    title->setObjectName("lbtitulo");
+    table->setObjectName("campos");
+    table->setHorizontalHeaderLabels({"Campo", "Conteúdo"});
     table->horizontalHeader()->setSectionResizeMode(QHeaderView::Stretch);
     table->horizontalHeader()->setHighlightSections(false);
     table->verticalHeader()->hide();
@@ -41,14 +41,14 @@ FieldPanel::FieldPanel(QWidget *owner)
     bold.setBold(true);
     name->setFont(bold);
     notice->setFont(bold);
-    notice->setObjectName(QStringLiteral("lbaviso"));
+    notice->setObjectName("lbaviso");
     notice->hide();
     for (QLabel *text : {notice, name, hint, instructions}) {
         text->setTextFormat(Qt::PlainText);
         text->setWordWrap(true);
     }
-    hint->setObjectName(QStringLiteral("lbformato"));
-    instructions->setObjectName(QStringLiteral("lbinstrucoes"));
+    hint->setObjectName("lbformato");
+    instructions->setObjectName("lbinstrucoes");
     auto *box = new QVBoxLayout(this);
     box->addWidget(notice);
     box->addWidget(title);

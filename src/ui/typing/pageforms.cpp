@@ -4,20 +4,18 @@ TFrmInserePagina::TFrmInserePagina(const QStringList &kinds, int &kind, bool &is
     : Form(kinds.isEmpty() ? QStringLiteral("Inserir Documento") : QStringLiteral("Inserir Página"), owner)
 {
     if (!kinds.isEmpty())
-        choice(QStringLiteral("vtpagina"), QStringLiteral("&Página:"), kinds, kind)->setFocus();
-    radio(QStringLiteral("vtlugar"), QStringLiteral("Posição"),
-          {QStringLiteral("&Depois da página atual"), QStringLiteral("&Antes da página atual")},
+        choice("vtpagina", "&Página:", kinds, kind)->setFocus();
+    radio("vtlugar", "Posição", {"&Depois da página atual", "&Antes da página atual"},
           {[&isBefore] { return int(isBefore); }, [&isBefore](int place) { isBefore = place == 1; }});
-    confirm(QStringLiteral("btnconfirma"), QStringLiteral("Con&firma"));
-    cancel(QStringLiteral("btncancela"), QStringLiteral("&Cancela"));
+    confirm("btnconfirma", "Con&firma");
+    cancel("btncancela", "&Cancela");
 }
 
-TFrmLocalizaPagina::TFrmLocalizaPagina(int &page, int pages, QWidget *owner)
-    : Form(QStringLiteral("Localiza Página"), owner)
+TFrmLocalizaPagina::TFrmLocalizaPagina(int &page, int pages, QWidget *owner) : Form("Localiza Página", owner)
 {
-    auto *number = Form::number(QStringLiteral("SpinEdit1"), QStringLiteral("&Página:"), page, 1, pages);
+    auto *number = Form::number("SpinEdit1", "&Página:", page, 1, pages);
     number->setFocus();
     number->selectAll();
-    confirm(QStringLiteral("btnconfirma"), QStringLiteral("Con&firma"));
-    cancel(QStringLiteral("btncancela"), QStringLiteral("&Cancela"));
+    confirm("btnconfirma", "Con&firma");
+    cancel("btncancela", "&Cancela");
 }

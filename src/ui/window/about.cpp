@@ -7,17 +7,17 @@
 #include <QPainter>
 #include <QSplashScreen>
 
-TFrmsobre::TFrmsobre(const QString &program, QWidget *owner) : Form(QStringLiteral("Sobre o Sistema"), owner)
+TFrmsobre::TFrmsobre(const QString &program, QWidget *owner) : Form("Sobre o Sistema", owner)
 {
-    setObjectName(QStringLiteral("frmsobre"));
+    setObjectName("frmsobre");
     auto *text =
         new QLabel(QStringLiteral("<h2>%1</h2><p>Versão %2</p>"
                                   "<p>Desenho, preenchimento e impressão de formulários<br>com dados variáveis.</p>")
                        .arg(program.toHtmlEscaped(), QApplication::applicationVersion()),
                    this);
     text->setTextFormat(Qt::RichText);
-    field(QStringLiteral("texto"), {}, text);
-    confirm(QStringLiteral("btnok"), QStringLiteral("&OK"), {});
+    field("texto", {}, text);
+    confirm("btnok", "&OK", {});
 }
 
 std::unique_ptr<QSplashScreen> showSplash(const QString &program)
@@ -35,9 +35,9 @@ std::unique_ptr<QSplashScreen> showSplash(const QString &program)
     painter.drawText(QRect({}, size), Qt::AlignCenter, program);
     painter.end();
     auto splash = std::make_unique<QSplashScreen>(picture);
-    splash->setObjectName(QStringLiteral("FrmSplash"));
+    splash->setObjectName("FrmSplash");
     splash->show();
-    splash->showMessage(QStringLiteral("Abrindo ..."), Qt::AlignHCenter | Qt::AlignBottom, Qt::white);
+    splash->showMessage("Abrindo ...", Qt::AlignHCenter | Qt::AlignBottom, Qt::white);
     QApplication::processEvents(QEventLoop::ExcludeUserInputEvents);
     return splash;
 }

@@ -103,7 +103,7 @@ void CommandTable::fillToolBar(QToolBar *bar, const QStringList &groups)
             auto *button = qobject_cast<QToolButton *>(bar->widgetForAction(line->action));
             button->setObjectName(line->command.button);
             QString hint = line->command.hint.isEmpty() ? line->command.text : line->command.hint;
-            hint.remove(u'&').remove(QStringLiteral("..."));
+            hint.remove(u'&').remove("...");
             if (!line->command.key.isEmpty())
                 hint += QStringLiteral(" (%1)").arg(line->command.key.toString(QKeySequence::NativeText));
             line->action->setToolTip(hint);
@@ -158,7 +158,7 @@ void fillRecentFiles(QMenu *menu, const QStringList &files, bool enabled,
     int place = 0;
     for (const QString &file : files) {
         if (place == 0)
-            menu->addSeparator()->setObjectName(QStringLiteral("recent_"));
+            menu->addSeparator()->setObjectName("recent_");
         QAction *action = menu->addAction(
             QStringLiteral("&%1 %2").arg(place + 1).arg(QString(file).replace(u'&', QLatin1String("&&"))));
         action->setObjectName(QStringLiteral("recent_%1").arg(place++));

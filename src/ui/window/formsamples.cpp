@@ -5,6 +5,6 @@
 
 QList<FormSample> windowForms()
 {
-    return {{QStringLiteral("TFrmsobre"), [] { return new TFrmsobre(QStringLiteral("Lumivarta Design")); }},
-            {QStringLiteral("help"), [] { return newHelpWindow(QStringLiteral("janela")); }}};
+    return {{"TFrmsobre", [] { return new TFrmsobre("Lumivarta Design"); }},
+            {"help", [] { return newHelpWindow("janela"); }}};
 }

@@ -16,7 +16,7 @@
 // Programs name their topics in any letter case.
 static QString fileOf(const QString &topic)
 {
-    return QDir(QStringLiteral(":/help")).entryList({topic + QStringLiteral(".md")}).value(0);
+    return QDir(":/help").entryList({topic + QStringLiteral(".md")}).value(0);
 }
 
 bool hasHelp(const QString &topic)
@@ -32,7 +32,7 @@ constexpr char Contents[] = "conteudo";
 QByteArray index()
 {
     QList<std::pair<QString, QString>> topics;
-    for (QDirIterator files(QStringLiteral(":/help")); files.hasNext();) {
+    for (QDirIterator files(":/help"); files.hasNext();) {
         QFile file(files.next());
         if (file.open(QIODevice::ReadOnly))
             topics.append({QString::fromUtf8(file.readLine()).remove(u'#').trimmed(), QFileInfo(file).fileName()});
@@ -40,7 +40,7 @@ QByteArray index()
     std::sort(topics.begin(), topics.end(), [](const auto &one, const auto &other) {
         return QString::localeAwareCompare(one.first, other.first) < 0;
     });
-    QString text = QStringLiteral("\n## Índice\n\n");
+    QString text = "\n## Índice\n\n";
     for (const auto &[title, file] : std::as_const(topics))
         text += QStringLiteral("- [%1](%2)\n").arg(title, file);
     return text.toUtf8();
@@ -114,7 +114,7 @@ bool HelpWindow::eventFilter(QObject *watched, QEvent *event)
 HelpWindow::HelpWindow()
     : QWidget(nullptr, Qt::Dialog | Qt::WindowMinMaxButtonsHint | Qt::WindowCloseButtonHint), text(new Topics(this))
 {
-    setObjectName(QStringLiteral("help"));
+    setObjectName("help");
     setAttribute(Qt::WA_DeleteOnClose);
     auto *bar = new QToolBar(this);
     bar->setToolButtonStyle(Qt::ToolButtonTextBesideIcon);
@@ -125,10 +125,9 @@ HelpWindow::HelpWindow()
         connect(action, &QAction::triggered, this, work);
         return action;
     };
-    add("help-contents", QStringLiteral("&Conteúdo"), Qt::ALT | Qt::Key_Home,
-        [this] { open(QLatin1String(Contents)); });
-    QAction *back = add("go-previous", QStringLiteral("&Voltar"), QKeySequence::Back, [this] { text->backward(); });
-    QAction *forward = add("go-next", QStringLiteral("&Avançar"), QKeySequence::Forward, [this] { text->forward(); });
+    add("help-contents", "&Conteúdo", Qt::ALT | Qt::Key_Home, [this] { open(QLatin1String(Contents)); });
+    QAction *back = add("go-previous", "&Voltar", QKeySequence::Back, [this] { text->backward(); });
+    QAction *forward = add("go-next", "&Avançar", QKeySequence::Forward, [this] { text->forward(); });
     back->setEnabled(false);
     forward->setEnabled(false);
     connect(text, &QTextBrowser::backwardAvailable, back, &QAction::setEnabled);

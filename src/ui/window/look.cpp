@@ -46,7 +46,7 @@ namespace {
 class WindowStyle : public QProxyStyle
 {
 public:
-    WindowStyle() : QProxyStyle(QStringLiteral("Fusion")) {}
+    WindowStyle() : QProxyStyle("Fusion") {}
 
     // Long captions have room around them, and a sign such as "..." needs less than a word.
     QSize sizeFromContents(ContentsType type, const QStyleOption *option, const QSize &contents,
@@ -124,11 +124,11 @@ void prepareWindows(QApplication &application)
     QApplication::setPalette(hints);
     application.installTranslator(new ToolkitTexts(&application));
     auto *translation = new QTranslator(&application); // is asked first
-    if (translation->load(QStringLiteral("qtbase_pt_BR"), QLibraryInfo::path(QLibraryInfo::TranslationsPath)))
+    if (translation->load("qtbase_pt_BR", QLibraryInfo::path(QLibraryInfo::TranslationsPath)))
         application.installTranslator(translation);
 
     QStringList places = QIcon::themeSearchPaths();
-    const QString usual = QStringLiteral("/usr/share/icons");
+    const QString usual = "/usr/share/icons";
     if (!places.contains(usual))
         QIcon::setThemeSearchPaths(places << usual);
     const bool dark = application.palette().window().color().lightness() < 128;

@@ -218,7 +218,7 @@ private:
     bool givesBack = false;
     int measuredIn = 1;
     bool busy = false; // what controls tell now is no typing
-    QString topicName, pendingText{QStringLiteral("Alterações Pendentes")};
+    QString topicName, pendingText{"Alterações Pendentes"};
 };
 
 template <class T> void Form::bind(QWidget *control, const Value<T> &value, std::function<void(const T &)> show)

@@ -8,13 +8,12 @@ namespace lvdesign {
 class TFrmTandrelVersion : public Form
 {
 public:
-    explicit TFrmTandrelVersion(QWidget *owner) : Form(QStringLiteral("Versão"), owner)
+    explicit TFrmTandrelVersion(QWidget *owner) : Form("Versão", owner)
     {
-        setObjectName(QStringLiteral("FrmTandrelVersion"));
-        radio(QStringLiteral("versao"), QStringLiteral("Versão"),
-              {QStringLiteral("&Default"), QStringLiteral("Cor&tavale")}, version);
-        confirm(QStringLiteral("btnconfirma"), QStringLiteral("&Confirma"));
-        cancel(QStringLiteral("btncancela"), QStringLiteral("Ca&ncela"));
+        setObjectName("FrmTandrelVersion");
+        radio("versao", "Versão", {"&Default", "Cor&tavale"}, version);
+        confirm("btnconfirma", "&Confirma");
+        cancel("btncancela", "Ca&ncela");
     }
 
 private:
