@@ -4,7 +4,7 @@
 #include <QWidget>
 #include <QWindow>
 
-InFront::InFront(QWidget *window, QWidget *dialog) : QObject(window), window(window)
+InFront::InFront(QWidget *window, QWidget *dialog) : QObject(window), window(window), dialog(dialog)
 {
     dialog->installEventFilter(this);
     if (QWindow *whole = dialog->windowHandle()) // hears of the clicks on everything in it
@@ -13,7 +13,9 @@ InFront::InFront(QWidget *window, QWidget *dialog) : QObject(window), window(win
 
 bool InFront::eventFilter(QObject *, QEvent *event)
 {
-    if (event->type() == QEvent::MouseButtonPress || event->type() == QEvent::WindowActivate)
+    // A click on a window that the dialog blocks raises the dialog and tells it nothing but that it can be seen again.
+    const bool isRaised = event->type() == QEvent::Expose && dialog->isActiveWindow();
+    if (isRaised || event->type() == QEvent::MouseButtonPress || event->type() == QEvent::WindowActivate)
         window->raise();
     return false;
 }

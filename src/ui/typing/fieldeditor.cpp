@@ -226,10 +226,6 @@ bool FieldEditor::eventFilter(QObject *watched, QEvent *event)
     if (event->type() != QEvent::KeyPress)
         return QWidget::eventFilter(watched, event);
     const auto *key = static_cast<QKeyEvent *>(event);
-    // Alt and a letter that no menu has would be typed over the value.
-    if ((key->modifiers() & (Qt::AltModifier | Qt::ControlModifier)) == Qt::AltModifier && key->text().size() == 1 &&
-        key->text()[0].isPrint())
-        return true;
     const bool isMemo = field.type == FieldType::Memo, withControl = key->modifiers() & Qt::ControlModifier;
     switch (key->key()) {
     case Qt::Key_Return:

@@ -8,6 +8,7 @@
 
 #include <QApplication>
 #include <QFileInfo>
+#include <QKeyEvent>
 #include <QLibraryInfo>
 #include <QPainter>
 #include <QProxyStyle>
@@ -77,6 +78,24 @@ public:
     }
 };
 
+// Alt and a letter that no menu or button has would be typed over the text of the box that has the keyboard.
+class StrayLetters : public QObject
+{
+public:
+    using QObject::QObject;
+
+protected:
+    bool eventFilter(QObject *watched, QEvent *event) override
+    {
+        const auto *box = qobject_cast<const QWidget *>(watched);
+        if (event->type() != QEvent::KeyPress || !box || !box->testAttribute(Qt::WA_InputMethodEnabled))
+            return false;
+        const auto *key = static_cast<const QKeyEvent *>(event);
+        const bool isAlt = (key->modifiers() & (Qt::AltModifier | Qt::ControlModifier)) == Qt::AltModifier;
+        return isAlt && key->text().size() == 1 && key->text()[0].isPrint();
+    }
+};
+
 } // namespace
 
 std::unique_ptr<QApplication> openApplication(int &count, char **arguments, bool &hasDisplay)
@@ -137,6 +156,7 @@ void prepareWindows(QApplication &application)
 
     QApplication::setWindowIcon(programIcon());
 
+    application.installEventFilter(new StrayLetters(&application));
     installMessages(std::make_unique<WindowMessages>());
     Form::showHelp = &showHelp;
 }

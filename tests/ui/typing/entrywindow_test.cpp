@@ -1,6 +1,7 @@
 #include "entrysample.h"
 #include "platform/files.h"
 #include "platform/text.h"
+#include "window/look.h"
 
 #include <QApplication>
 #include <QClipboard>
@@ -16,7 +17,11 @@ class EntryWindowTest : public QObject
 {
     Q_OBJECT
 private slots:
-    void initTestCase() { setProgramFolder(programs.path()); }
+    void initTestCase()
+    {
+        setProgramFolder(programs.path());
+        prepareWindows(*qApp);
+    }
     void init()
     {
         auto script = std::make_unique<ScriptedMessages>();

@@ -15,5 +15,5 @@ protected:
     bool eventFilter(QObject *watched, QEvent *event) override;
 
 private:
-    QWidget *const window;
+    QWidget *const window, *const dialog;
 };

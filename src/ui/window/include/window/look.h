@@ -15,7 +15,7 @@ std::unique_ptr<QApplication> openApplication(int &count, char **arguments, bool
 std::unique_ptr<QApplication> openApplication(int &count, char **arguments);
 
 // What every program with windows does first: style, icon theme, the toolkit's own texts in Portuguese, messages as
-// windows, and F1.
+// windows, F1, and boxes that take no letters typed with Alt.
 void prepareWindows(QApplication &application);
 
 // A standard icon by its name in the icon theme; null when the theme has none.
