@@ -40,12 +40,6 @@ void ObjectPainter::mark(const ObjectLayout &object, const QRect &box)
 bool ObjectPainter::contentOf(const ObjectLayout &object, int record, ObjectContent &content)
 {
     const FieldValue *value = data.field(record, object.slot);
-    if (!object.missingFields.isEmpty()) {
-        const QString text = QStringLiteral("\"%1\" calcula com %2, que a página não tem")
-                                 .arg(object.record.description, object.missingFields.join(QLatin1String(", ")));
-        if (!outcome.missingFields.contains(text)) // each label of a sheet says the same
-            outcome.missingFields += text;
-    }
     switch (object.record.type) {
     case ObjectKind::Box:
     case ObjectKind::Line:

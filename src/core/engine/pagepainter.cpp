@@ -175,11 +175,17 @@ Result<PageOutcome> PagePainter::DrawPage(int page, const PageView &view, Canvas
         DrawPageFrame(scale, canvas);
     ClearMargins(scale, canvas);
 
-    // Not where they are drawn: a PDF draws what is fixed once for many pages.
-    for (const ObjectLayout &object : layout.objects)
+    // Not where they are drawn: a PDF draws once what many pages or the copies of one share.
+    const bool showsData = view.pass != PageView::OnlyFixed && view.pass != PageView::Form;
+    for (const ObjectLayout &object : layout.objects) {
         if (object.record.type == ObjectKind::Image && object.picture.isNull() && !object.record.picture.isEmpty() &&
             object.record.visible != 'N')
             outcome.problems += damagedPicture(object.record.description);
+        if (showsData && !object.missingFields.isEmpty())
+            outcome.missingFields +=
+                QStringLiteral("\"%1\" calcula com %2, que a página não tem")
+                    .arg(object.record.description, object.missingFields.join(QLatin1String(", ")));
+    }
     outcome.problems += render.Problems;
     outcome.searchHits = render.SearchHits;
     const auto place = [](const QRect &box) { return std::tuple(box.y(), box.x(), box.width(), box.height()); };

@@ -59,7 +59,7 @@ private slots:
     // A PDF keeps what the copies of a page share; their numbers and their faults stay their own.
     void copies()
     {
-        QString project = "project T\npage P\n    VIAS = 2\nfield A String 20\n";
+        QString project = "project T\npage P\n    VIAS = 2\nfield A String 20\nExpression 30,400 200x20 [FALTA]\n";
         for (int i = 0; i < 10; ++i)
             project += QStringLiteral("Edit 30,%1 100x20 A\n").arg(40 + 20 * i);
         const QString numbers = project + "Expression 30,300 200x20 [PAGE_NUMBER] * 100 + [VIA_NUMBER]\n";
@@ -76,12 +76,12 @@ private slots:
             source.sheet = [](int page, PdfPage &) { return page < 4; };
             source.draw = [&](int page, Canvas &canvas) -> Result<> {
                 const auto drawn = painter.DrawPage(page, {}, canvas);
-                faults += drawn ? drawn->expressionErrors.size() : -1;
+                faults += drawn ? drawn->expressionErrors.size() + 10 * drawn->missingFields.size() : -1;
                 return {};
             };
             const QString pdf = document.folder + "/copies.pdf";
             QVERIFY(writePdfFile(pdf, source, {}));
-            QCOMPARE(faults, QList<qsizetype>(4, isWrong));
+            QCOMPARE(faults, QList<qsizetype>(4, 10 + isWrong));
             const auto text = runProgram("pdftotext", {"-layout", pdf, "-"});
             QVERIFY(text);
             const QStringList pages = QString::fromUtf8(text->output).split('\f');
