@@ -21,6 +21,7 @@ private slots:
     void unsent_data();
     void unsent();
     void killed();
+    void answeredAfterKill();
     void sameCommandAgain();
     void serverTroubles_data();
     void serverTroubles();
@@ -174,7 +175,7 @@ void DeliveriesTest::killed()
     const QList<Customer> right = customers;
     customers[6].email = "c7@x,com";
     customers[12].email = "recusado@x.com";
-    customers[26].email = "c27";
+    customers[26].email = "<c27@x.com>";
     customers[32].email.clear();
     writeData(customers);
     const QStringList command{"-X3", toCustomers()};
@@ -209,6 +210,22 @@ void DeliveriesTest::killed()
     QCOMPARE(filesIn(at("TEMP/ENVIOS"), "*"), QStringList());
     for (QDirIterator left(at("TEMP"), QDir::Files, QDirIterator::Subdirectories); left.hasNext();)
         QVERIFY2(readFile(left.next())->size() < 10, qPrintable(left.filePath())); // no document, no password
+}
+
+// The mail program goes on when the run that asked it is killed. What it answers then counts for every later command,
+// also for one with other pages.
+void DeliveriesTest::answeredAfterKill()
+{
+    const QString sender = at("lv_email1");
+    QVERIFY(replaceFile(sender, "#!/bin/sh\nto=$(sed -n 7p \"$1\" | tr -d '\\r')\necho $to >>para.txt\n"
+                                "case $to in ana*|bia*) kill -9 $PPID;; esac\necho OK >\"$1\"\n"));
+    QVERIFY(QFile::setPermissions(sender, QFile::ReadOwner | QFile::WriteOwner | QFile::ExeOwner));
+    const QStringList all{"-X3", toCustomers()}, rest = all + QStringList{"-I3"};
+    for (const QStringList &command : {all, rest, rest, all})
+        lvrun(command);
+    QVERIFY(QFile::remove(sender));
+    QCOMPARE(*readFile(at("para.txt")), QByteArray("ana@x.com\nbia@x.com\ncaio@x.com\n"));
+    QCOMPARE(filesIn(at("TEMP/ENVIOS"), "*"), QStringList());
 }
 
 void DeliveriesTest::sameCommandAgain()

@@ -33,6 +33,8 @@ Result<> ask(Host &host, const QString &program, const QString &command, const Q
     std::optional<TempFolder> own;
     if (!folder)
         folder = &own.emplace();
+    if (!folder->isValid())
+        return Error{QStringLiteral("A pasta de trabalho não pode ser gravada")};
     const QString path = findProgram(program);
     if (path.isEmpty())
         return Error{QStringLiteral("ERRO - O programa %1 não foi localizado").arg(program.chopped(4))};

@@ -155,7 +155,7 @@ Result<> DeliveryNote::findLastAnswer(Host &host)
             continue;
         entry->fate = answer == QLatin1String("OK") ? Sent : Untried;
         entry->answer.clear();
-        if (auto written = appendToDisk(file, lineOf(entry.key(), *entry)); !written)
+        if (auto written = append(entry.key(), *entry); !written)
             return written;
         TempFolder::forgetAnswer(folder);
     }
@@ -180,9 +180,14 @@ Result<> DeliveryNote::write(PageRange document, const QString &recipient, Fate 
 {
     const Entry entry{document.last, fate, mark(recipient), answer.toUtf8(), ++content.lines};
     content.entries.insert(document.first, entry);
-    const QByteArray line = lineOf(document.first, entry);
-    if (fate == Sent)
-        for (const QString &other : std::as_const(others))
+    return append(document.first, entry);
+}
+
+Result<> DeliveryNote::append(int first, const Entry &entry) const
+{
+    const QByteArray line = lineOf(first, entry);
+    if (entry.fate == Sent)
+        for (const QString &other : others)
             (void)appendToDisk(other, line); // one that is gone by now needs to know nothing
     return appendToDisk(file, line);
 }
@@ -202,10 +207,11 @@ bool isPartOfWord(char letter)
     return QChar::isLetterOrNumber(uchar(letter)) || QByteArrayView("@.-_+%").contains(letter);
 }
 
-qsizetype wordAt(QByteArrayView text, qsizetype place)
+// Of the word or the single sign there.
+qsizetype lengthAt(QByteArrayView text, qsizetype place)
 {
     const auto begin = text.begin() + place;
-    return std::find_if_not(begin, text.end(), &isPartOfWord) - begin;
+    return qMax<qsizetype>(1, std::find_if_not(begin, text.end(), &isPartOfWord) - begin);
 }
 
 } // namespace
@@ -215,14 +221,14 @@ QByteArray digestWithout(const QStringList &addresses, const SourceFile &source)
     QMultiHash<QByteArray, QByteArray> known; // by their first word, since a wrong one can have several
     for (const QString &address : addresses)
         if (const QByteArray text = toAnsi(address).toLower(); !text.isEmpty())
-            if (const QByteArray word = text.first(wordAt(text, 0)); !known.contains(word, text))
+            if (const QByteArray word = text.first(lengthAt(text, 0)); !known.contains(word, text))
                 known.insert(word, text);
     QCryptographicHash digest(QCryptographicHash::Sha256);
     const auto addWithoutBlanks = [&digest](QByteArray text) { digest.addData(text.replace(' ', "")); }; // columns move
     const auto add = [&](const QByteArray &text) {
         qsizetype kept = 0;
         for (qsizetype place = 0; place < text.size();) {
-            const qsizetype length = qMax<qsizetype>(1, wordAt(text, place));
+            const qsizetype length = lengthAt(text, place);
             const QByteArrayView rest = QByteArrayView(text).sliced(place);
             qsizetype found = 0;
             const auto [first, last] = known.equal_range(QByteArray::fromRawData(rest.data(), length));

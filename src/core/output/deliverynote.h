@@ -61,6 +61,7 @@ private:
         bool isComplete() const { return sent() >= documents; }
     };
     static QByteArray lineOf(int first, const Entry &entry);
+    Result<> append(int first, const Entry &entry) const;
     QByteArray mark(const QString &recipient) const;
     Entry entryOf(PageRange document, const QString &recipient) const;
     Result<> findLastAnswer(Host &host);
