@@ -85,13 +85,19 @@ public:
             return false;
         }
         static std::atomic<int> count = 0;
-        const QByteArray name = target + '.' + QByteArray::number(::getpid()) + '-' + QByteArray::number(++count);
-        if ((::fsync(handle()) == 0 || errno == EINVAL) &&
-            ::linkat(AT_FDCWD, link(handle()).constData(), AT_FDCWD, name.constData(), AT_SYMLINK_FOLLOW) == 0 &&
-            ::rename(name.constData(), target.constData()) == 0)
+        const bool isOnDisk = ::fsync(handle()) == 0 || errno == EINVAL;
+        bool isNamed = false;
+        QByteArray name;
+        do { // one that was killed in here, and had this program's number, has left a name
+            name = target + '.' + QByteArray::number(::getpid()) + '-' + QByteArray::number(++count);
+            isNamed = isOnDisk && ::linkat(AT_FDCWD, link(handle()).constData(), AT_FDCWD, name.constData(),
+                                           AT_SYMLINK_FOLLOW) == 0;
+        } while (isOnDisk && !isNamed && errno == EEXIST);
+        if (isNamed && ::rename(name.constData(), target.constData()) == 0)
             return true;
         setErrorString(qt_error_string(errno));
-        ::unlink(name.constData());
+        if (isNamed)
+            ::unlink(name.constData());
         return false;
     }
 

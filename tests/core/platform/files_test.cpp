@@ -105,6 +105,12 @@ void FilesTest::leftByKilledPrograms()
     QCOMPARE(TempFolder::lastAnswer("LV_1_b", [] { return false; }), "OK");
     QCOMPARE(TempFolder::lastAnswer("LV_1_c", [] { return false; }), QString());
     QCOMPARE(TempFolder::lastAnswer("../WDIRTEMP/LV_1_b", [] { return false; }), QString());
+
+    // In containers programs have the same number each night.
+    for (int i = 1; i <= 200; ++i)
+        QVERIFY(QFile(at(QString("a.pdf.%1-%2").arg(QCoreApplication::applicationPid()).arg(i)))
+                    .open(QIODevice::WriteOnly));
+    QVERIFY(replaceFile(at("a.pdf"), "%PDF"));
 }
 
 // A file larger than the process may write stands for a full disk.
