@@ -18,7 +18,8 @@ QString unscannable(const QString &typed, const QString &type)
         return QStringLiteral("São %1 algarismos em vez de %2").arg(value.size()).arg(known.length);
     if (!IsValidBarCodeValue(value, type)) {
         // Of the codes that bring their check digit along, most often that one is wrong.
-        for (QChar last = u'0'; known.length == value.size() && last <= u'9'; last = QChar(last.unicode() + 1))
+        const bool bringsDigit = known.check == BarcodeType::Last && known.length == value.size();
+        for (QChar last = u'0'; bringsDigit && last <= u'9'; last = QChar(last.unicode() + 1))
             if (IsValidBarCodeValue(value.chopped(1) + last, type))
                 return QStringLiteral("O dígito verificador de %1 é %2, e não %3")
                     .arg(value.chopped(1), last, value.back());
