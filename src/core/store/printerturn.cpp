@@ -5,15 +5,12 @@
 #include "platform/paths.h"
 #include "platform/processes.h"
 #include "platform/text.h"
+#include "platform/trust.h"
 
 #include <QCryptographicHash>
 #include <QDir>
 #include <QFile>
 #include <QUuid>
-
-#ifndef Q_OS_WIN
-#include <unistd.h>
-#endif
 
 namespace {
 
@@ -48,21 +45,11 @@ bool cancelRun(PrintSystem &system, const QString &file, bool onlyHeld = true, s
     return bool(jobs);
 }
 
-// The print service lets nobody cancel the jobs of another user.
-bool isOwn(const QString &file)
-{
-#ifdef Q_OS_WIN
-    return !file.isEmpty();
-#else
-    return QFileInfo(file).ownerId() == ::geteuid();
-#endif
-}
-
 void cancelKilledRuns(PrintSystem &system)
 {
     const QString temp = inProgramFolder(QStringLiteral("TEMP")) + u'/';
     for (const QString &name : filesIn(temp, QStringLiteral("PRINTER_*") + LockEnd))
-        if (isOwn(temp + name))
+        if (isOwn(temp + name)) // the print service lets nobody cancel the jobs of another user
             if (const auto lock = LockFile::take(temp + name); lock && cancelRun(system, temp + name))
                 QFile::remove(temp + name);
 }
@@ -81,8 +68,8 @@ PrinterTurn::~PrinterTurn()
 
 Result<> PrinterTurn::take(const QString &name, const std::function<bool()> &givenUp)
 {
-    const QString temp = inProgramFolder(QStringLiteral("TEMP"));
-    if (!QDir().mkpath(temp) || !QFileInfo(temp).isWritable())
+    const QString temp = commonTempFolder();
+    if (!QFileInfo(temp).isWritable())
         return Error{QStringLiteral("A pasta %1 não pode ser gravada").arg(QDir::toNativeSeparators(temp))};
     printer = name;
     const QString place = turnFile(system.server(), printer);

@@ -55,7 +55,6 @@ public:
     Result<> WriteLayoutIndex();
     // "default.txt" in a folder: a data file of one document with the sample values of the fields.
     Result<> WriteSampleDataFile(const QString &folder);
-    // Brings the table files in the work folder up to date, for whoever copies them.
 
     bool isOpen() const { return !folder.path().isEmpty(); }
     const QString &workFolder() const { return folder.path(); }
@@ -71,7 +70,7 @@ public:
     bool Modified = false; // changes that are not saved yet
     bool Saving = false;
     QString FormName;
-    QString OpenProjectFile; // the archive that it belongs to; empty for one without a name
+    QString OpenProjectFile;      // the archive that it belongs to; empty for one without a name
     QString InstanceFolderSuffix; // of an unattended run with a work folder of its own
 
 private:
