@@ -49,6 +49,11 @@ bool isSeparator(QChar c)
     return c == u'.' || c == u',';
 }
 
+bool isMinus(QChar c)
+{
+    return c == u'-' || c == u'–'; // which text processors make of it
+}
+
 // The number in a line of a data file, which may have a currency before it and any text behind it.
 struct WrittenDecimal
 {
@@ -78,7 +83,7 @@ std::optional<WrittenDecimal> WrittenDecimal::read(QStringView text)
     while (start < text.size() && !isDigit(text[start]))
         ++start;
     if (start == text.size()) { // a dash stands for nothing, "*****" for a number that had no room
-        const auto isNothing = [](QChar c) { return c <= u' ' || c == u'-' || isSeparator(c); };
+        const auto isNothing = [](QChar c) { return c <= u' ' || isMinus(c) || isSeparator(c); };
         return std::ranges::all_of(text, isNothing) ? std::optional(WrittenDecimal()) : std::nullopt;
     }
     if (start > 0 && isSeparator(text[start - 1]) && (start == 1 || !isSeparator(text[start - 2])))
@@ -101,7 +106,9 @@ std::optional<WrittenDecimal> WrittenDecimal::read(QStringView text)
 
     const QStringView behind = text.sliced(end);
     WrittenDecimal number;
-    number.isNegative = text.first(start).contains(u'-') || behind.startsWith(u'-') || behind.trimmed() == u"-";
+    const bool isCredit = text.startsWith(u'(') && text.endsWith(u')'); // as accounts write it
+    number.isNegative = isCredit || std::ranges::any_of(text.first(start), isMinus) || behind.startsWith(u'-') ||
+                        behind.trimmed() == u"-";
     QStringView digits = text.sliced(start, end - start);
     if (digits.endsWith(u'.')) // of a sentence
         digits.chop(1);
