@@ -121,10 +121,8 @@ public:
     QStringView fieldLines(int slot) const override { return records[size_t(slot)].valueText; }
     double systemValue(SystemValue) const override { return 1; }
 
-    QList<FieldSlot> fields;
-
-private:
     const std::vector<FieldRecord> &records;
+    QList<FieldSlot> fields;
 };
 
 class Reader
@@ -192,6 +190,12 @@ private:
                       (mistake ? QStringLiteral(": ") + mistake->text : QString());
         };
         switch (object.type) {
+        case ObjectKind::Edit:
+            for (const FieldRecord &field : values.records)
+                if (field.code == object.field && fieldTypeOf(field.type) == FieldType::Numeric &&
+                    field.printMask.isEmpty())
+                    faults += QStringLiteral("o campo %1 sai em branco, falta EDITMASK").arg(field.description);
+            break;
         case ObjectKind::Expression:
             tryText(object.varLabel.trimmed());
             break;
@@ -221,7 +225,6 @@ private:
         }
         case ObjectKind::None: // the others name no fields
         case ObjectKind::Box:
-        case ObjectKind::Edit:
         case ObjectKind::CheckBox:
         case ObjectKind::Memo:
         case ObjectKind::Image:
