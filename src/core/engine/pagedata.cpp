@@ -22,6 +22,16 @@ bool startsWith(QByteArrayView line, const char *word)
     return size_t(line.size()) >= length && qstrnicmp(line.data(), word, length) == 0;
 }
 
+// "A VISTA" stands where a date would, and a mask would cut it into "A /VI/STA". A sign that fills the field, such as
+// "--------", keeps the form of a date.
+bool isSaidInWords(const FieldLayout &field, QStringView value)
+{
+    if (field.type != FieldType::Date && field.type != FieldType::Time && field.type != FieldType::DateTime)
+        return false;
+    return std::ranges::none_of(value, [](QChar c) { return c >= u'0' && c <= u'9'; }) &&
+           (value.size() < field.record.size || std::ranges::count(value, value[0]) < value.size());
+}
+
 } // namespace
 
 QString ConvertSymbolSet(const QString &text)
@@ -161,7 +171,7 @@ Result<> PageData::take(size_t slot, QByteArrayView raw, bool formatted)
     else
         value.value =
             isBold && field.type == FieldType::String ? Bold + value.text : CutTextUnlessTagged(value.text, size);
-    value.formatted = field.mask.format(value.value);
+    value.formatted = isSaidInWords(field, value.value) ? value.text : field.mask.format(value.value);
     return {};
 }
 

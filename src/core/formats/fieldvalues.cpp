@@ -76,6 +76,23 @@ bool isGrouped(QStringView whole)
     return true;
 }
 
+// Text may stand around a number, but not among its digits: without their letters, "6O.28", "1OO" and "l2" would be
+// other numbers. The 2 of "120m2" belongs to a unit.
+bool hasLetterAmongDigits(QStringView before, QStringView behind)
+{
+    const auto isLetter = [](QChar c) { return c.isLetter(); };
+    if ((before.endsWith(u'l') || before.endsWith(u'I')) &&
+        (before.size() == 1 || !isLetter(before[before.size() - 2])))
+        return true;
+    const QStringView letters = behind.first(std::ranges::find_if_not(behind, isLetter) - behind.begin());
+    QStringView rest = behind.sliced(letters.size());
+    if (letters.isEmpty() || (letters.endsWith(u'm') && (rest == u"2" || rest == u"3")))
+        return false;
+    if (!rest.isEmpty() && QStringView(u".,+-").contains(rest[0])) // 1.2E+05 too
+        rest = rest.sliced(1);
+    return (!rest.isEmpty() && isDigit(rest[0])) || onlyFrom(letters, u"Oo");
+}
+
 std::optional<WrittenDecimal> WrittenDecimal::read(QStringView text)
 {
     const auto digitAt = [text](qsizetype at) { return at >= 0 && at < text.size() && isDigit(text[at]); };
@@ -96,15 +113,14 @@ std::optional<WrittenDecimal> WrittenDecimal::read(QStringView text)
     while (end < text.size() && (isDigit(text[end]) || isSeparator(text[end]) || isThousand(end)))
         ++end;
 
-    // 12/05, 12-3, 1'234 and 1.2E+05 are something else.
-    const auto isOneOf = [text](qsizetype at, QStringView signs) {
-        return at < text.size() && signs.contains(text[at]);
-    };
-    const qsizetype exponent = isOneOf(end, u"Ee") ? end + 1 + isOneOf(end + 1, u"+-") : end;
-    if (digitAt(exponent) || (isOneOf(end, u"-/:'") && digitAt(end + 1)))
+    // 12/05, 12-3, 1'234 and 12 50 are something else.
+    const QStringView behind = text.sliced(end);
+    const bool isWhole = std::ranges::none_of(text.sliced(start, end - start), isSeparator);
+    if (digitAt(end + 1) && (QStringView(u"-/:'").contains(text[end]) || (isWhole && text[end].isSpace())))
+        return {};
+    if (hasLetterAmongDigits(text.first(start), behind))
         return {};
 
-    const QStringView behind = text.sliced(end);
     WrittenDecimal number;
     const bool isCredit = text.startsWith(u'(') && text.endsWith(u')'); // as accounts write it
     number.isNegative = isCredit || std::ranges::any_of(text.first(start), isMinus) || behind.startsWith(u'-') ||

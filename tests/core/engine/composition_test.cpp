@@ -217,17 +217,18 @@ private slots:
                               "Edit 0,0 99x20 D\nEdit 0,20 99x20 H\n",
                               pageOf({"10122026", "093000"}) + pageOf({"101226", "0930"}) + pageOf({"00000000", ""}) +
                                   pageOf({" 1122026", " 93000"}) + pageOf({"2026-12-10", "09:30"}) +
-                                  pageOf({"20261210", "93000"}) + pageOf({"1122026", "930"}),
+                                  pageOf({"20261210", "93000"}) + pageOf({"1122026", "930"}) +
+                                  pageOf({"CONTRA ENTREGA", "-"}) + pageOf({"--------", "AAAAAA"}),
                               false);
         QStringList printed;
-        for (int page = 0; page < 7; ++page) {
+        for (int page = 0; page < 9; ++page) {
             RecordingCanvas canvas(Dpi);
             const QStringList errors = document.draw(canvas, page).expressionErrors;
             printed += canvas.textsOnly().join(' ');
-            QCOMPARE(errors.size(), page < 4 ? 0 : 2);
+            QCOMPARE(errors.size(), page < 4 || page > 6 ? 0 : 2);
         }
         QCOMPARE(printed, QStringList({"10/12/2026 09:30", "10/12/26 09:30", "00/00/0000", " 1/12/2026  9:30"}) +
-                              QStringList(3, "<??\?> <??\?>"));
+                              QStringList(3, "<??\?> <??\?>") + QStringList({"CONTRA ENTREGA -", "--/--/---- AA:AA"}));
     }
 
     // A field that was renamed counts as 0 where it has its old name, and the run says so once for a sheet of labels.
