@@ -23,6 +23,7 @@ private slots:
     void init();
 
     void steps();
+    void stepsStartAsAsked();
     void statusOfOneRun();
     void stepsEndWithTheirProgram();
     void stepsOfOwnFiles();
@@ -132,6 +133,29 @@ void DrivenRunsTest::steps()
     QVERIFY(!next("Ivo") && run.LVStatus == 1);
     QVERIFY(!run.SendClose());
     QVERIFY(next("Ivo") && run.LVStatus == 0);
+}
+
+// Nothing of a step but what it asks for reaches the next one: here the key that "email.txt" gives to its pages.
+void DrivenRunsTest::stepsStartAsAsked()
+{
+    QDir().mkpath(at("carta"));
+    QVERIFY(replaceFile(at("carta/project.txt"),
+                        "project C\npage P\nfield NOME String 9\nfield V Float 8.2\nEdit 9,9 99x20 V"));
+    QVERIFY(packProjectText(at("carta"), at("carta.lvr")));
+    TLvR run;
+    run.LVProjeto = at("carta.lvr");
+    run.LVTipoCmd = TLvR::cexport;
+    run.LVTipoExportacao = TLvR::PDF;
+    run.LVArquivoExportacao = at("carta.pdf");
+    run.StepMode = true;
+    for (const QString file : {"outro.txt", "email.txt", "outro.txt"}) {
+        init();
+        QVERIFY(replaceFile(at(file), "@BEGIN_PAGE P\r\nAna\r\nx\r\n@END_PAGE\r\n"));
+        run.LVDatafile = at(file);
+        QVERIFY(run.StepActive ? run.Step() : run.Execute());
+        QCOMPARE(run.LVStatus, 2);
+        QVERIFY2(log().contains(file == "email.txt" ? "Página 1 (Ana): " : "Página 1: "), qPrintable(log()));
+    }
 }
 
 // A program that waits for a single run learns of its end too.

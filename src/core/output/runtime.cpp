@@ -16,12 +16,14 @@
 #include "platform/text.h"
 #include "previewqueue.h"
 #include "stepmode.h"
+#include "store/columns.h"
 #include "store/printerturn.h"
 #include "store/runlog.h"
 
 #include <QDir>
 #include <QFileInfo>
 #include <QScopeGuard>
+#include <QSet>
 
 namespace {
 
@@ -105,6 +107,7 @@ private:
     bool isCommandFile = false;    // what was read as one
     std::optional<RunResult> done; // there was no project to run, or people have chosen it in a window
     std::unique_ptr<ProjectSession> session;
+    QSet<int> nameKeys; // pages that have their key by the name of the data file
     const StatusFile status;
     FetchedData fetched;
     std::shared_ptr<const SourceFile> data; // that was printed or exported
@@ -389,19 +392,28 @@ bool Runtime::findDataFile()
     return true;
 }
 
-// Data files of two older programs keep the name of their recipient in a field NOME, which then names the documents.
+// Data files of two older programs keep the name of their recipient in a field NOME, which then names the documents,
+// but not those of the next step.
 void Runtime::markNameKeys()
 {
     const QString file = upper(QFileInfo(run.DataFile).fileName());
-    if (file != QLatin1String("PRINT.TXT") && file != QLatin1String("EMAIL.TXT"))
-        return;
-    session->Page.forEach([this](Dataset &) {
+    const bool isNamed = file == QLatin1String("PRINT.TXT") || file == QLatin1String("EMAIL.TXT");
+    session->Page.forEach([&](Dataset &page) {
         Dataset &fields = session->Fields;
-        if (fields.locate(QStringLiteral("CONSISTFUNC"), {QStringLiteral("PK")}) ||
+        const auto setKey = [&fields](const QString &key) {
+            fields.set(FIELDS::CONSISTFUNC, key);
+            (void)fields.post();
+        };
+        bool hasKey = fields.locate(QStringLiteral("CONSISTFUNC"), {QStringLiteral("PK")});
+        if (nameKeys.remove(page.integer(PAGE::CODPAGE))) {
+            setKey({});
+            hasKey = false;
+        }
+        if (!isNamed || hasKey ||
             !fields.locate(QStringLiteral("TYPEFIELD;DESCRIPTION"), {QStringLiteral("String"), QStringLiteral("NOME")}))
             return;
-        fields.set(u"CONSISTFUNC", QStringLiteral("PK"));
-        (void)fields.post();
+        setKey(QStringLiteral("PK"));
+        nameKeys.insert(page.integer(PAGE::CODPAGE));
     });
 }
 

@@ -75,7 +75,8 @@ public:
     QString LVSQLUser, LVSQLPassword, LVSQLDataBase;
     TDuplex LVDuplex = d0Projeto;
 
-    // ---- Step mode
+    // ---- Step mode. Copies, pages and offsets that are 0 stay as the steps before had them: LVpgInicial = 1 and a
+    // high LVpgFinal print all pages again.
 
     bool Step();                            // writes the next step and waits until the runtime has done it
     bool SendStep(const QString &FileName); // only writes it
