@@ -137,7 +137,8 @@ Result<> TFrmLocPage::search()
     condition.sign = signsFor(chosenField()).value(signPlace);
     vtdate->SetDateText(vtdate->NormalizeDateText(vtdate->text()));
     condition.date = QDate::fromString(vtdate->DateText(), "dd/MM/yyyy");
-    const auto progress = [this](int seen, int matches) {
+    int stoppedAt = 0; // by the reader, who has seen only a part then
+    const auto progress = [&](int seen, int matches) {
         host.showProgress({.caption = "Pesquisando Páginas ...",
                            .title = QStringLiteral("Total de Paginas Selecionadas: %1").arg(matches),
                            .folder = QStringLiteral("Página em teste: %1").arg(seen),
@@ -145,7 +146,8 @@ Result<> TFrmLocPage::search()
                            .maximum = document.pageCount(),
                            .position = seen,
                            .cancellable = true});
-        return !host.cancelRequested();
+        stoppedAt = host.cancelRequested() ? seen : 0;
+        return stoppedAt == 0;
     };
     const auto matches = findPages(document, condition, progress);
     host.hideProgress();
@@ -155,11 +157,14 @@ Result<> TFrmLocPage::search()
     for (const PageMatch &match : found)
         lines += match.line();
     vtresult->addItems(lines);
-    lbtot->setText(QStringLiteral("Total de Paginas Selecionadas: [ %1 ]").arg(found.size()));
+    lbtot->setText(QStringLiteral("Total de Paginas Selecionadas: [ %1 ]").arg(found.size()) +
+                   (stoppedAt ? QStringLiteral(" até a página %1").arg(stoppedAt) : QString()));
     if (!matches)
         return matches.error();
     if (matches->isCut)
         return Error{QStringLiteral("Excedido o número máximo de páginas localizadas (%1)").arg(PageMatches::Most)};
+    if (found.isEmpty() && stoppedAt)
+        return Error::givenUp();
     if (found.isEmpty())
         return Error{"Nenhuma Página foi selecionada"};
     vtresult->setCurrentRow(0);
