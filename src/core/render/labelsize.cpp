@@ -15,15 +15,18 @@ QSize neededSize(const TobLabel &label, int lineCount, int measureDpi, int outpu
 {
     const bool bordered = hasBorder(label), comb = bordered && isComb(label);
     const TextFit fit(comb ? combFont(label) : static_cast<const ObjectFont &>(label), measureDpi, outputDpi);
-    const CharCells cells(label.CharSpacing, label.Alignment, label.Rotation);
+    const CharCells cells(comb ? 0 : label.CharSpacing, label.Alignment, label.Rotation); // a comb has its own
     const int height = fit.lineHeight;
     // A border keeps half a letter free at both ends, a comb half a letter beside each letter.
     const auto length = [&](QStringView text, QStringView beside) {
         const int whole =
             outputLength(fit, cells, text.size() + beside.size(), fit.measured(text) + fit.measured(beside));
-        // A cell may be narrower than the letter that stands for the ends.
-        const bool isNarrow = cells.isCells() && !comb && !beside.isEmpty();
-        return isNarrow ? qMax(whole, outputLength(fit, cells, text) + fit.toOutputUp(fit.measured(beside))) : whole;
+        if (!cells.isCells() || text.isEmpty())
+            return whole;
+        // A cell may be narrower than its letter, and than the one that stands for the ends.
+        const QStringView last = beside.isEmpty() ? text.last(1) : beside;
+        return qMax(whole,
+                    outputLength(fit, cells, text.chopped(beside.isEmpty())) + fit.toOutputUp(fit.measured(last)));
     };
 
     TextLines lines;

@@ -164,9 +164,15 @@ private slots:
         label = labelOf(QStringLiteral("123"));
         label.Border = 'S';
         label.FormatBorder = 1;
+        label.CharSpacing = 5; // a comb has cells of its own
         AutoSizeLabel(state, label);
         label.FontName = QStringLiteral("Courier New");
         QCOMPARE(label.Width, MeasureText(state, label, u"123123").width());
+
+        label = labelOf(QStringLiteral("FIM"));
+        label.CharSpacing = 5; // the last letter is wider than its cell
+        AutoSizeLabel(state, label);
+        QCOMPARE(label.Width, 2 * 5 + MeasureText(state, label, u"M").width());
 
         // A label as wide as its text never breaks, whatever the device.
         for (const int dpi : {96, 300, 600}) {
