@@ -54,6 +54,16 @@ std::filesystem::path nativePath(const QString &path)
 #endif
 }
 
+// A full disk takes a part of a block without a word, and says what is wrong when nothing fits any more. What is added
+// to a file stays in it; any other file is given up.
+void findReason(QFileDevice &file)
+{
+    const QByteArray more(1 << 16, 'x');
+    for (int tries = 0; tries < 4 && file.isOpen(); ++tries)
+        if (file.flush() && !(file.openMode() & QIODevice::Append))
+            file.write(more);
+}
+
 #ifdef O_TMPFILE
 // A new file that gets its name when it is whole: nothing is left of it when its program is killed.
 class UnnamedFile : public QFile
@@ -79,9 +89,7 @@ public:
     bool commit()
     {
         if (!flush() || error() != NoError) {
-            // Of a block that a full disk took in part, only the next write tells the reason.
-            if (::write(handle(), "x", 1) < 0)
-                setErrorString(qt_error_string(errno));
+            findReason(*this);
             return false;
         }
         static std::atomic<int> count = 0;
@@ -178,8 +186,10 @@ Result<> replaceWith(const QString &path, Readable readable, const std::function
         if (readable == Readable::ByOwner)
             file.setPermissions(QFile::ReadOwner | QFile::WriteOwner);
         if (auto written = writer(file); !written) {
+            if (written.error().silent)
+                return written;
             const Error told = cannotWrite(path, file);
-            return file.error() == QFileDevice::NoError || written.error().silent ? written : told;
+            return file.error() == QFileDevice::NoError ? written : told;
         }
         return file.commit() ? Result<>() : cannotWrite(path, file.errorString());
     };
@@ -215,9 +225,7 @@ Error cannotWrite(const QString &path, const QString &why)
 
 Error cannotWrite(const QString &path, QFileDevice &file)
 {
-    // A full disk takes a part of a block without a word, and says what is wrong at the next one.
-    if (file.error() == QFileDevice::NoError && file.write("x", 1) == 1)
-        file.flush();
+    findReason(file);
     return cannotWrite(path, file.errorString());
 }
 

@@ -124,15 +124,20 @@ void FilesTest::replacing()
     setrlimit(RLIMIT_FSIZE, &small);
     const auto full = replaceFile(at("a.txt"), QByteArray(100000, 'x'));
     const auto fullAtLast = replaceFile(at("a.txt"), QByteArray(5000, 'x')); // fits the buffer
+    const auto fullBetween = replaceFile(at("a.txt"), [](QIODevice &file) -> Result<> {
+        while (file.write(QByteArray(5000, 'x')) == 5000) {}
+        return Error{file.errorString()};
+    });
     const auto archive = Archive::write(at("a.txt"), {{"x", QByteArray(100000, 'x')}, {"y", {}}}, {});
     std::vector<ArchiveEntry> noise{{"n", {}}};
     for (quint32 i = 0; i < 50000; ++i)
         noise[0].content += char(i * i >> 5);
     const auto large = Archive::write(at("a.txt"), noise, "k");
     setrlimit(RLIMIT_FSIZE, &before);
-    QVERIFY(!full);
-    QVERIFY(!fullAtLast);
-    QVERIFY2(fullAtLast.error().text.contains("arquivo muito grande"), qPrintable(fullAtLast.error().text));
+    for (const auto &each : {full, fullAtLast, fullBetween}) {
+        QVERIFY(!each);
+        QVERIFY2(each.error().text.contains("arquivo muito grande"), qPrintable(each.error().text));
+    }
     QVERIFY(archive); // packs into less than the limit
     QVERIFY(!large);
     QCOMPARE(filesIn(home->path(), "*"), QStringList({"a.txt"}));
