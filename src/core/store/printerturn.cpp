@@ -80,7 +80,7 @@ Result<> PrinterTurn::take(const QString &name, const std::function<bool()> &giv
         if (auto taken = LockFile::take(place, 0, LockFile::SharedFolder)) {
             turn = std::move(*taken);
         } else {
-            failures += !LockFile::isHeld(place, LockFile::SharedFolder);
+            failures = LockFile::isHeld(place, LockFile::SharedFolder) ? 0 : failures + 1; // it may be free by now
             waits = failures <= 10;
             if (!waits)
                 WriteErrorLog(programName(), taken.error().text);

@@ -313,7 +313,7 @@ private slots:
         QCOMPARE(conversion.run(copy), "<error4>|<0>|Erro de criação do arquivo saida");
 
         conversion.request.OutputFile = "/dev/full";
-        QVERIFY2(conversion.run(copy).startsWith("<error4>|<0>|Erro de gravação do arquivo saida: "),
+        QVERIFY2(conversion.run(copy).startsWith("<error4>|<0>|Não foi possível gravar o arquivo "),
                  "at the last block");
         QVERIFY2(
             conversion.run(copy + "; FOR i := 1 TO 9000 DO WriteLn(FixedStr('x', 250, 0))").startsWith("<error3>|"),

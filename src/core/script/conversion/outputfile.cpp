@@ -28,7 +28,7 @@ Result<> OutputFile::flush()
         if (good)
             written += pending.size();
         else
-            failure = QStringLiteral("Erro de gravação do arquivo saida: ") + file.errorString();
+            failure = cannotWrite(name(), file.errorString()).text;
         pending.resize(0);
     }
     if (!failure.isEmpty())
@@ -43,7 +43,7 @@ Result<> OutputFile::close()
     const auto done = flush();
     file.close();
     if (done && file.error() != QFileDevice::NoError)
-        return Error{QStringLiteral("Erro de gravação do arquivo saida: ") + file.errorString()};
+        return cannotWrite(name(), file.errorString());
     return done;
 }
 

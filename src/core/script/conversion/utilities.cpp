@@ -43,7 +43,7 @@ static ScriptValue writelnFileLog(ConversionRun &, TArgList &args)
     QFile file(absoluteName(args.text(0)));
     const QByteArray line = args.bytes(1) + "\r\n";
     if (!file.open(QIODevice::Append) || file.write(line) != line.size() || !file.flush())
-        throw ERTE{file.errorString()};
+        throw ERTE{cannotWrite(file.fileName(), file.errorString()).text};
     return true;
 }
 
