@@ -1,7 +1,7 @@
 #include "barcode_types.h"
 #include "turnedframe.h"
 
-#include "platform/paths.h"
+#include "platform/tablefile.h"
 
 #include <QImage>
 #include <QVarLengthArray>
@@ -17,7 +17,7 @@ struct GlyphStrip
 {
     GlyphStrip(const QString &file, QSize cell, int pitch) : cell(cell), pitch(pitch)
     {
-        const QImage strip(inProgramFolder(file));
+        const QImage strip(referenceFile(file));
         missing = strip.isNull();
         const auto isDark = [&](int x, int y) { return strip.valid(x, y) && qGray(strip.pixel(x, y)) < 128; };
         for (int glyph = 0; glyph < int(glyphs.size()); ++glyph) {
@@ -75,8 +75,8 @@ void DrawCmc7(RenderState &state, const TobCodBar &bar, QSize box, Canvas &canva
 {
     const bool screen = state.RenderDpiY == 96, turned = bar.Rotation % 180 != 0;
     // Read once; a changed file counts from the next start.
-    static const GlyphStrip small(QStringLiteral("TABLES\\cmc7_s.bmp"), {12, 12}, 13);
-    static const GlyphStrip large(QStringLiteral("TABLES\\cmc7_i.bmp"), {Cmc7GlyphWidth, Cmc7GlyphHeight / 2},
+    static const GlyphStrip small(QStringLiteral("cmc7_s.bmp"), {12, 12}, 13);
+    static const GlyphStrip large(QStringLiteral("cmc7_i.bmp"), {Cmc7GlyphWidth, Cmc7GlyphHeight / 2},
                                   Cmc7GlyphWidth + Cmc7GlyphGap);
     const GlyphStrip &strip = screen ? small : large;
     if (strip.missing)

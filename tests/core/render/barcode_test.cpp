@@ -60,10 +60,12 @@ class BarcodeTest : public QObject
     QTemporaryDir programs;
 
 private slots:
-    // Glyphs of a test's own: the strip of a printer shows a bar in the left half of the cell of "1".
+    // Glyphs of a test's own, beside the programs: the strip of a printer shows a bar in the left half of the cell of
+    // "1".
     void initTestCase()
     {
-        setProgramFolder(programs.path());
+        setProgramFolder(programs.filePath("usuario"));
+        setProgramFile(programs.filePath("lvrun"));
         QVERIFY(QDir(programs.path()).mkdir("TABLES"));
         QImage strip(64, 736, QImage::Format_Mono);
         strip.fill(1);

@@ -111,7 +111,7 @@ const std::vector<ConversionRun::PostalRange> &ConversionRun::postalRanges()
 {
     if (!ranges.empty())
         return ranges;
-    const auto table = readTable(inProgramFolder(QStringLiteral("TABLES/FaixaCep.DB")));
+    const auto table = readTable(referenceFile(QStringLiteral("FaixaCep.DB")));
     if (!table)
         throw ERTE{table.error().text};
     const Schema &schema = (*table)->schema();

@@ -26,6 +26,10 @@ struct TableFile
 };
 Result<std::vector<TableFile>> tableFiles(const Table &table, quint32 createdSecsSinceEpoch, uchar changeCount = 1);
 
+// A file of the folder TABLES, to be read. Who runs programs with a folder of his own mostly has none there; then it is
+// the one beside them.
+QString referenceFile(const QString &name);
+
 // A reference table that running programs share: a post writes through under a lock, and a changed file is read again
 // before the next look or post. The same path gives the same table within one program.
 Result<TablePointer> openSharedTable(const QString &path);
