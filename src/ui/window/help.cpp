@@ -116,6 +116,7 @@ HelpWindow::HelpWindow()
 {
     setObjectName("help");
     setAttribute(Qt::WA_DeleteOnClose);
+    setAttribute(Qt::WA_ShowWithoutActivating); // whoever closes a dialog goes on in the window behind it
     auto *bar = new QToolBar(this);
     bar->setToolButtonStyle(Qt::ToolButtonTextBesideIcon);
     const auto add = [&](const char *icon, const QString &caption, QKeySequence key, auto work) {
