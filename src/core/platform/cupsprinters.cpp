@@ -224,6 +224,7 @@ public:
         }
         if (printer.driver.isEmpty())
             printer.driver = printer.name;
+        printer.duplex = printer.duplex || printer.isRaw; // as with its trays, nobody else knows
         printer.isDefault = printer.name == usual;
         return std::move(printer);
     }

@@ -242,6 +242,15 @@ void OverlayJobTest::arrivesAtThePrinter()
     const QString job = folder + "/jobs/1.pdf";
     QTRY_VERIFY_WITH_TIMEOUT(QFile::exists(job), 20000);
     QCOMPARE(printedPcl(*readFile(job), 300).size(), 4);
+
+    const auto onBothSides = [](RunParameters &run) {
+        run.PrinterName = "Crua";
+        run.Duplex = 2;
+    };
+    QCOMPARE(print(system, onBothSides).result, RunResult::Complete);
+    const QString rawJob = folder + "/jobs/2.pdf";
+    QTRY_VERIFY_WITH_TIMEOUT(QFile::exists(rawJob), 20000);
+    QVERIFY(readFile(rawJob)->contains("1s0E"));
 }
 
 QTEST_MAIN(OverlayJobTest)
