@@ -39,10 +39,6 @@ private:
     static inline std::atomic_bool taken = false;
 };
 
-// The toolkit takes the first thread that it meets for the main one, and remarks on an application of any other. Who
-// loads this library may make one later.
-[[maybe_unused]] const QThread *const mainThread = QThread::currentThread();
-
 // Remarks about a missing display don't belong into the caller's output.
 void onlyFatal(QtMsgType kind, const QMessageLogContext &, const QString &text)
 {
@@ -149,8 +145,13 @@ void begin()
 QString convert(const ConversionRequest &request)
 {
     begin();
-    if (!request.ShowProgress && !request.AskParameters)
-        return unattended(request);
+    if (!request.ShowProgress && !request.AskParameters) {
+        if (QCoreApplication::instance())
+            return unattended(request);
+        // The toolkit takes the first thread that it meets for the main one, and windows of any other are dead. This
+        // one is gone before windows are wanted, by a later call or by an application of the caller's own.
+        return std::async(std::launch::async, [&request] { return unattended(request); }).get();
+    }
     const auto attended = [&request] {
         const Windows windows;
         if (!windows.available)
