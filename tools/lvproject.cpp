@@ -41,10 +41,21 @@ Result<> pack(const QString &folder, const QString &archive)
     return packProjectText(folder, archive);
 }
 
+// The script library asks for it, and only the programs have the password of archives.
+Result<> writeIndex(const QString &archive, const QString &file)
+{
+    const auto opened = Archive::open(archive, archivePassword(archiveKindOf(archive)));
+    if (!opened)
+        return opened.error();
+    const auto index = opened->read(QStringLiteral("lvwdefault.idw"));
+    return index ? replaceFile(file, *index) : index.error();
+}
+
 constexpr char Usage[] =
     "lvproject list ARCHIVE             shows pages, fields and objects of a .lvd, .lvr, .lvf or .qdx\n"
     "lvproject pack FOLDER ARCHIVE      makes an archive from a folder of text files\n"
-    "lvproject unpack ARCHIVE FOLDER    and back\n";
+    "lvproject unpack ARCHIVE FOLDER    and back\n"
+    "lvproject index ARCHIVE FILE       writes the index of the layout, which the library lvscript needs\n";
 
 } // namespace
 
@@ -60,6 +71,8 @@ int main(int argc, char **argv)
         done = pack(words[1], words[2]);
     else if (command == QLatin1String("unpack") && words.size() == 3)
         done = unpackProjectText(words[1], words[2]);
+    else if (command == QLatin1String("index") && words.size() == 3)
+        done = writeIndex(words[1], words[2]);
     if (done)
         return 0;
     std::fprintf(stderr, "%s\n", done.error().text.toLocal8Bit().constData());

@@ -21,7 +21,8 @@
 extern "C" {
 #endif
 
-/* DescFile: the index of the project's layout, "lvwdefault.idw". WorkDir: the project's archive, or empty. */
+/* DescFile: the index of the project's layout, which "lvproject index nota.lvr nota.idw" writes. WorkDir: the project's
+ * archive, or empty. */
 
 /* Asks for the kind of a new script, writes it and opens the editor. False when it was given up, or without a display.
  */
