@@ -207,29 +207,28 @@ bool isPartOfWord(char letter)
     return QChar::isLetterOrNumber(uchar(letter)) || QByteArrayView("@.-_+%").contains(letter);
 }
 
-// Of the word or the single sign there.
-qsizetype lengthAt(QByteArrayView text, qsizetype place)
+// The length of the first word, with a sign that stands before it.
+qsizetype beginningOf(QByteArrayView text)
 {
-    const auto begin = text.begin() + place;
-    return qMax<qsizetype>(1, std::find_if_not(begin, text.end(), &isPartOfWord) - begin);
+    return std::find_if_not(text.begin() + !isPartOfWord(text[0]), text.end(), &isPartOfWord) - text.begin();
 }
 
 } // namespace
 
 QByteArray digestWithout(const QStringList &addresses, const SourceFile &source)
 {
-    QMultiHash<QByteArray, QByteArray> known; // by their first word, since a wrong one can have several
+    QMultiHash<QByteArray, QByteArray> known; // by their beginning, since a wrong one can have several words
     for (const QString &address : addresses)
         if (const QByteArray text = toAnsi(address).toLower(); !text.isEmpty())
-            if (const QByteArray word = text.first(lengthAt(text, 0)); !known.contains(word, text))
+            if (const QByteArray word = text.first(beginningOf(text)); !known.contains(word, text))
                 known.insert(word, text);
     QCryptographicHash digest(QCryptographicHash::Sha256);
     const auto addWithoutBlanks = [&digest](QByteArray text) { digest.addData(text.replace(' ', "")); }; // columns move
     const auto add = [&](const QByteArray &text) {
         qsizetype kept = 0;
         for (qsizetype place = 0; place < text.size();) {
-            const qsizetype length = lengthAt(text, place);
             const QByteArrayView rest = QByteArrayView(text).sliced(place);
+            const qsizetype length = beginningOf(rest);
             qsizetype found = 0;
             const auto [first, last] = known.equal_range(QByteArray::fromRawData(rest.data(), length));
             for (auto address = first; address != last; ++address)
@@ -239,7 +238,7 @@ QByteArray digestWithout(const QStringList &addresses, const SourceFile &source)
                 addWithoutBlanks(text.mid(kept, place - kept));
                 kept = place + found;
             }
-            place += qMax(length, found);
+            place += found > 0 ? found : isPartOfWord(rest[0]) ? length : 1;
         }
         addWithoutBlanks(text.mid(kept));
     };
