@@ -5,6 +5,8 @@
 
 #include <QCoreApplication>
 
+#include <csignal>
+
 // lv_ftp <command file> [S|N]: one transfer as the file describes it. The answer is in its first line, "OK" or what
 // went wrong. The whole file is replaced, since it holds a password. Nothing is shown either way.
 int main(int count, char **arguments)
@@ -24,6 +26,9 @@ int main(int count, char **arguments)
         return 2;
     }
     const auto command = parseFtpCommand(fromAnsi(*text));
+    // Ctrl-C is for the program that waits for the answer: half a document would stay on the server.
+    if (command && command->transfer.upload)
+        std::signal(SIGINT, SIG_IGN);
     const auto done = command ? transferByFtp(command->transfer, {command->timeOut, command->timeOut, {}})
                               : Result<>(command.error());
     const QString answer = done ? QStringLiteral("OK") : done.error().text;
