@@ -100,6 +100,7 @@ void TFrmPropLabel::refresh()
     const auto selected = editor.selectedObjects();
     const CommandState fits = commandStateOf(selected);
     const bool one = selected.size() == 1;
+    helpTopic(QString::fromLatin1(one ? rowOf(shown().type).help : "hkpobjintroducao"));
     nameBox->setEnabled(one);
     if (one)
         objectsBox->setItemText(int(codes.indexOf(shown().code)), shown().description);

@@ -97,6 +97,7 @@ TFrmAncoras::TFrmAncoras(PageEditor &editor, const Handler &follow, QWidget *own
     }
     endColumns();
     finish("Button1", "OK");
+    helpTopic("janela");
     findChild<QPushButton *>("Button1")->setDefault(true);
     onChange([this, &editor, follow]() -> Result<> {
         if (auto done = moveAnchor(editor, moved.first, moved.second); !done)

@@ -28,6 +28,7 @@ void setItems(QComboBox *list, const QStringList &items)
 TFrmLocPage::TFrmLocPage(const DocumentRun &run, Host &programHost, QWidget *owner)
     : Form("Localiza Página", owner), document(run), host(programHost)
 {
+    helpTopic("hkpmPreviewdeImpressao");
     radio("vttipo", "Tipo de Localização", {"Localiza pelo &número da página", "Localiza por uma &expressão"},
           byCondition);
     beginGroup("Localização pelo número da página");

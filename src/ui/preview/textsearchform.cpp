@@ -20,6 +20,7 @@ TFrmLocTelef1::TFrmLocTelef1(TextQuery &wanted, QWidget *owner)
         return query.text.trimmed().isEmpty() ? Result<>(Error::givenUp()) : Result<>();
     });
     cancel("Button2", "&Cancelar");
+    helpTopic("hkpmPreviewdeImpressao");
 }
 
 void TFrmLocTelef1::refresh()

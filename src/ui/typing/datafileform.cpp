@@ -27,6 +27,7 @@ TFrmDataFile::TFrmDataFile(const ProjectSession &project, const QString &file, Q
     show->setEnabled(!projectFile.isEmpty());
     show->setToolTip("Mostra estes dados na última versão salva do projeto");
     finish("btnretorna", "&Retorna");
+    helpTopic("arquivodedados");
 }
 
 void TFrmDataFile::FillSampleGrid(const ProjectContent &project)
