@@ -7,6 +7,7 @@
 #include "preview/searchforms.h"
 #include "previewcommands.h"
 #include "window/look.h"
+#include "window/pageplace.h"
 
 #include <QCloseEvent>
 #include <QEventLoop>
@@ -17,7 +18,6 @@
 #include <QScrollArea>
 #include <QScrollBar>
 #include <QToolBar>
-#include <QToolButton>
 
 namespace {
 
@@ -126,15 +126,7 @@ bool TFrmPreview::StartRun()
 void TFrmPreview::UpdateNavigation()
 {
     const int count = CurrentPage > 0 ? pageCount() : 0;
-    const auto showPlace = [this, count](int number) {
-        commands->action("btnlocpage")->setIconText(QStringLiteral("%1 de %2").arg(number).arg(count));
-    };
-    // As wide as its largest number needs, so that the buttons beside it stay under the mouse.
-    if (auto *place = findChild<QToolButton *>("btnlocpage")) {
-        showPlace(count);
-        place->setFixedWidth(place->sizeHint().width());
-    }
-    showPlace(CurrentPage);
+    showPagePlace(*this, CurrentPage, count);
     const int percent = count == 0 ? 0 : int(std::lround(page->scale() * 100));
     Label2->setText(QStringLiteral("Total: %1              %2%").arg(count).arg(percent));
     commands->update();

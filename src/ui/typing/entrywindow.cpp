@@ -10,6 +10,7 @@
 #include "platform/text.h"
 #include "store/entrysettings.h"
 #include "window/look.h"
+#include "window/pageplace.h"
 
 #include <QCloseEvent>
 #include <QDockWidget>
@@ -99,8 +100,7 @@ void TFrmEntry::fillRecentProjects()
 
 void TFrmEntry::UpdateMenus()
 {
-    commands->action("btnlocpage")
-        ->setIconText(QStringLiteral("%1 de %2").arg(document ? at.page + 1 : 0).arg(pageCount()));
+    showPagePlace(*this, document ? at.page + 1 : 0, pageCount());
     commands->update();
 }
 

@@ -10,6 +10,7 @@
 #include <QLineEdit>
 #include <QTemporaryDir>
 #include <QTest>
+#include <QToolButton>
 #include <QWheelEvent>
 
 // Documents are typed with the keyboard alone, and the data file tells what came of it.
@@ -39,6 +40,7 @@ private slots:
     void typing();
     void clicking();
     void labelWithoutData();
+    void buttonsStayUnderTheMouse();
     void savingWhileTyping();
     void pasting_data();
     void pasting();
@@ -181,6 +183,23 @@ void EntryWindowTest::labelWithoutData()
     QVERIFY(data().startsWith("@BEGIN_PAGE Q|@BEGIN_RECORD 1|a||@END_RECORD|@BEGIN_RECORD 2|x|"));
     const auto *editor = window->findChild<QWidget *>("editor");
     QVERIFY(editor->parentWidget()->rect().contains(editor->geometry().center()));
+}
+
+void EntryWindowTest::buttonsStayUnderTheMouse()
+{
+    open("project Teste\npage P\nfield A String 3\nEdit 40,40 50x20 A\n");
+    QVERIFY(replaceFile(sample->DataFile, QByteArray("@BEGIN_PAGE P\r\na\r\n@END_PAGE\r\n").repeated(10)));
+    QVERIFY(window->OpenDataFile());
+    auto *next = window->findChild<QToolButton *>("btnnextpage");
+    const auto place = [&] {
+        QCoreApplication::processEvents();
+        return next->x();
+    };
+    const int first = place();
+    for (int page = 2; page <= 10; ++page)
+        next->click();
+    QCOMPARE(window->commands->action("btnlocpage")->iconText(), "10 de 10");
+    QCOMPARE(place(), first);
 }
 
 void EntryWindowTest::savingWhileTyping()

@@ -1,0 +1,7 @@
+#pragma once
+
+class QMainWindow;
+
+// Writes "3 de 20" on the button that goes to a page. It is as wide as the last page needs, so that the buttons beside
+// it stay under the mouse.
+void showPagePlace(QMainWindow &window, int number, int count);

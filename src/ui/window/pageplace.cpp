@@ -1,0 +1,18 @@
+#include "window/pageplace.h"
+
+#include <QAction>
+#include <QMainWindow>
+#include <QToolButton>
+
+void showPagePlace(QMainWindow &window, int number, int count)
+{
+    auto *button = window.findChild<QToolButton *>("btnlocpage");
+    if (!button) // the tool bar is not filled yet
+        return;
+    const auto show = [&](int page) {
+        button->defaultAction()->setIconText(QStringLiteral("%1 de %2").arg(page).arg(count));
+    };
+    show(count);
+    button->setFixedWidth(button->sizeHint().width());
+    show(number);
+}
