@@ -127,10 +127,11 @@ Result<> CurlSession::perform()
     const CURLcode code = curl_easy_perform(handle.get());
     if (code == CURLE_OK)
         return {};
-    const auto isOneOf = [code](const std::vector<CURLcode> &codes) {
+    const auto isOneOf = [code](std::initializer_list<CURLcode> codes) {
         return std::ranges::find(codes, code) != codes.end();
     };
-    const auto known = std::ranges::find_if(reasons(), [&](const Reason &reason) { return isOneOf(reason.codes); });
+    const auto known = std::ranges::find_if(
+        reasons(), [code](const Reason &reason) { return std::ranges::count(reason.codes, code) > 0; });
     const bool isKnown = known != reasons().end();
     const QString doubt =
         isMailDue && isOneOf({CURLE_RECV_ERROR, CURLE_GOT_NOTHING, CURLE_OPERATION_TIMEDOUT}) ? Unconfirmed : QString();
