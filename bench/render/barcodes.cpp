@@ -12,11 +12,14 @@ double costOf(TobCodBar bar)
     state.RenderDpiX = state.RenderDpiY = 600;
     const bool matrix = bar.TypeName == u"QrCode" || bar.TypeName == u"DataMatrix";
     bar.Width = bar.Height = matrix ? 100 : 300;
+    int next = 100000;
     return quickestPage(Pages,
                         [&](Canvas &canvas) {
                             for (int i = 0; i < Columns * Rows; ++i) {
                                 bar.Left = 100 + i % Columns * 2300;
                                 bar.Top = 100 + i / Columns * 130;
+                                if (matrix) // symbols that were drawn before are known
+                                    bar.Data.replace(bar.Data.size() - 6, 6, QString::number(next++));
                                 DrawBarcode(state, bar, canvas);
                             }
                         }) /
@@ -41,7 +44,7 @@ void barcodeFigures()
     figureAtMost("a bank slip's barcode with its framed digits", costOf(barcode("I25", slip)), 10, "µs");
     figureAtMost("an EAN-13 with its digits", costOf(barcode("Ean13", "7896012202586")), 10, "µs");
     figureAtMost("a QR Code of 40 characters", costOf(barcode("QrCode", "https://example.com/nota?id=000123456789")),
-                 150, "µs");
+                 75, "µs");
     figureAtMost("a PDF417 of 240 codewords", costOf(barcode("Pdf417", "Nota 2024-000123456X", "2412010103")), 500,
                  "µs");
 }

@@ -95,7 +95,7 @@ bool labelFigure(const QString &lvrun)
     constexpr int Times = 500;
     SampleRun with(project, data, Times), simple(plain.path(), data, Times);
     const double texts = simple.seconds(lvrun);
-    figureAtMost("address labels with their postal barcode, beside the same without", with.seconds(lvrun) / texts, 1.8,
+    figureAtMost("address labels with their postal barcode, beside the same without", with.seconds(lvrun) / texts, 1.4,
                  "times as long");
     return with.isReady && simple.isReady;
 }
