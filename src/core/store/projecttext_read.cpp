@@ -171,6 +171,19 @@ public:
     }
 
 private:
+    // What a field without a mask loses on the page.
+    static QStringList maskFault(const FieldRecord &field)
+    {
+        const FieldType type = fieldTypeOf(field.type);
+        if (type == FieldType::Numeric)
+            return {QStringLiteral("o campo %1 sai em branco, falta EDITMASK").arg(field.description)};
+        if (type == FieldType::Date || type == FieldType::Time || type == FieldType::DateTime)
+            return {QStringLiteral("o campo %1 não sai como data ou hora, falta EDITMASK").arg(field.description)};
+        if (type == FieldType::Float && field.decimals > 0)
+            return {QStringLiteral("o campo %1 sai sem decimais, falta EDITMASK").arg(field.description)};
+        return {};
+    }
+
     static QStringList faultsOf(const ObjectRecord &object, const SampleValues &values)
     {
         QStringList faults;
@@ -192,9 +205,8 @@ private:
         switch (object.type) {
         case ObjectKind::Edit:
             for (const FieldRecord &field : values.records)
-                if (field.code == object.field && fieldTypeOf(field.type) == FieldType::Numeric &&
-                    field.printMask.isEmpty())
-                    faults += QStringLiteral("o campo %1 sai em branco, falta EDITMASK").arg(field.description);
+                if (field.code == object.field && field.printMask.isEmpty())
+                    faults += maskFault(field);
             break;
         case ObjectKind::Expression:
             tryText(object.varLabel.trimmed());

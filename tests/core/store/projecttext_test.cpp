@@ -128,12 +128,13 @@ void ProjectTextTest::warnsOfWhatCantPrint()
                "IIF 1,1 2x2\n  VARLABEL = @EXP1=[VALOR]@OPER=>@EXP2=[LIMITE]@THEN='a'@ELSE='b'@END\n"
                "TextBank 1,1 2x2\n  VARLABEL = 001 - Banco do Brasil\n    | Código do Banco\n"
                "TextBank 1,1 2x2\n  VARLABEL = 999 - Banco da Praça\n"
-               "field A Numeric 5\nfield B Numeric 5\n  EDITMASK = 00000\nEdit 1,1 2x2 A\nEdit 1,1 2x2 B\n");
+               "field A Numeric 5\nfield B Numeric 5\n  EDITMASK = 00000\nEdit 1,1 2x2 A\nEdit 1,1 2x2 B\n"
+               "Edit 1,1 2x2 VALOR\n");
     file.close();
     QStringList warnings;
     const auto project = readProjectText(folder.path(), &warnings);
     QVERIFY2(project, qPrintable(project ? QString() : project.error().text));
-    const QStringList expected{"linha 4: ", "linha 5: ", "linha 6: ", "linha 11: ", "linha 16: "};
+    const QStringList expected{"linha 4: ", "linha 5: ", "linha 6: ", "linha 11: ", "linha 16: ", "linha 18: "};
     QVERIFY2(warnings.size() == expected.size(), qPrintable(warnings.join('\n')));
     for (qsizetype i = 0; i < expected.size(); ++i)
         QVERIFY2(warnings[i].contains(expected[i]), qPrintable(warnings[i]));
