@@ -1,5 +1,6 @@
 #include "creating.h"
 
+#include "platform/text.h"
 #include "render/barcode.h"
 
 #include <algorithm>
@@ -62,4 +63,13 @@ Result<int> CreateBarCodeBankObject(PageEditor &editor, QPoint at, const QString
     setSize(object,
             BarcodeSymbolSize(RenderState(), QStringLiteral("I25"), object.text, 0, QStringLiteral("2412010103"), 100));
     return insertSelected(editor, object);
+}
+
+Result<int> createComputed(PageEditor &editor, ObjectKind kind, QPoint at, const QString &definition)
+{
+    if (kind == ObjectKind::BarCodeBank) // has no text
+        return CreateBarCodeBankObject(editor, at, linesOf(definition));
+    if (kind == ObjectKind::ViaText) // shows that of the first copy
+        return CreateViaTextObject(editor, at, linesOf(definition));
+    return insertComputed(editor, kind, at, definition);
 }

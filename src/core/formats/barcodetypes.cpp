@@ -30,6 +30,11 @@ bool code128b(char16_t c)
     return code128a(c) || (c >= u'a' && c <= u'~');
 }
 
+QLatin1StringView latin(std::string_view text)
+{
+    return {text.data(), qsizetype(text.size())};
+}
+
 constexpr NumberLimits fixed(int size)
 {
     return {size, size, 1};
@@ -101,7 +106,7 @@ const std::vector<BarcodeType> &allTypes()
         for (const BarcodeType &row : rows) {
             types.push_back(row);
             for (const BarcodeType::Variant &variant : row.variants) {
-                if (!variant.name)
+                if (variant.name.empty())
                     continue;
                 types.push_back(row);
                 types.back().name = variant.name;
@@ -122,7 +127,7 @@ const BarcodeType &barcodeType(QStringView name, Qt::CaseSensitivity letters)
     if (name.size() > 8 && name.startsWith(QLatin1StringView("Code128"), letters))
         name.truncate(name.mid(8, 2).compare(QLatin1StringView("_L"), letters) == 0 ? 10 : 8);
     for (const BarcodeType &type : allTypes())
-        if (name.compare(QLatin1StringView(type.name), letters) == 0)
+        if (name.size() == qsizetype(type.name.size()) && name.compare(latin(type.name), letters) == 0)
             return type;
     return unknown;
 }
@@ -132,7 +137,7 @@ const QStringList &barcodeTypes()
     static const QStringList names = [] {
         QStringList all;
         for (const BarcodeType &type : allTypes())
-            all += QLatin1StringView(type.name);
+            all += latin(type.name);
         return all;
     }();
     return names;

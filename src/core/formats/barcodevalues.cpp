@@ -56,7 +56,8 @@ bool IsValidBarCodeValue(QStringView value, QStringView barcodeType)
 
 QString barcodeTypeNamed(const QString &name)
 {
-    const QString known = QLatin1StringView(barcodeType(name, Qt::CaseInsensitive).name);
+    const std::string_view found = barcodeType(name, Qt::CaseInsensitive).name;
+    const QString known = QString::fromLatin1(found.data(), qsizetype(found.size()));
     return known.compare(name, Qt::CaseInsensitive) == 0 ? known : QString();
 }
 

@@ -13,13 +13,13 @@ inline bool isBankDatum(QStringView data)
 // Its readable text stands in frames beside the bars.
 inline bool hasBankBlocks(const BarcodeType &type, QStringView data)
 {
-    return type.symbology == Symbology::Interleaved && qstrcmp(type.name, "I25") == 0 && isBankDatum(data);
+    return type.symbology == Symbology::Interleaved && type.name == "I25" && isBankDatum(data);
 }
 
 // The cell of a bubble, in 1/96 inch.
 inline int bubblePitch(const BarcodeType &type)
 {
-    return qstrcmp(type.name, "BolhaCode6cpi") == 0 ? 16 : 12;
+    return type.name == "BolhaCode6cpi" ? 16 : 12;
 }
 
 inline int scaled(int value, int dpi)

@@ -274,33 +274,7 @@ Result<int> insertComputed(TFrmMain &main, ObjectKind kind, QPoint at)
         text = copyNames(editor.page().copies).join("\r\n");
     if (auto asked = askComputed(main, kind, text); !asked)
         return asked.error();
-    switch (kind) {
-    case ObjectKind::Expression:
-        return CreateExpressionObject(editor, at, text);
-    case ObjectKind::Iif:
-        return CreateIifObject(editor, at, text);
-    case ObjectKind::ViaText:
-        return CreateViaTextObject(editor, at, linesOf(text));
-    case ObjectKind::TextBank:
-        return CreateTextBankObject(editor, at, linesOf(text));
-    case ObjectKind::BarCodeBank:
-        return CreateBarCodeBankObject(editor, at, linesOf(text));
-    case ObjectKind::None: // nothing of the others is worked out
-    case ObjectKind::Box:
-    case ObjectKind::Edit:
-    case ObjectKind::CheckBox:
-    case ObjectKind::Memo:
-    case ObjectKind::Image:
-    case ObjectKind::BarCode:
-    case ObjectKind::Line:
-    case ObjectKind::Label:
-    case ObjectKind::VarImage:
-    case ObjectKind::GroupBox:
-    case ObjectKind::FileImage:
-    case ObjectKind::Graphic:
-        break;
-    }
-    return Error::givenUp();
+    return createComputed(editor, kind, at, text);
 }
 
 Result<> changePreferences(TFrmMain &main)

@@ -50,6 +50,8 @@ Result<int> CreateIifObject(PageEditor &editor, QPoint at, const QString &condit
 Result<int> CreateViaTextObject(PageEditor &editor, QPoint at, const QStringList &texts);
 Result<int> CreateTextBankObject(PageEditor &editor, QPoint at, const QStringList &items = {});
 Result<int> CreateBarCodeBankObject(PageEditor &editor, QPoint at, const QStringList &items = {});
+// Of any of these kinds, from the text that its dialog answers.
+Result<int> createComputed(PageEditor &editor, ObjectKind kind, QPoint at, const QString &definition);
 QStringList copyNames(int copies); // "Primeira Via" ... that a ViaText begins with; at least one
 
 // The size of a text as a new object of these preferences takes it.

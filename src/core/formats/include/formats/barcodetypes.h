@@ -2,6 +2,8 @@
 
 #include <QStringList>
 
+#include <string_view>
+
 // What is known of each type of barcode: a row each. A new one needs its row, and a new symbology what draws it in
 // render.
 
@@ -34,14 +36,14 @@ struct BarcodeType
     // The same bars in another width, or with other readable text.
     struct Variant
     {
-        const char *name = nullptr;
+        std::string_view name{};
         double module = 1, length = 1;
     };
     // How a value is completed before it is encoded.
     enum Fill { Unchanged, ZerosBefore, ZerosBehind };
     enum CheckDigit { None, Last, Added, AddedPlain }; // the last of the length's digits, or put behind them
 
-    const char *name = "";
+    std::string_view name{};
     Symbology symbology = Symbology::Unknown;
     bool (*takes)(char16_t) = [](char16_t) { return true; };
     Fill fill = Unchanged;
