@@ -5,6 +5,7 @@
 #include "textbuffer.h"
 
 #include <QDate>
+#include <QStringBuilder>
 
 namespace {
 
@@ -175,6 +176,17 @@ bool isTime(QStringView text)
 {
     return text.size() >= 6 && allDigits(text.first(6)) && numberAt(text, 0, 2) < 24 && numberAt(text, 2, 2) < 60 &&
            numberAt(text, 4, 2) < 60;
+}
+
+QString withDayFirst(const QString &text)
+{
+    if (text.size() < 8 || (!text.startsWith(u"19") && !text.startsWith(u"20")))
+        return text;
+    const bool withDashes = text.size() >= 10 && text[4] == u'-' && text[7] == u'-';
+    const QStringView month = QStringView(text).sliced(withDashes ? 5 : 4, 2),
+                      day = QStringView(text).sliced(withDashes ? 8 : 6, 2);
+    const QString date = day % month % QStringView(text).first(4);
+    return isDate(date) ? date + text.sliced(withDashes ? 10 : 8) : text;
 }
 
 bool IsValidDateText(QStringView text)

@@ -159,6 +159,16 @@ private slots:
         QCOMPARE(NormalizeDecimalText(text, 8, 2), number.isNull() ? std::nullopt : std::optional(number));
     }
 
+    void yearFirst()
+    {
+        QCOMPARE(withDayFirst("20101231"), "31122010");
+        QCOMPARE(withDayFirst("2010-12-31"), "31122010");
+        QCOMPARE(withDayFirst("19000101134500"), "01011900134500");
+        QCOMPARE(withDayFirst("2099-12-31 13:45"), "31122099 13:45");
+        for (const char *other : {"20102010", "19122026", "21000101", "20100231", "2010-1-31", "2010123", "20", ""})
+            QCOMPARE(withDayFirst(other), other);
+    }
+
     void serials()
     {
         QCOMPARE(DateTextToSerial(FieldType::Date, u"05032024"), 45356.0);

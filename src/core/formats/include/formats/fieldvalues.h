@@ -12,6 +12,11 @@
 bool isDate(QStringView text);
 bool isTime(QStringView text);
 
+// A date that is written year first at the beginning of a text, "20101231" or "2010-12-31", becomes "31122010"; any
+// other text stays. The year lies from 1900 to 2099: with the day first, as data files have them, such digits would
+// mean a year before 1232.
+QString withDayFirst(const QString &text);
+
 // As a data file is checked when it's loaded: digits alone, an empty text fails.
 bool IsValidDateText(QStringView text);
 bool IsValidTimeText(QStringView text);
