@@ -120,7 +120,8 @@ void BuiltInsTest::results_data()
     row("Extenso(1.5, 10, 'centavo', 'centavos', 'real', 'reais', '*', '') + Extenso(1, 10, 'c', 'c', 'real', 'reais', "
         "'*', 'U')",
         "Um Real e UM REAL***");
-    row("Extenso(-1.5, 10, 'c', 'c', 'real', 'reais', '*', '')", "'-1.50' is not a valid integer value");
+    row("Extenso(-1.5, 10, 'c', 'c', 'real', 'reais', '*', '')",
+        "Extenso não escreve valores negativos, como -1.50. Use 'menos ' + Extenso(-VALOR, ...)");
 
     // Bank slips: two published examples, the restart of the due-date factor, and fields of the wrong size.
     row("LinhaBBC18('001', '9', StrToDate('31/12/2007'), 1.00, '050094', '01448160606809350', '31')",

@@ -251,11 +251,9 @@ void LanguageTest::errors_data()
     runtime("SetArray(a, INTEGER, 2000000000)", "Error creating variant array", 1);
     runtime("SetArray(a, INTEGER, 1,1,1,1,1,1,1,1,1,1,1,1,1)", "Too much dimensions (max.: 12)", 1);
 
-    QTest::newRow("an integer constant that is too large has no position")
-        << "x := 99999999999"
-        << "'99999999999' is not a valid integer value";
-    QTest::newRow("Break outside any loop") << "Break"
-                                            << "";
+    QTest::newRow("an integer constant that is too large") << "x := 99999999999"
+                                                           << "'99999999999' is not a valid integer value";
+    runtime("x := 1; IF x = 1 THEN\n Break", "Break and Continue need a loop around them.", 24);
     QTest::newRow("a sum without end") << "x := y" + QString("+y").repeated(5000)
                                        << "Syntaxerror: Expression too long [Position 10006]";
     QTest::newRow("nested too deeply") << "x := " + QString(100000, u'(')

@@ -80,7 +80,9 @@ Result<QString> TExtenso::AmountText(double value) const
 {
     const QString amount = fixedNumber(value, 2); // 1.999 is two, in the words as in the digits
     if (amount.startsWith(u'-'))
-        return Error{QStringLiteral("'%1' is not a valid integer value").arg(amount)};
+        return Error{
+            QStringLiteral("Extenso não escreve valores negativos, como %1. Use 'menos ' + Extenso(-VALOR, ...)")
+                .arg(amount)};
     if (amount.size() > 15 || !(value < 1e12))
         return QString();
     const QString digits = amount.rightJustified(15, u'0');

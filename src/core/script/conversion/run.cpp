@@ -60,7 +60,7 @@ QString ConversionRun::run()
         const EScriptError &error = script.error();
         if (caller.lostPatience())
             ErrorText = GivenUpText;
-        outcome = result(error.inScript ? 3 : 4, error.inScript ? error.Position : 0, error.text);
+        outcome = result(error.inScript ? 3 : 4, qMax(0, error.Position), error.text);
     }
     finish();
     if (const auto closed = output.close(); !closed && outcome.startsWith(u"<ok>")) {

@@ -78,7 +78,8 @@ static constexpr F functions[] = {
     {.name = "Extenso",
      .places = F::Everywhere,
      .insertion = "Extenso(|,255,'centavo','centavos','real','reais','*','I')",
-     .description = "Retorna um valor por extenso.",
+     .description = "Retorna um valor por extenso. Os negativos são recusados:\n"
+                    "para eles, 'menos ' + Extenso(-VALOR, ...).",
      .syntax = "Extenso(Valor: Float; Tam: Integer; DescFracao: String; DescFracoes: String; DescUnidade: String; "
                "DescUnidades: String; CompChar: String; Case: String): String",
      .arguments = "Valor: Valor a ser escrito.\n"

@@ -164,8 +164,16 @@ Compiler::Expr Compiler::ParseWhile()
     Call loop = make("WHILE");
     loop->AddArg(ParseRelation());
     expect(word("DO"), "DO expected.");
-    loop->AddArg(ParseStatement());
+    loop->AddArg(ParseLoopBody());
     return loop;
+}
+
+Compiler::Expr Compiler::ParseLoopBody()
+{
+    ++loops;
+    Expr body = ParseStatement();
+    --loops;
+    return body;
 }
 
 Compiler::Expr Compiler::ParseRepeat()
@@ -173,7 +181,7 @@ Compiler::Expr Compiler::ParseRepeat()
     Call loop = make("REPEAT");
     std::vector<Expr> statements;
     while (!tokens.AcceptToken(word("UNTIL"))) {
-        statements.push_back(ParseStatement());
+        statements.push_back(ParseLoopBody());
         if (!tokens.AcceptToken(word(";")) && !tokens.PeekToken(word("UNTIL")))
             tokens.RaiseSyntaxError(QStringLiteral("\";\" expected."));
     }
@@ -196,7 +204,7 @@ Compiler::Expr Compiler::ParseFor()
     loop->AddArg(ParseRelation());
     loop->AddArg(std::make_unique<TConstExpr>(down ? -1 : 1, -1));
     expect(word("DO"), "DO expected.");
-    loop->AddArg(ParseStatement());
+    loop->AddArg(ParseLoopBody());
     return loop;
 }
 
@@ -215,7 +223,10 @@ Compiler::Expr Compiler::ParseCall()
 {
     if (!tokens.PeekToken(TToken::Identifier))
         tokens.RaiseSyntaxError(QStringLiteral("Name expected"));
-    Call call = make(tokens.FirstToken()->text);
+    QByteArray function = tokens.FirstToken()->text;
+    if (loops == 0 && (function == "BREAK" || function == "CONTINUE"))
+        function += " OUTSIDE";
+    Call call = make(function);
     tokens.take();
     if (!tokens.AcceptToken(word("(")) || tokens.AcceptToken(word(")")))
         return call;
@@ -323,11 +334,13 @@ Compiler::Expr Compiler::ParseLiteral()
         return constant(text);
     }
     if (tokens.PeekToken(TToken::Integer)) {
+        const int position = tokens.position();
         const QByteArray text = tokens.take().text;
         bool valid = false;
         const int value = text.toInt(&valid);
         if (!valid)
-            throw EConversion{QStringLiteral("'%1' is not a valid integer value").arg(QString::fromLatin1(text))};
+            throw EConversion{QStringLiteral("'%1' is not a valid integer value").arg(QString::fromLatin1(text)),
+                              position};
         return constant(value);
     }
     if (tokens.PeekToken(TToken::Float))

@@ -24,6 +24,7 @@ private:
     Expr ParseBlock();
     Expr ParseIf();
     Expr ParseWhile();
+    Expr ParseLoopBody();
     Expr ParseRepeat();
     Expr ParseFor();
     Expr ParseAssignment();
@@ -51,5 +52,5 @@ private:
     std::deque<TDataItem> &ownItems;
     const std::atomic_bool &stopped;
     QHash<QString, TDataItem *> names;
-    int depth = 0;
+    int depth = 0, loops = 0; // around what is being read
 };

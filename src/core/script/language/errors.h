@@ -14,9 +14,10 @@ struct ESyntaxError
     QString message;
     int Position;
 };
-struct EConversion // an integer constant that is too large: the script has no position for it
+struct EConversion // an integer constant that is too large
 {
     QString message;
+    int Position;
 };
 
 // Break and Continue where a value was expected; as statements they need no exception.

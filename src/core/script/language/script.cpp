@@ -137,9 +137,7 @@ void TScript::evaluate()
             item.SetValue({});
     }
     try {
-        const Flow flow = tree->Execute();
-        if (flow == Flow::Break || flow == Flow::Continue)
-            throw EBreak(); // outside any loop
+        tree->Execute();
     } catch (const EExit &) {
     }
 }
@@ -162,7 +160,7 @@ bool TScript::attempt(void (TScript::*work)())
     } catch (const ERuntimeError &error) {
         inScript("Runtimeerror", error.message, error.Position);
     } catch (const EConversion &error) {
-        failure = {error.message, error.message};
+        failure = {error.message, error.message, error.Position};
     } catch (const std::exception &error) {
         failure.text = failure.message = QString::fromLocal8Bit(error.what());
     } catch (...) { // Break, Continue or Exit where nothing can take it

@@ -285,6 +285,15 @@ template <Flow flow> class JumpExpr final : public StatementExpr
     }
 };
 
+// Break or Continue that no loop is around.
+class StrayJumpExpr final : public StatementExpr
+{
+    Flow Execute() override
+    {
+        throw ERuntimeError{QStringLiteral("Break and Continue need a loop around them."), Position};
+    }
+};
+
 template <class Node> std::unique_ptr<TFuncExpr> make()
 {
     return std::make_unique<Node>();
@@ -307,6 +316,8 @@ const Meaning Meanings[] = {
     {"EXIT", "()", &make<JumpExpr<Flow::Exit>>},
     {"BREAK", "()", &make<JumpExpr<Flow::Break>>},
     {"CONTINUE", "()", &make<JumpExpr<Flow::Continue>>},
+    {"BREAK OUTSIDE", "()", &make<StrayJumpExpr>},
+    {"CONTINUE OUTSIDE", "()", &make<StrayJumpExpr>},
     {"IF", "(boolean, func all)", &make<IfExpr>},
     {"ELSE", "(boolean, func all, func all)", &make<IfExpr>},
     {"WHILE", "(func boolean, func all open), (boolean, func all open)", &make<WhileExpr>},

@@ -162,7 +162,7 @@ struct EScriptError
     QString text;          // "Runtimeerror: Variable X is not defined. [Position 12]"
     QString message;       // only "Variable X is not defined."
     int Position = -1;     // in the script text, from 1
-    bool inScript = false; // false: an error without a position, such as an integer constant that is too large
+    bool inScript = false; // false: an error of the values, such as an integer constant that is too large
 };
 
 class TScript
