@@ -84,6 +84,8 @@ Result<> SqlCommand::execute()
     held.clear();
     place = 0;
     ended = false;
+    if (text.trimmed().isEmpty())
+        return Error{QStringLiteral("A consulta SQL está vazia")}; // the database module would write to stderr
     for (int i = 0; i < bound.size(); ++i)
         query.bindValue(i, bound[i]);
     if (!(parameters.isEmpty() ? query.exec(text) : query.exec()))
