@@ -186,7 +186,9 @@ void DrawChart(RenderState &state, const TobGraphic &graphic, Canvas &canvas)
     QList<ChartRow> rows =
         chartRows(source, settings.valueTypes, settings.seriesCount, settings.rows, graphic.Today, &wrong);
     if (!wrong.isEmpty())
-        state.Problems += QStringLiteral("Gráfico: \"%1\" não é um número").arg(wrong.join(QStringLiteral("\", \"")));
+        state.Problems.push_back(
+            {FaultKind::ChartValue,
+             QStringLiteral("Gráfico: \"%1\" não é um número").arg(wrong.join(QStringLiteral("\", \"")))});
     if (settings.pointsPerPage > 0 && rows.size() > settings.pointsPerPage)
         rows.resize(settings.pointsPerPage);
 

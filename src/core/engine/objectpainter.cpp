@@ -15,14 +15,14 @@ void ObjectPainter::DrawObject(const ObjectLayout &object, int record, QPoint ce
     const auto pass = scale.view.pass;
     if (object.isFixed ? pass == PageView::OnlyData || pass == PageView::OverMask : pass == PageView::OnlyFixed)
         return;
-    ObjectContent content;
-    const bool isShown = pass == PageView::Form ? blankOf(object, content) : contentOf(object, record, content);
     ObjectDrawing drawing{scale, render, canvas};
     if (scale.view.withPlaces && object.slot >= 0 && object.record.visible != 'N') {
         outcome.fieldPlaces.push_back({record, object.slot, drawing.placeOf(object, cell), {}});
         drawing.options = &outcome.fieldPlaces.back().options;
     }
-    if (!isShown)
+    ObjectContent content;
+    if (render.IsObjectHidden(object.record.visible) || // and nobody is told of it
+        !(pass == PageView::Form ? blankOf(object, content) : contentOf(object, record, content)))
         return;
     const QRect box = drawing.draw(object, content, cell);
     if (object.record.visible == 'T')
@@ -52,7 +52,7 @@ bool ObjectPainter::contentOf(const ObjectLayout &object, int record, ObjectCont
     case ObjectKind::FileImage:
         return pictureOf(object, value, content);
     case ObjectKind::BarCodeBank:
-        content.text = bankValue(object, values, outcome.expressionErrors);
+        content.text = bankValue(object, values, outcome);
         return true;
     case ObjectKind::BarCode:
         if (!value)
@@ -82,7 +82,7 @@ bool ObjectPainter::contentOf(const ObjectLayout &object, int record, ObjectCont
     case ObjectKind::None:
         return false;
     }
-    content.text = objectText(object, value, values, outcome.expressionErrors);
+    content.text = objectText(object, value, values, outcome);
     return true;
 }
 
@@ -143,9 +143,10 @@ bool ObjectPainter::pictureOf(const ObjectLayout &object, const FieldValue *valu
         QString fault;
         content.picture = pictures.named(value->formatted, project.workFolder, &fault);
         if (!fault.isEmpty())
-            outcome.problems += QStringLiteral("%1: %2").arg(value->formatted, fault);
+            outcome.tell(FaultKind::Picture, QStringLiteral("%1: %2").arg(value->formatted, fault));
         else if (content.picture.isNull() && !value->formatted.trimmed().isEmpty())
-            outcome.problems += QStringLiteral("A imagem \"%1\" não foi encontrada").arg(value->formatted);
+            outcome.tell(FaultKind::Picture,
+                         QStringLiteral("A imagem \"%1\" não foi encontrada").arg(value->formatted));
         return true;
     }
     const FieldLayout &field = data.layout().fields[size_t(object.slot)];
@@ -155,7 +156,7 @@ bool ObjectPainter::pictureOf(const ObjectLayout &object, const FieldValue *valu
         if (item.code == value->imageItem) {
             content.picture = project.itemPictures.value({item.list, item.code});
             if (content.picture.isNull() && !item.picture.isEmpty())
-                outcome.problems += damagedPicture(item.description);
+                outcome.tell(FaultKind::Picture, damagedPicture(item.description));
             content.pictureSize = {item.width, item.height};
             content.stretch = item.stretch;
             return true;

@@ -20,14 +20,14 @@ QString withReason(const QString &what, const Evaluated &result, const RecordVal
     return reason.isEmpty() ? what : what + QLatin1String(": ") + reason;
 }
 
-QString evaluated(const ObjectLayout &object, const Evaluated &result, const RecordValues &values,
-                  QStringList &expressionErrors)
+QString evaluated(const ObjectLayout &object, const Evaluated &result, const RecordValues &values, PageOutcome &outcome)
 {
     if (result)
         return result.text;
-    expressionErrors +=
+    outcome.tell(
+        FaultKind::NoValue,
         withReason(QStringLiteral("Erro na expressão \"%1\" (%2)").arg(object.record.description).arg(result.error),
-                   result, values);
+                   result, values));
     return NoText;
 }
 
@@ -55,29 +55,31 @@ QStringView missedForm(FieldType type, QStringView text)
 
 } // namespace
 
-QString bankValue(const ObjectLayout &object, const RecordValues &values, QStringList &expressionErrors)
+QString bankValue(const ObjectLayout &object, const RecordValues &values, PageOutcome &outcome)
 {
     const Evaluated result = object.bank.evaluate(values);
     if (!result)
-        expressionErrors += withReason(
-            QStringLiteral("Boleto \"%1\"").arg(object.record.description), result, values,
-            QStringLiteral("falta um item ou um valor não é válido. Confira os itens e os campos associados."));
+        outcome.tell(
+            FaultKind::NoValue,
+            withReason(
+                QStringLiteral("Boleto \"%1\"").arg(object.record.description), result, values,
+                QStringLiteral("falta um item ou um valor não é válido. Confira os itens e os campos associados.")));
     return result.text;
 }
 
 QString objectText(const ObjectLayout &object, const FieldValue *value, const RecordValues &values,
-                   QStringList &expressionErrors)
+                   PageOutcome &outcome)
 {
     switch (object.record.type) {
     case ObjectKind::Edit:
         if (value && value->isWrongNumber) {
-            expressionErrors += values.layout().fields[size_t(object.slot)].numberFault(value->value);
+            outcome.tell(FaultKind::NoValue, values.layout().fields[size_t(object.slot)].numberFault(value->value));
             return NoText;
         }
         if (const FieldLayout *field = value ? &values.layout().fields[size_t(object.slot)] : nullptr)
             if (const QStringView form = missedForm(field->type, value->value); !form.isEmpty()) {
-                expressionErrors += QStringLiteral("\"%1\" no campo %2 não tem a forma %3")
-                                        .arg(value->text.trimmed(), field->record.description, form);
+                outcome.tell(FaultKind::NoValue, QStringLiteral("\"%1\" no campo %2 não tem a forma %3")
+                                                     .arg(value->text.trimmed(), field->record.description, form));
                 return NoText;
             }
         return value ? value->formatted : QString();
@@ -85,15 +87,15 @@ QString objectText(const ObjectLayout &object, const FieldValue *value, const Re
     case ObjectKind::Graphic:
         return value ? value->lines : QString();
     case ObjectKind::Expression:
-        return evaluated(object, object.expression.ResolveText(values), values, expressionErrors);
+        return evaluated(object, object.expression.ResolveText(values), values, outcome);
     case ObjectKind::Iif:
-        return evaluated(object, object.condition.EvaluateIif(values), values, expressionErrors);
+        return evaluated(object, object.condition.EvaluateIif(values), values, outcome);
     case ObjectKind::ViaText: {
         const QString line = object.lines.value(values.copy - 1);
         return line.trimmed().isEmpty() ? QString() : line;
     }
     case ObjectKind::TextBank:
-        return bankValue(object, values, expressionErrors);
+        return bankValue(object, values, outcome);
     case ObjectKind::CheckBox:
     case ObjectKind::Label:
     case ObjectKind::Box:
@@ -132,6 +134,6 @@ QString searchableText(const ObjectLayout &object, const FieldValue *value, cons
         return object.record.text + u'\n' + object.record.varLabel;
     if (isBubbleText(object.record))
         return {};
-    QStringList errors;
-    return objectText(object, value, values, errors);
+    PageOutcome untold;
+    return objectText(object, value, values, untold);
 }

@@ -20,6 +20,15 @@ struct PagePainter::Private
     void drawObjects(int runs, size_t from, size_t to, int record, QPoint cell, ObjectPainter &painter) const;
 };
 
+QStringList PageOutcome::faultTexts() const
+{
+    QStringList texts;
+    for (const PageFault &fault : faults)
+        texts += fault.text;
+    texts.removeDuplicates();
+    return texts;
+}
+
 PagePainter::PagePainter(const ProjectLayout &layout, const PageIndex &index, PictureFiles &pictures)
     : d(new Private{layout, index, pictures, PageBlocks(index.data), {}})
 {
@@ -79,7 +88,7 @@ void PagePainter::Private::drawRecord(const TFileIndex &entry, int record, QPoin
         return drawObjects(runs, 0, objects.size(), record, cell, painter);
     const auto told = [&painter] {
         const PageOutcome &outcome = painter.outcome;
-        return outcome.expressionErrors.size() + outcome.problems.size() + painter.render.Problems.size();
+        return outcome.faults.size() + painter.render.Problems.size();
     };
     for (size_t i = 0; i < objects.size();) {
         size_t end = i;
@@ -89,7 +98,7 @@ void PagePainter::Private::drawRecord(const TFileIndex &entry, int record, QPoin
             end = std::max(end, i + 1);
             drawObjects(runs, i, end, record, cell, painter);
         } else if (painter.canvas.beginRun({runs | int(i), entry.Offset})) {
-            const qsizetype before = told();
+            const size_t before = told();
             drawObjects(runs, i, end, record, cell, painter);
             painter.canvas.endRun(told() == before); // what is wrong is told of each copy
         }
@@ -178,15 +187,16 @@ Result<PageOutcome> PagePainter::DrawPage(int page, const PageView &view, Canvas
     // Not where they are drawn: a PDF draws once what many pages or the copies of one share.
     const bool showsData = view.pass != PageView::OnlyFixed && view.pass != PageView::Form;
     for (const ObjectLayout &object : layout.objects) {
-        if (object.record.type == ObjectKind::Image && object.picture.isNull() && !object.record.picture.isEmpty() &&
-            object.record.visible != 'N')
-            outcome.problems += damagedPicture(object.record.description);
+        if (render.IsObjectHidden(object.record.visible))
+            continue;
+        if (object.record.type == ObjectKind::Image && object.picture.isNull() && !object.record.picture.isEmpty())
+            outcome.tell(FaultKind::Picture, damagedPicture(object.record.description));
         if (showsData && !object.missingFields.isEmpty())
-            outcome.missingFields +=
-                QStringLiteral("\"%1\" calcula com %2, que a página não tem")
-                    .arg(object.record.description, object.missingFields.join(QLatin1String(", ")));
+            outcome.tell(FaultKind::MissingField,
+                         QStringLiteral("\"%1\" calcula com %2, que a página não tem")
+                             .arg(object.record.description, object.missingFields.join(QLatin1String(", "))));
     }
-    outcome.problems += render.Problems;
+    outcome.faults.insert(outcome.faults.end(), render.Problems.begin(), render.Problems.end());
     outcome.searchHits = render.SearchHits;
     const auto place = [](const QRect &box) { return std::tuple(box.y(), box.x(), box.width(), box.height()); };
     std::ranges::sort(outcome.markedRegions, {}, place);

@@ -87,6 +87,7 @@ Result<QStringList> Export::writeFor(PageRange part, const TempFolder &folder)
     const QString extension = exportExtension(run.ExportType), name = folder.file(attachmentName + u'.' + extension);
     QStringList files{name};
     RunResult result = RunResult::Complete;
+    std::map<int, QStringList> reasons;
     if (isPicture()) {
         const ExportedPictures pictures = quietly([&] {
             return exportImages(document, session, picturesByNumber(pagesOf(part), name, extension),
@@ -95,14 +96,20 @@ Result<QStringList> Export::writeFor(PageRange part, const TempFolder &folder)
         cancelled = cancelled || pictures.isCancelled;
         result = pictures.result;
         files = pictures.files;
+        reasons = pictures.heldBack;
     } else {
         OutputFile file{name, part};
         write(file, int(qMin<size_t>(3, 1 + pagesOf(part).size() / 64)), true);
+        reasons = output.heldBack();
         result = quietly([this] { return output.report(); });
         if (!file.written)
             return file.written.error();
     }
-    if (result == RunResult::Incomplete)
+    const auto *named = std::get_if<NamedDocuments>(&target);
+    const bool isHeldBack = isBatch && !(named && !named->server) && !reasons.empty();
+    if (isHeldBack)
+        heldBack.merge(reasons);
+    if (isHeldBack || result == RunResult::Incomplete)
         return QStringList();
     drawn = worse(drawn, result);
     return files;

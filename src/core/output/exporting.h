@@ -80,7 +80,7 @@ private:
     Outcome deliverDocument(const Parcel &parcel, const TempFolder &folder);
     // What a field holds on these pages, each value once and the last one at the end.
     Result<QStringList> valuesOf(const QString &field, const std::vector<int> &pages);
-    // Empty when a page of it is missing.
+    // Empty when it is held back, or a page of it is missing.
     Result<QStringList> writeFor(PageRange part, const TempFolder &folder);
     Result<> putIntoFolder(const QString &file, const QString &folder, const QString &name) const;
     // With many documents on their way a message box for each trouble would hold them all.
@@ -107,6 +107,7 @@ private:
     std::vector<ArchiveEntry> entries; // of the project, for document archives
     PageRange range;
     RunResult drawn = RunResult::Complete; // of the documents that were sent
+    std::map<int, QStringList> heldBack;   // by page, why nobody gets these documents before their data are right
     bool even = true, odd = true, isBatch = false;
     std::atomic<bool> cancelled = false;
     QMutex statistics;

@@ -152,7 +152,8 @@ ExportedPictures exportImages(DocumentRun &document, ProjectSession &session, co
     for (std::thread &helper : helpers)
         helper.join();
 
-    ExportedPictures exported{.result = output.report(), .isCancelled = cancelled};
+    ExportedPictures exported{.heldBack = output.heldBack(), .isCancelled = cancelled};
+    exported.result = output.report();
     QString list;
     bool isTold = false;
     for (size_t place = 0; place < files.size(); ++place) {

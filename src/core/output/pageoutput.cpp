@@ -1,6 +1,5 @@
 #include "output/pageoutput.h"
 
-#include "engine/pagefaults.h"
 #include "platform/files.h"
 #include "platform/log.h"
 #include "platform/printers.h"
@@ -14,15 +13,15 @@
 
 RunResult worse(RunResult a, RunResult b)
 {
-    for (const RunResult result : {RunResult::Incomplete, RunResult::Expressions, RunResult::MissingFields})
+    for (const RunResult result : {RunResult::Incomplete, RunResult::Faulty})
         if (a == result || b == result)
             return result;
     return RunResult::Complete;
 }
 
-int exitStatus(RunResult result)
+RunResult resultOf(FaultKind kind)
 {
-    return int(result == RunResult::MissingFields ? RunResult::Expressions : result);
+    return RunResult(rowOf(kind).status);
 }
 
 PageOutput::PageOutput(DocumentRun &run, Host &program) : PageOutput(run, run.index(), program) {}
@@ -53,17 +52,16 @@ Result<> PageOutput::draw(int page, const SheetView &sheet, Canvas &canvas)
     idle.push_back({page, std::move(painter)});
     if (!drawn && index.data && index.data->hasChanged())
         return drawn.error();
-    QStringList told = drawn ? drawn->problems : QStringList();
-    const RunResult result = !drawn || !told.isEmpty()           ? RunResult::Incomplete
-                             : drawn->expressionErrors.isEmpty() ? RunResult::MissingFields
-                                                                 : RunResult::Expressions;
+    QList<PageFault> told;
     if (!drawn) // the entry in the log names the page already, perhaps with its neighbours
-        told += QString(drawn.error().text).remove(QStringLiteral(" - página: %1").arg(page + 1));
+        told +=
+            {FaultKind::Undrawable, QString(drawn.error().text).remove(QStringLiteral(" - página: %1").arg(page + 1))};
     else
-        told += drawn->expressionErrors + drawn->missingFields;
-    told.removeDuplicates(); // of several records
+        for (const PageFault &fault : drawn->faults)
+            if (!told.contains(fault)) // of several records
+                told += fault;
     if (!told.isEmpty())
-        troubles[page] = {*texts.insert(told), result};
+        faults[page] = *known.insert(told);
     return {};
 }
 
@@ -107,26 +105,39 @@ PdfSource PageOutput::source(const std::vector<int> &pages, const std::vector<Sh
 bool PageOutput::isMissing(int page)
 {
     const QMutexLocker lock(&guard);
-    const auto found = troubles.find(page);
-    return found != troubles.end() && found->second.result == RunResult::Incomplete;
+    const auto found = faults.find(page);
+    return found != faults.end() && std::ranges::any_of(found->second, [](const PageFault &fault) {
+               return resultOf(fault.kind) == RunResult::Incomplete;
+           });
+}
+
+std::map<int, QStringList> PageOutput::heldBack()
+{
+    std::map<int, QStringList> reasons;
+    const QMutexLocker lock(&guard);
+    for (const auto &[page, told] : faults)
+        for (const PageFault &fault : told)
+            if (rowOf(fault.kind).isHeldBack)
+                reasons[page] += fault.text;
+    return reasons;
 }
 
 RunResult PageOutput::report()
 {
     constexpr int MostTold = 10; // in a window; the log has them all
-    PageFaults faults;
+    PageFaults entries;
     RunResult result = RunResult::Complete;
-    for (const auto &[page, trouble] : troubles) {
-        for (const QString &text : trouble.texts)
-            faults.add(page, text);
-        result = worse(result, trouble.result);
-    }
-    const QStringList told = faults.lines([this](int page) { // the customer's key, of a sheet of labels the first one
+    for (const auto &[page, told] : faults)
+        for (const PageFault &fault : told) {
+            entries.add(page, fault.text);
+            result = worse(result, resultOf(fault.kind));
+        }
+    const QStringList told = entries.lines([this](int page) { // the customer's key, of a sheet of labels the first one
         return index.key(page).section(u'@', 0, 0).trimmed();
     });
     for (const QString &line : told)
         WriteErrorLog(host.run.ProjectFile, line);
-    troubles.clear();
+    faults.clear();
     if (host.run.isInteractive() && !told.isEmpty())
         host.report(MessageKind::Error, told.first(qMin<qsizetype>(MostTold, told.size())).join(u'\n'));
     return result;

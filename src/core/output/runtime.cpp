@@ -535,7 +535,7 @@ RunResult Runtime::runDocument()
     }
     host.job.DocCurrentPage = 1;
     const auto ask = windows ? windows->askPrintSettings : AskPrintSettings();
-    const RunResult result = worse(document.lacksData() ? RunResult::Expressions : RunResult::Complete,
+    const RunResult result = worse(document.lacksData() ? resultOf(FaultKind::UnreadValue) : RunResult::Complete,
                                    run.RunMode == 1 ? printDocument(document, *session, printSystem(), ask)
                                                     : exportDocument(document, *session));
     data = document.source();
@@ -593,10 +593,9 @@ RunResult Runtime::start(const QStringList &arguments)
     if (stopRequested() && result == RunResult::Incomplete)
         fail(QStringLiteral("Processamento interrompido pelo operador"));
     session.reset();
-    // A data file is the run's to delete only when its documents have come out as designed: else it is needed again.
-    // Another one may have taken its name meanwhile.
-    const bool isDone = result == RunResult::Complete || result == RunResult::MissingFields;
-    const bool isUsed = isDone && data && data->isAt(run.DataFile);
+    // A data file is the run's to delete only when all its documents have come out: else it is needed again. Another
+    // one may have taken its name meanwhile.
+    const bool isUsed = result != RunResult::Incomplete && data && data->isAt(run.DataFile);
     data.reset();
     if (isUsed && run.KeepDataFile == false && !QFile::remove(run.DataFile))
         WriteErrorLog(run.DataFile, QStringLiteral("Dados nao apagados: a proxima execucao os repete"));

@@ -88,9 +88,10 @@ void drawLinear(RenderState &state, const BarcodeType &type, const TobCodBar &ba
 
     LinearCode code;
     if (!encodeLinear(type.symbology, bar.Data, ean && dots == 1, code))
-        return reportBarcode(state, bar, QStringLiteral("só aceita dígitos"));
+        return reportBarcode(state, FaultKind::NoValue, bar, QStringLiteral("só aceita dígitos"));
     if (!code.whole)
-        reportBarcode(state, bar, QStringLiteral("há caracteres que este tipo não aceita, ou faltam dígitos"));
+        reportBarcode(state, FaultKind::CutDigits, bar,
+                      QStringLiteral("há caracteres que este tipo não aceita, ou faltam dígitos"));
 
     const QRect object(QPoint(bar.Left, bar.Top), box);
     const QRect background = object.adjusted(0, 0, scaled(1, state.RenderDpiX), scaled(1, state.RenderDpiY));
@@ -130,11 +131,12 @@ void drawLinear(RenderState &state, const BarcodeType &type, const TobCodBar &ba
 
 } // namespace
 
-void reportBarcode(RenderState &state, const TobCodBar &bar, const QString &reason)
+void reportBarcode(RenderState &state, FaultKind kind, const TobCodBar &bar, const QString &reason)
 {
     if (!state.DesignMode)
-        state.Problems.append(
-            QStringLiteral("Código de barras %1, valor \"%2\": %3.").arg(bar.TypeName, bar.Data.left(60), reason));
+        state.Problems.push_back(
+            {kind,
+             QStringLiteral("Código de barras %1, valor \"%2\": %3.").arg(bar.TypeName, bar.Data.left(60), reason)});
 }
 
 int BarcodeOverhang(QStringView typeName)
@@ -174,7 +176,7 @@ QSize DrawBarcode(RenderState &state, const TobCodBar &bar, Canvas &canvas)
         return box;
     switch (type.symbology) {
     case Symbology::Unknown:
-        reportBarcode(state, bar, QStringLiteral("este tipo não existe"));
+        reportBarcode(state, FaultKind::NoValue, bar, QStringLiteral("este tipo não existe"));
         drawLinear(state, type, bar, box, canvas); // its white background
         return box;
     case Symbology::Bubbles:

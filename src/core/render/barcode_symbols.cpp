@@ -165,7 +165,7 @@ QSize drawPdf417(RenderState &state, const TobCodBar &bar, Canvas &canvas)
         modules.transpose();
     const QSize size(modules.width() * module.width(), modules.height() * module.height());
     if (!symbol) {
-        reportBarcode(state, bar, symbol.error().text);
+        reportBarcode(state, FaultKind::NoValue, bar, symbol.error().text);
         return size;
     }
     const int left = bar.Left + (bar.UpsideDown ? bar.Width - size.width() : 0);
@@ -187,11 +187,12 @@ void DrawMatrixCode(RenderState &state, const BarcodeType &type, const TobCodBar
         data += toAnsi(CalcCrc16Hex(bar.Data));
     const Result<Symbol> symbol = qr ? makeQrCode(data) : makeDataMatrix(data);
     if (!symbol)
-        return reportBarcode(state, bar, symbol.error().text);
+        return reportBarcode(state, FaultKind::NoValue, bar, symbol.error().text);
     const int width = scaled(size, state.RenderDpiX), height = scaled(size, state.RenderDpiY);
     const Side across{bar.Left, width, symbol->columns, width / symbol->columns};
     const Side down{bar.Top, height, symbol->rows, height / symbol->rows};
     if (across.dots == 0 || down.dots == 0)
-        reportBarcode(state, bar, QStringLiteral("o objeto é pequeno demais para o símbolo ser lido nesta resolução"));
+        reportBarcode(state, FaultKind::CutDigits, bar,
+                      QStringLiteral("o objeto é pequeno demais para o símbolo ser lido nesta resolução"));
     drawModules(*symbol, bar.Rotation, across, down, canvas);
 }

@@ -27,8 +27,8 @@ inline int scaled(int value, int dpi)
     return int(scaleCeil(value, dpi, 96));
 }
 
-// What could not be drawn, for the error log.
-void reportBarcode(RenderState &state, const TobCodBar &bar, const QString &reason);
+// What could not be drawn: NoValue where no code is left, CutDigits for one that no reader takes as it should.
+void reportBarcode(RenderState &state, FaultKind kind, const TobCodBar &bar, const QString &reason);
 
 void drawBubbleCode(RenderState &state, const BarcodeType &type, const TobCodBar &bar, Canvas &canvas);
 void DrawCmc7(RenderState &state, const TobCodBar &bar, QSize box, Canvas &canvas);

@@ -80,13 +80,14 @@ void DrawCmc7(RenderState &state, const TobCodBar &bar, QSize box, Canvas &canva
                                   Cmc7GlyphWidth + Cmc7GlyphGap);
     const GlyphStrip &strip = screen ? small : large;
     if (strip.missing)
-        reportBarcode(state, bar, QStringLiteral("falta o arquivo com os caracteres CMC-7 na pasta TABLES"));
+        reportBarcode(state, FaultKind::Undrawable, bar,
+                      QStringLiteral("falta o arquivo com os caracteres CMC-7 na pasta TABLES"));
 
     const int count = int(bar.Data.size()), dpi = usualResolution(state.RenderDpiY);
     constexpr int MostPercent = 5, ScreenDpi = 96; // a zoomed preview has a multiple of it, and no reader
     const int percent = qRound(100.0 * dpi / state.RenderDpiY) - 100;
     if (qAbs(percent) > MostPercent && state.RenderDpiY % ScreenDpi != 0)
-        reportBarcode(state, bar,
+        reportBarcode(state, FaultKind::CutDigits, bar,
                       QStringLiteral("a %1 dpi sai %2% %3 e nenhum leitor o lê; use 300, 600 ou 1200 dpi")
                           .arg(state.RenderDpiY)
                           .arg(qAbs(percent))

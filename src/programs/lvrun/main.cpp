@@ -119,6 +119,5 @@ int main(int count, char **given)
         std::printf("%s", qPrintable(commandLineHelp()));
         return int(RunResult::Incomplete);
     }
-    return exitStatus(withWindows ? runForPeople(static_cast<QApplication &>(*application), words)
-                                  : runSilently(words));
+    return int(withWindows ? runForPeople(static_cast<QApplication &>(*application), words) : runSilently(words));
 }

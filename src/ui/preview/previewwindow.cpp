@@ -189,7 +189,7 @@ void TFrmPreview::compose(Canvas &canvas)
     const auto drawn = painter->DrawPage(CurrentPage - 1, view, canvas);
     isMissing = !drawn;
     if (drawn) {
-        trouble = (drawn->expressionErrors + drawn->missingFields + drawn->problems).join(u'\n');
+        trouble = drawn->faultTexts().join(u'\n');
         marks.setPage(drawn->markedRegions, drawn->searchHits);
     } else {
         trouble = drawn.error().text;

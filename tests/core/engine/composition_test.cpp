@@ -76,12 +76,12 @@ private slots:
             source.sheet = [](int page, PdfPage &) { return page < 4; };
             source.draw = [&](int page, Canvas &canvas) -> Result<> {
                 const auto drawn = painter.DrawPage(page, {}, canvas);
-                faults += drawn ? drawn->expressionErrors.size() + 10 * drawn->missingFields.size() : -1;
+                faults += drawn ? qsizetype(drawn->faults.size()) : -1;
                 return {};
             };
             const QString pdf = document.folder + "/copies.pdf";
             QVERIFY(writePdfFile(pdf, source, {}));
-            QCOMPARE(faults, QList<qsizetype>(4, 10 + isWrong));
+            QCOMPARE(faults, QList<qsizetype>(4, 1 + isWrong));
             const auto text = runProgram("pdftotext", {"-layout", pdf, "-"});
             QVERIFY(text);
             const QStringList pages = QString::fromUtf8(text->output).split('\f');
@@ -183,7 +183,7 @@ private slots:
         QCOMPARE(canvas.textsOnly(), QStringList({"erro", "erro / 2.469,00", "<??\?>", "a@b.com", "Segunda via", "um",
                                                   "dois", "riscado", "erro"}));
         // A value that reads "erro" is no failure.
-        QCOMPARE(outcome.expressionErrors, QStringList{"Erro na expressão \"Expression2\" (22)"});
+        QCOMPARE(outcome.faultTexts(), QStringList{"Erro na expressão \"Expression2\" (22)"});
         QCOMPARE(outcome.markedRegions.size(), 2);
         QCOMPARE(outcome.markedRegions[0], QRect(0, 0, 198, 40));
         QVERIFY(canvas.texts.last().at.x() < 20); // as wide as its text, and to the left
@@ -203,7 +203,7 @@ private slots:
                               "    | Valor do Documento           F(11,2) [VALOR]\nEdit 0,80 99x20 NOME\n",
                               pageOf({"123456.78", "Ana"}), false);
         RecordingCanvas canvas(Dpi);
-        const QStringList errors = document.draw(canvas).expressionErrors;
+        const QStringList errors = document.draw(canvas).faultTexts();
         QCOMPARE(canvas.textsOnly(), QStringList({"<??\?>", "<??\?>", "<??\?>", "erro", "Ana"}));
         QCOMPARE(errors.size(), 4);
         for (const QString &error : errors)
@@ -223,7 +223,7 @@ private slots:
         QStringList printed;
         for (int page = 0; page < 9; ++page) {
             RecordingCanvas canvas(Dpi);
-            const QStringList errors = document.draw(canvas, page).expressionErrors;
+            const QStringList errors = document.draw(canvas, page).faultTexts();
             printed += canvas.textsOnly().join(' ');
             QCOMPARE(errors.size(), page < 4 || page > 6 ? 0 : 2);
         }
@@ -242,9 +242,9 @@ private slots:
         RecordingCanvas canvas(Dpi);
         const PageOutcome outcome = document.draw(canvas);
         QCOMPARE(canvas.textsOnly(), QStringList({"2", "b", "3", "b"}));
-        QCOMPARE(outcome.expressionErrors, QStringList());
-        QCOMPARE(outcome.missingFields.size(), 2);
-        QVERIFY(outcome.missingFields[0].contains("TOTAL") && outcome.missingFields[1].contains("SALDO"));
+        QCOMPARE(outcome.faults.size(), 2);
+        QVERIFY(outcome.faults[0].text.contains("TOTAL") && outcome.faults[1].text.contains("SALDO"));
+        QVERIFY(outcome.faults[0].kind == FaultKind::MissingField);
     }
 
     // A slip that can't be paid must not go out unnoticed.
@@ -277,7 +277,7 @@ private slots:
                               pageOf({due, value}), false);
         RecordingCanvas canvas(Dpi);
         const PageOutcome outcome = document.draw(canvas);
-        QCOMPARE(outcome.expressionErrors.size(), isRight ? 0 : 2);
+        QCOMPARE(outcome.faults.size(), isRight ? 0 : 2);
         QCOMPARE(canvas.textsOnly().contains("erro"), !isRight);
     }
 
@@ -349,14 +349,14 @@ private slots:
                               pageOf({"@foto.bmp"}));
         document.write("foto.bmp", *bmpBytes(image));
         RecordingCanvas canvas(Dpi), screen(96);
-        QVERIFY(document.draw(canvas).problems.isEmpty());
+        QVERIFY(document.draw(canvas).faults.empty());
         document.draw(screen);
         QCOMPARE(canvas.pictures.size(), 1);
         QCOMPARE(canvas.pictures[0].first, QRect(1400, 20, 1556 - 1400, 100));
         QCOMPARE(screen.pictures[0].first, QRect(700, 10, 100, 50));
 
         TestDocument missing("field FOTO FileImage 60\nFileImage 10,10 100x50 FOTO\n", pageOf({"@../foto.bmp"}));
-        QCOMPARE(missing.draw(canvas).problems.size(), 1);
+        QCOMPARE(missing.draw(canvas).faults.size(), 1);
     }
 
     // The ends of a chart's scale may come from the record.

@@ -70,7 +70,7 @@ private slots:
             source.draw = [&](int page, Canvas &canvas) -> Result<> {
                 const auto drawn = document.painter().DrawPage(page % pages, view, canvas);
                 const QMutexLocker lock(&guard);
-                troubles += drawn ? drawn->expressionErrors + drawn->problems : QStringList(drawn.error().text);
+                troubles += drawn ? drawn->faultTexts() : QStringList(drawn.error().text);
                 return {};
             };
             PdfOptions options;

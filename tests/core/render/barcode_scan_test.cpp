@@ -140,7 +140,7 @@ private slots:
                 continue;
             for (int rotation : {0, 90, 180, 270}) {
                 const BarcodePicture picture(objectOf(sample, rotation), dpi);
-                QVERIFY2(picture.state.Problems.isEmpty(), qPrintable(picture.state.Problems.join('\n')));
+                QVERIFY(picture.state.Problems.empty());
                 const QString name = QStringLiteral("%1_%2_%3").arg(files.size()).arg(sample.type).arg(rotation);
                 files.append(save(picture.image, name));
                 drawn[files.back()] = &sample;

@@ -202,9 +202,10 @@ private slots:
         QFETCH(QString, reason);
         const Drawing drawing(object(type, data, 0, options));
         QCOMPARE(drawing.state.Problems.size(), 1);
-        QVERIFY2(drawing.state.Problems[0].contains(reason), qPrintable(drawing.state.Problems[0]));
+        const PageFault &fault = drawing.state.Problems[0];
+        QVERIFY2(fault.text.contains(reason), qPrintable(fault.text));
         QTEST(!drawing.canvas.fills.isEmpty(), "drawn");
-        QVERIFY(Drawing(object(type, data, 0, options), 96, true).state.Problems.isEmpty());
+        QVERIFY(Drawing(object(type, data, 0, options), 96, true).state.Problems.empty());
     }
 
     void matrixModulesAreWholeDotsInTheMiddle()
@@ -285,7 +286,7 @@ private slots:
     void cmc7LinesComeFromTheGlyphStrip()
     {
         const Drawing drawing(object("Cmc7", "0a1"), 600);
-        QVERIFY(drawing.state.Problems.isEmpty());
+        QVERIFY(drawing.state.Problems.empty());
         QCOMPARE(drawing.canvas.fills.size(), 2);
         QCOMPARE(drawing.canvas.fills[0].box, QRect(10, 20, 225, 92));
         QCOMPARE(drawing.canvas.fills[1].box, QRect(10 + 150, 20, 32, 92));
@@ -294,8 +295,9 @@ private slots:
         QCOMPARE(turned.canvas.fills[1].box, QRect(10, 20, 46, 16));
         // Where that makes the line too large for a reader, the run says so; a preview is only looked at.
         const Drawing thermal(object("Cmc7", "1"), 203);
-        QVERIFY(thermal.state.Problems.value(0).contains("48% maior"));
-        QVERIFY(Drawing(object("Cmc7", "1"), 288).state.Problems.isEmpty());
+        QCOMPARE(thermal.state.Problems.size(), 1);
+        QVERIFY(thermal.state.Problems[0].text.contains("48% maior"));
+        QVERIFY(Drawing(object("Cmc7", "1"), 288).state.Problems.empty());
     }
 
     void readableDigitsStandUnderTheBars()

@@ -1,10 +1,41 @@
 #pragma once
 
+#include "render/faults.h"
+
 #include <QHash>
 #include <QStringList>
 
+#include <array>
 #include <functional>
 #include <vector>
+
+// What a fault on a page does, a row for each kind in their order. Everybody asks here.
+struct FaultRow
+{
+    FaultKind kind;
+    int status;      // of the run; 1 keeps the data file, since its pages are needed again
+    bool isHeldBack; // a document of its own that is mailed or sent: nobody gets it until the data are right
+};
+inline constexpr std::array<FaultRow, 7> faultRows{{
+    {FaultKind::Undrawable, 1, true},
+    {FaultKind::NoValue, 2, true},
+    {FaultKind::CutDigits, 2, false},
+    {FaultKind::UnreadValue, 2, false},
+    {FaultKind::ChartValue, 2, false},
+    {FaultKind::Picture, 2, false},
+    {FaultKind::MissingField, 2, false},
+}};
+static_assert([] {
+    for (size_t i = 0; i < faultRows.size(); ++i)
+        if (faultRows[i].kind != FaultKind(i))
+            return false;
+    return faultRows.size() == size_t(FaultKind::MissingField) + 1;
+}());
+
+inline const FaultRow &rowOf(FaultKind kind)
+{
+    return faultRows[size_t(kind)];
+}
 
 // What is wrong with the pages of a document, as a log tells it: pages in a row that share a fault have one line.
 class PageFaults

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "engine/pagedata.h"
+#include "engine/pagefaults.h"
 #include "render/drawingrecords.h"
 #include "render/renderers.h"
 
@@ -40,9 +41,9 @@ struct FieldPlace
 // What drawing a page gives back.
 struct PageOutcome
 {
-    QStringList expressionErrors; // objects that show "<???>", as the user is told of them
-    QStringList missingFields;    // objects that calculate with fields which the page doesn't have
-    QStringList problems;         // what else could not be drawn
+    std::vector<PageFault> faults; // of visible objects alone
+    void tell(FaultKind kind, const QString &text) { faults.push_back({kind, text}); }
+    QStringList faultTexts() const; // each once, though several records may have it
     // In dots of the canvas, from top to bottom and from left to right.
     QList<QRect> markedRegions; // of the texts that a preview steps through
     QList<QRect> searchHits;

@@ -11,15 +11,12 @@
 
 // What a run gives back to whoever started it.
 enum class RunResult {
-    Complete = 0,    // every page came out as designed
-    Incomplete = 1,  // the output is missing, or pages are
-    Expressions = 2, // all pages came out, but some show "<???>", or their data lacked something
-    // All pages came out, but some calculate with a field that they don't have. They may be old and right, so their
-    // data are done with.
-    MissingFields = 3,
+    Complete = 0,   // every page came out as designed
+    Incomplete = 1, // the output is missing, or pages or documents are: the data file is needed again
+    Faulty = 2,     // all pages came out, some of them with faults
 };
 RunResult worse(RunResult a, RunResult b);
-int exitStatus(RunResult result);
+RunResult resultOf(FaultKind kind);
 
 // How the pages of one layout page lie on their sheet.
 struct SheetView
@@ -48,15 +45,11 @@ public:
     bool fillsSheet(int page); // every cell of its sheet of labels has data, or none; on any thread
 
     bool isMissing(int page); // of the pages finished so far
-    RunResult report();       // writes the log: an entry for each fault of a page, or of several in a row
+    // What keeps a document of its own from being sent, by page; of the pages finished since the last report.
+    std::map<int, QStringList> heldBack();
+    RunResult report(); // writes the log: an entry for each fault of a page, or of several in a row
 
 private:
-    struct Trouble
-    {
-        QStringList texts;
-        RunResult result; // Incomplete: the page could not be drawn, or not whole
-    };
-
     struct Idle
     {
         int page; // drawn last
@@ -70,8 +63,8 @@ private:
     Host &host;
     QMutex guard;
     std::vector<Idle> idle;
-    std::map<int, Trouble> troubles;
-    QSet<QStringList> texts; // each kept once: all pages may have the same trouble
+    std::map<int, QList<PageFault>> faults;
+    QSet<QList<PageFault>> known; // each kept once: all pages may have the same ones
 };
 
 // Whether a run may write this file: its folder is there, and it is neither the run's own data or project nor in its

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "platform/canvas.h"
+#include "render/faults.h"
 
 #include <QString>
 #include <QStringList>
@@ -120,8 +121,8 @@ struct RenderState
     QString SearchText;
     bool SearchWholeWord = false;
     bool SearchCaseSensitive = false;
-    QList<QRect> SearchHits; // what was found, in dots of the canvas
-    QStringList Problems;    // what could not be drawn, one sentence each, for the error log
+    QList<QRect> SearchHits;         // what was found, in dots of the canvas
+    std::vector<PageFault> Problems; // what could not be drawn as it should
 
     bool IsObjectHidden(char visible) const { return visible == 'N' || (visible == 'P' && PrintingToPrinter); }
 };

@@ -1,0 +1,28 @@
+#pragma once
+
+#include <QHash>
+#include <QString>
+
+#include <vector>
+
+// What is wrong with a page, as renderers and painters tell it. What each kind does to the run: engine/pagefaults.h.
+enum class FaultKind : char {
+    Undrawable,   // the page can't be drawn, or its data are inconsistent
+    NoValue,      // "<???>", "erro" or nothing in the place of a value, code or slip line
+    CutDigits,    // digits cut off at a field or box, a code that no reader takes as it was drawn
+    UnreadValue,  // a value that a script couldn't read, letters that it lost
+    ChartValue,   // that is no number
+    Picture,      // damaged or missing
+    MissingField, // that the page lacks
+};
+
+struct PageFault
+{
+    FaultKind kind;
+    QString text; // one sentence for the user
+    bool operator==(const PageFault &) const = default;
+};
+inline size_t qHash(const PageFault &fault, size_t seed = 0)
+{
+    return qHash(fault.text, seed);
+}
