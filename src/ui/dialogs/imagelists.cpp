@@ -95,7 +95,7 @@ void TFrmImageList::itemFields()
         push->setArrowType(arrow);
         push->setToolTip(QString::fromUtf8(hint));
         ofItem += field(QLatin1String(name), {}, push);
-        onClick(push, [this, by = by] { return moveImageItem(project, by); });
+        onClick(push, [this, by = by] { return moveItem(by); });
     }
     endLine();
     nextColumn();
@@ -108,8 +108,9 @@ void TFrmImageList::itemFields()
     beginLine();
     newItem = button("btnnovoitem", "N&ovo Item", [this] { return includeItem(); });
     ofItem += button("btnexcitem", "E&xcluir Item", [this]() -> Result<> {
-        if (!messages().confirm(this, "Esta Operação é irreversível - Confirma a exclusão do Item da "
-                                      "Lista de Imagens?"))
+        if (!messages().confirm(this, "Os arquivos de dados nomeiam as imagens pela ordem da lista: os itens "
+                                      "seguintes mudam de nome.\n\nEsta Operação é irreversível - Confirma a exclusão "
+                                      "do Item da Lista de Imagens?"))
             return Error::givenUp();
         return removeImageItem(project);
     });
@@ -125,6 +126,14 @@ void TFrmImageList::itemFields()
     });
     endLine();
     endGroup();
+}
+
+Result<> TFrmImageList::moveItem(int by)
+{
+    mayMove =
+        mayMove || messages().confirm(this, "Os arquivos de dados nomeiam as imagens pela ordem da lista: itens que "
+                                            "trocam de lugar trocam de nome.\n\nMover?");
+    return mayMove ? moveImageItem(project, by) : Error::givenUp();
 }
 
 Result<> TFrmImageList::includeItem()

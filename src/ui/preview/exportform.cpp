@@ -25,6 +25,7 @@ TFrmExportacao::TFrmExportacao(Host &programHost, const ProjectContent &content,
     chooseParity();
     nextColumn();
     radio("tipoexp", "Tipo de Exportacão", formatChoices(), type);
+    contents = note(QString());
     radio("vsaida", "Tipo Processamento da Saida", {"Arqui&vo", "FTP"}, place, 2);
     beginLine("Senha PDF:");
     VTSENHAPDF = text("VTSENHAPDF", {}, password, 32);
@@ -84,6 +85,9 @@ QPushButton *TFrmExportacao::fieldButton(const QString &name, const QString &cap
 void TFrmExportacao::refresh()
 {
     PagesForm::refresh();
+    contents->setText(ExportFormat(type) == ExportFormat::Qdx       ? "Sem as imagens de campos FileImage"
+                      : ExportFormat(type) == ExportFormat::QdxData ? "Só os dados, sem o projeto"
+                                                                    : "");
     const bool isPdf = ExportFormat(type) == ExportFormat::Pdf;
     VTSENHAPDF->setEnabled(isPdf);
     btnsenhapdf->setEnabled(isPdf);

@@ -30,6 +30,7 @@ private:
     void listFields();
     void itemFields();
     void renameField();
+    Result<> moveItem(int by);
     Result<> includeItem();
     Result<> changePicture();
     Result<> changeSize();
@@ -38,7 +39,8 @@ private:
     ProjectSession &project;
     DesignerSettings &settings;
     QString typed, saveFolder;
-    int renamed = 0; // the list whose name is being typed
+    int renamed = 0;      // the list whose name is being typed
+    bool mayMove = false; // who has agreed once isn't asked at each place
     QLineEdit *name = nullptr;
     QLabel *lbdimensao = nullptr;
     ItemView *view = nullptr;

@@ -24,6 +24,7 @@ private:
     int resolution, palette;
     QString password, naming;
 
+    QLabel *contents;
     QWidget *vresolution, *vcor;
     QSpinBox *paginasplit;
     QLineEdit *VTSENHAPDF, *vtfield;
