@@ -205,6 +205,44 @@ private slots:
             QVERIFY2(missing.error().text.contains(file), qPrintable(missing.error().text));
     }
 
+    void otherDatabases_data()
+    {
+        QTest::addColumn<QString>("command");
+        QTest::addColumn<bool>("allowed");
+        const auto attach = [](const char *file) { return QStringLiteral("attach '%1/") + file + "' as outro"; };
+        QTest::newRow("beside the own one") << attach("dados/loja.sqlite") << true;
+        QTest::newRow("below it") << attach("dados/2026/loja.sqlite") << true;
+        QTest::newRow("elsewhere") << attach("alheio/loja.sqlite") << false;
+        QTest::newRow("up from there") << attach("dados/../alheio/loja.sqlite") << false;
+        QTest::newRow("behind a link") << attach("dados/atalho/loja.sqlite") << false;
+        QTest::newRow("worked out") << "attach '%1/alheio/' || 'loja.sqlite' as outro" << false;
+        QTest::newRow("named in the settings") << attach("dada/loja.sqlite") << true;
+        QTest::newRow("a copy beside") << "vacuum into '%1/dados/copia.sqlite'" << true;
+        QTest::newRow("a file elsewhere") << "vacuum into '%1/alheio/copia.sqlite'" << false;
+        QTest::newRow("in memory") << "attach ':memory:' as outro" << true;
+        QTest::newRow("without another one") << "vacuum" << true;
+    }
+    // A script reads and changes the database that its connection names, not those of other programs.
+    void otherDatabases()
+    {
+        QFETCH(QString, command);
+        QFETCH(bool, allowed);
+        Conversion conversion;
+        for (const char *folder : {"dados", "dados/2026", "alheio", "dada"}) {
+            QVERIFY(QDir().mkpath(conversion.file(folder)));
+            fill(conversion.file(QLatin1String(folder) + "/loja.sqlite"), {"create table loja (nome text)"});
+        }
+        QVERIFY(QFile::link(conversion.file("alheio"), conversion.file("dados/atalho")));
+        conversion.put("conexoes.ini", "[LOJA]\nDRIVER=SQLITE\nDATABASE=dados/loja.sqlite\n\n"
+                                       "[DADA]\nDRIVER=SQLITE\nDATABASE=dada/loja.sqlite\n");
+        SqlSession session;
+        QVERIFY(session.ConnectDatabase({}, {}, "LOJA"));
+        const auto done = session.open(command.replace("%1", conversion.file("")));
+        const QString why = done ? QString() : done.error().text;
+        QVERIFY2(allowed ? bool(done) : why.startsWith("ATTACH"), qPrintable(why));
+        QVERIFY(!QFileInfo::exists(conversion.file("alheio/copia.sqlite")));
+    }
+
     void lettersOutsideTheCodePage()
     {
         const QString decomposed = QString("José").normalized(QString::NormalizationForm_D);

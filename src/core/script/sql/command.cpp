@@ -22,7 +22,11 @@ QString SqlRows::text(int column) const
 
 Error SqlCommand::failure() const
 {
-    return {maskSecrets(query.lastError().text())};
+    const QSqlError error = query.lastError();
+    if (query.driver()->dbmsType() == QSqlDriver::SQLite && error.nativeErrorCode() == u"23") // of mayAttach
+        return {
+            QStringLiteral("ATTACH e VACUUM INTO só alcançam a pasta do próprio banco e os bancos de conexoes.ini")};
+    return {maskSecrets(error.text())};
 }
 
 static SqlDialect dialectOf(const QSqlDriver *driver)

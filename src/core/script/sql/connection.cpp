@@ -7,9 +7,12 @@
 #include "script/scriptfile.h"
 
 #include <QFileInfo>
+#include <QSqlDriver>
 #include <QSqlError>
 #include <QSqlQuery>
 #include <QUuid>
+
+#include <sqlite3.h> // the library that Qt's driver uses
 
 SqlConnection::SqlConnection(const QString &driver)
     : base(QSqlDatabase::addDatabase(driver, QUuid::createUuid().toString()))
@@ -239,6 +242,54 @@ Result<SqlTarget> SqlTarget::from(const QString &user, const QString &password, 
     return target;
 }
 
+namespace {
+
+// With links followed; of a file that isn't there yet, its folder.
+QString realPath(const QString &path)
+{
+    const QFileInfo file(path);
+    if (file.exists() || file.isSymLink())
+        return file.canonicalFilePath(); // empty where the link leads nowhere
+    const QString folder = QFileInfo(file.path()).canonicalFilePath();
+    return folder.isEmpty() ? folder : folder + u'/' + file.fileName();
+}
+
+bool isNamedInSettings(const QString &file)
+{
+    for (const SqlSession::Source &source : sqlSources(ScriptKind::Sql)) {
+        const QStringList settings = sectionNamed(source.name).value_or(QStringList());
+        if (sameText(valueNamed(settings, u"DRIVER").trimmed(), u"SQLITE") &&
+            realPath(besideSettings(valueNamed(settings, u"DATABASE"))) == file)
+            return true;
+    }
+    return false;
+}
+
+// ATTACH reads and changes any other database, and VACUUM INTO, which attaches its target, writes any file. A script
+// reaches by them what lies with its own database, and what the settings give to scripts.
+int mayAttach(void *folder, int action, const char *name, const char *, const char *, const char *)
+{
+    if (action != SQLITE_ATTACH)
+        return SQLITE_OK;
+    if (!name || qstrncmp(name, "file:", 5) == 0) // worked out in the command, or an address that hides its path
+        return SQLITE_DENY;
+    const QString database = QString::fromUtf8(name);
+    if (database.isEmpty() || database == u":memory:")
+        return SQLITE_OK;
+    const QString file = realPath(QFileInfo(database).absoluteFilePath()), &own = *static_cast<const QString *>(folder);
+    const bool isBeside = !file.isEmpty() && !own.isEmpty() && file.startsWith(own + u'/');
+    return isBeside || (!file.isEmpty() && isNamedInSettings(file)) ? SQLITE_OK : SQLITE_DENY;
+}
+
+} // namespace
+
+void SqlConnection::limitAttached(const QString &file)
+{
+    ownFolder = file == u":memory:" ? QString() : realPath(file).section(u'/', 0, -2);
+    const QVariant handle = base.driver()->handle();
+    sqlite3_set_authorizer(*static_cast<sqlite3 *const *>(handle.constData()), &mayAttach, &ownFolder);
+}
+
 Result<std::unique_ptr<SqlConnection>> SqlTarget::open() const
 {
     if (!QSqlDatabase::isDriverAvailable(driver))
@@ -277,5 +328,7 @@ Result<std::unique_ptr<SqlConnection>> SqlTarget::open() const
     // Else the server would work on for a program that was ended. Older ones don't know the setting.
     if (driver == u"QPSQL")
         QSqlQuery(base).exec(QStringLiteral("set client_connection_check_interval = 1000"));
+    if (driver == u"QSQLITE")
+        connection->limitAttached(database);
     return connection;
 }

@@ -17,9 +17,11 @@ public:
     SqlConnection &operator=(const SqlConnection &) = delete;
 
     QSqlDatabase &database() { return base; }
-    bool answers() const; // false for one that is lost
+    bool answers() const;                    // false for one that is lost
+    void limitAttached(const QString &file); // to the databases that belong to this one, or are named in the settings
 
 private:
+    QString ownFolder; // of a SQLite database
     QSqlDatabase base;
 };
 
