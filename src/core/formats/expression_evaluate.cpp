@@ -1,6 +1,7 @@
 #include "expressionprogram.h"
 #include "formats/fieldvalues.h"
 #include "platform/dates.h"
+#include "platform/decimalsum.h"
 #include "platform/numberformat.h"
 #include "platform/rounding.h"
 #include "platform/text.h"
@@ -25,9 +26,12 @@ std::optional<qint64> millionths(double value)
     return whole;
 }
 
-// A number as it would be written and read again: 15 significant digits. So 0.1 + 0.2 is 0.3 in the next step too.
+// A number as it would be written and read again: 15 significant digits, all of a whole one. So 0.1 + 0.2 is 0.3 in the
+// next step too.
 double asWritten(double value)
 {
+    if (isExactWhole(value))
+        return value;
     if (const std::optional<qint64> whole = millionths(value))
         return double(*whole) / 1e6;
     char text[32];
@@ -39,6 +43,8 @@ double asWritten(double value)
 // The digits after a count of decimals dropped, from the number as it is written.
 double cutDecimals(double value, int decimals)
 {
+    if (isExactWhole(value))
+        return value;
     char text[32]; // "-d.dddddddddddddde+xx"
     const auto end = std::to_chars(text, std::end(text), value, std::chars_format::scientific, 14).ptr;
     char *digit = text + (value < 0);
@@ -62,7 +68,7 @@ double NumericOperator(char16_t operation, double a, double b)
     if (b == 0 || (operation == u'p' && b == 1))
         return 0;
     const double share = cutDecimals(a / b, 2);
-    return operation == u'p' ? share : a - b * share + share;
+    return operation == u'p' ? share : decimalSum(decimalSum(a, -asWritten(b * share)), share);
 }
 
 struct Value
@@ -72,7 +78,7 @@ struct Value
     // The text, or a number as it stands in the expression or the field: outside, or put together in the buffer.
     const QChar *outside = nullptr;
     qsizetype at = 0, size = 0;
-    bool noDate = false; // an empty field, which counts as day 0 in a calculation
+    enum Missing : quint8 { Nothing, Time, Date, WorkedOut } missing = Nothing; // an empty field, or made from one
 
     // Of a number that is too long, decimals may go in a calculation, but no digit before the point.
     bool calculable() const { return kind == Number || (kind == Long && std::fabs(number) < 1e15); }
@@ -88,11 +94,21 @@ Value numberValue(double number)
     return {Value::Number, number};
 }
 
+// Hosts fill a date that isn't there with blanks or zeros. Zeros in a time are midnight.
+Value::Missing missingIn(FieldType type, QStringView text)
+{
+    const bool hasDate = type != FieldType::Time;
+    const QStringView relevant = hasDate ? firstOf(text, 8) : text;
+    if (!std::ranges::all_of(relevant, [&](QChar c) { return c == u' ' || (hasDate && c == u'0'); }))
+        return Value::Nothing;
+    return hasDate ? Value::Date : Value::Time;
+}
+
 class Evaluation
 {
 public:
-    Evaluation(const TextExpression::Program &program, const PageValues &page)
-        : program(program), page(page), parts(qsizetype(program.parts.size()))
+    Evaluation(const TextExpression::Program &program, const PageValues &page, TextExpression::EmptyDates dates)
+        : program(program), page(page), dates(dates), parts(qsizetype(program.parts.size()))
     {
     }
 
@@ -111,6 +127,8 @@ public:
         Value result;
         if (!EvaluateFlat(program.chain, result))
             return Evaluated::failed(22);
+        if (result.missing == Value::WorkedOut)
+            return {QStringLiteral("")};
         const QStringView text = written(result);
         return {QString(text.data(), text.size())};
     }
@@ -178,8 +196,8 @@ private:
         case FieldType::Date:
         case FieldType::DateTime:
         case FieldType::Time: {
-            value.noDate = text.isEmpty();
-            if (value.noDate)
+            value.missing = missingIn(reference.type, text);
+            if (value.missing != Value::Nothing)
                 return 0;
             const std::optional<double> serial = DateTextToSerial(reference.type, text);
             value.number = asWritten(serial.value_or(0));
@@ -264,10 +282,10 @@ private:
         double result = 0;
         switch (operation) {
         case u'+':
-            result = a + b;
+            result = decimalSum(a, b);
             break;
         case u'-':
-            result = a - b;
+            result = decimalSum(a, -b);
             break;
         case u'*':
             result = a * b;
@@ -280,7 +298,10 @@ private:
         default:
             result = NumericOperator(operation, a, b);
         }
+        const bool lacksDate = left.missing >= Value::Date || right.missing >= Value::Date;
         left = numberValue(asWritten(result));
+        if (lacksDate && dates == TextExpression::PrintNothing)
+            left.missing = Value::WorkedOut;
         return std::isfinite(result);
     }
 
@@ -317,7 +338,7 @@ private:
             return 16;
         if (part.maskEmpty)
             return 17;
-        if (value.noDate && part.function <= FormatDateTime) {
+        if (value.missing == Value::WorkedOut || (value.missing != Value::Nothing && part.function <= FormatDateTime)) {
             value = textValue({}); // as the field itself prints, not 30/12/1899
             return 0;
         }
@@ -388,6 +409,7 @@ private:
 
     const TextExpression::Program &program;
     const PageValues &page;
+    const TextExpression::EmptyDates dates;
     QVarLengthArray<Value, 16> references, parts;
     bool hasWrongNumber = false;
     TextBuffer buffer;
@@ -395,13 +417,13 @@ private:
 
 } // namespace
 
-Evaluated TextExpression::ResolveText(const PageValues &page) const
+Evaluated TextExpression::ResolveText(const PageValues &page, EmptyDates dates) const
 {
     if (!program)
         return {};
     if (program->firstError)
         return Evaluated::failed(program->firstError);
-    return Evaluation(*program, page).run();
+    return Evaluation(*program, page, dates).run();
 }
 
 QStringList TextExpression::missingFields() const

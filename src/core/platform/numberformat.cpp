@@ -1,10 +1,12 @@
 #include "platform/numberformat.h"
 
+#include "platform/decimalsum.h"
+
 #include <cmath>
 
 namespace {
 
-// A number as its first 15 significant digits, the accuracy that a double has in every case. So 1.005 is 1.005 and
+// A number as its first 15 significant digits, the accuracy that a double has with any decimals. So 1.005 is 1.005 and
 // not 1.00499999999999989, and money is rounded as people round it.
 struct Decimal
 {
@@ -18,7 +20,7 @@ Decimal decimalOf(double value)
     Decimal number;
     number.negative = std::signbit(value) && value != 0;
     const double size = std::fabs(value);
-    if (size < 1e15 && size == std::floor(size)) { // charts are full of whole numbers, and this is ten times as fast
+    if (isExactWhole(size)) { // charts are full of whole numbers, and this is ten times as fast
         number.digits = QByteArray::number(qint64(size));
         number.point = int(number.digits.size());
         return number;
@@ -59,7 +61,7 @@ QString FloatToStrPoint(double value)
     while (number.digits.size() > 1 && number.digits.endsWith('0'))
         number.digits.chop(1);
     QByteArray text;
-    if (number.point > 15 || number.point < -4) {
+    if ((number.point > 15 && !isExactWhole(value)) || number.point < -4) {
         text = number.digits.first(1);
         if (number.digits.size() > 1)
             text += '.' + number.digits.mid(1);

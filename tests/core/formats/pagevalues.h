@@ -24,6 +24,9 @@ public:
         add("VAZIO", FieldType::Memo, {});
         add("DATA", FieldType::Date, "05032024", 8);
         add("SEMDATA", FieldType::Date, "", 8);
+        add("ZEROS", FieldType::Date, "00000000", 8);
+        add("BRANCOS", FieldType::DateTime, "              ", 14);
+        add("SEMHORA", FieldType::Time, "      ", 6);
         add("RUIM", FieldType::Date, "99999999", 8);
         add("LISTA", FieldType::GroupBox, "1,2");
         add("TEXTO", FieldType::Memo, "", 2);

@@ -93,6 +93,8 @@ void BaseTest::numbers_data()
                               << "-1.234,50";
     QTest::newRow("zero") << 0.0 << "0"
                           << "0,00";
+    QTest::newRow("card number") << 4111111111111111.0 << "4111111111111111"
+                                 << "4.111.111.111.111.111,00";
     QTest::newRow("more than the digits") << 1e20 << "1E20"
                                           << "100.000.000.000.000.000.000,00";
     QTest::newRow("tiny") << 0.00001234 << "0.00001234"

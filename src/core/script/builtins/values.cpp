@@ -1,5 +1,6 @@
 #include "builtins/tables.h"
 
+#include "platform/decimalsum.h"
 #include "platform/rounding.h"
 #include "platform/text.h"
 
@@ -63,7 +64,7 @@ ScriptValue intToNumeric(BuiltInHost &, TArgList &args)
 }
 ScriptValue frac(BuiltInHost &, TArgList &args)
 {
-    return args.real(0) - std::trunc(args.real(0));
+    return decimalSum(args.real(0), -std::trunc(args.real(0)));
 }
 
 ScriptValue intToStrBin(BuiltInHost &, TArgList &args)

@@ -1,5 +1,6 @@
 #include "language/operators.h"
 
+#include "platform/decimalsum.h"
 #include "script/script.h"
 
 #include <cmath>
@@ -50,14 +51,14 @@ ScriptValue add(const ScriptValue &a, const ScriptValue &b)
         return a.bytes() + b.bytes();
     if (integers(a, b))
         return int(unsigned(a.toInteger()) + unsigned(b.toInteger()));
-    return checked(a.toFloat() + b.toFloat());
+    return checked(decimalSum(a.toFloat(), b.toFloat()));
 }
 
 ScriptValue subtract(const ScriptValue &a, const ScriptValue &b)
 {
     if (integers(a, b))
         return int(unsigned(a.toInteger()) - unsigned(b.toInteger()));
-    return checked(a.toFloat() - b.toFloat());
+    return checked(decimalSum(a.toFloat(), -b.toFloat()));
 }
 
 ScriptValue multiply(const ScriptValue &a, const ScriptValue &b)

@@ -60,7 +60,9 @@ public:
     TextExpression() = default; // prints nothing
     TextExpression(QStringView text, const QList<FieldSlot> &fields);
 
-    Evaluated ResolveText(const PageValues &page) const;
+    // What is worked out from a date that isn't there prints nothing. A comparison takes it for day 0.
+    enum EmptyDates { PrintNothing, AreDayZero };
+    Evaluated ResolveText(const PageValues &page, EmptyDates dates = PrintNothing) const;
     QStringList missingFields() const; // that it names and the page doesn't have: they count as 0
     bool dependsOn(SystemValue value) const;
 
