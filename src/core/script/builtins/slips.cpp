@@ -61,9 +61,16 @@ ScriptValue linhaBBC18(BuiltInHost &, TArgList &args)
 
 // ---- Utility bills: product, segment, kind of value, amount, company, free field
 
+// The kind of value is the third digit of a bill and says how all its check digits are worked out.
+char utilityDigit(char kindOfValue, const QByteArray &digits)
+{
+    const QString text = fromAnsi(digits);
+    return kindOfValue >= '8' ? char(modulo11Digit(text, SmallIsZero).toLatin1()) : char('0' + modulo10Digit(text));
+}
+
 QByteArray utilityBarcode(const QByteArray &kind, const QByteArray &rest)
 {
-    return kind + char('0' + modulo10Digit(fromAnsi(kind + rest))) + rest;
+    return kind + utilityDigit(kind[2], kind + rest) + rest;
 }
 
 QByteArray utilityBill(TArgList &args)
@@ -82,7 +89,7 @@ QByteArray utilityLine(const QByteArray &barcode)
     QByteArrayList blocks;
     for (int i = 0; i < 44; i += 11) {
         const QByteArray block = barcode.sliced(i, 11);
-        blocks << block + '-' + char('0' + modulo10Digit(fromAnsi(block)));
+        blocks << block + '-' + utilityDigit(barcode[2], block);
     }
     return blocks.join("  ");
 }
