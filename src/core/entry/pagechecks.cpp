@@ -9,21 +9,7 @@
 #include "script/extenso.h"
 #include "store/entrysettings.h"
 
-#include <algorithm>
-
 namespace {
-
-QString magnitude(const QString &number)
-{
-    return number.startsWith(u'-') ? number.sliced(1) : number;
-}
-
-bool isNumber(const QString &text)
-{
-    const QString digits = magnitude(text);
-    return !digits.isEmpty() &&
-           std::ranges::all_of(digits, [](QChar c) { return (c >= u'0' && c <= u'9') || c == u'.'; });
-}
 
 class RecordChecks
 {
@@ -95,7 +81,8 @@ private:
         if (const auto day = isDate ? DateTextToSerial(FieldType::Date, date) : std::nullopt)
             return {FloatToStrPoint(*day)};
         const TextExpression expression(side, layout.fieldSlots);
-        return expression.missingFields().isEmpty() ? expression.ResolveText(values) : Evaluated::failed(1);
+        return expression.missingFields().isEmpty() ? expression.ResolveText(values, TextExpression::AreDayZero)
+                                                    : Evaluated::failed(1);
     }
 
     const PageLayout &layout;
@@ -111,19 +98,7 @@ bool ruleHolds(QString left, const QString &comparison, QString right)
         return IsValidCPF(digits(11));
     if (comparison == QLatin1String("CGC"))
         return IsValidCGC(digits(14));
-    left = left.trimmed();
-    right = right.trimmed();
-    if (!isNumber(left) || !isNumber(right))
-        return CompareValues(left, right, comparison);
-    // The smaller of two debts is the larger number.
-    const QString a = magnitude(left), b = magnitude(right), zero = QStringLiteral("0");
-    const bool aBelow = left != a && !CompareValues(a, zero, u"="),
-               bBelow = right != b && !CompareValues(b, zero, u"=");
-    if (aBelow && bBelow)
-        return CompareValues(b, a, comparison);
-    if (aBelow != bBelow)
-        return CompareValues(aBelow ? u"0" : u"1", aBelow ? u"1" : u"0", comparison);
-    return CompareValues(a, b, comparison);
+    return CompareValues(left.trimmed(), right.trimmed(), comparison);
 }
 
 std::optional<EntryFault> faultOnPage(TypedDocument &document, int page)

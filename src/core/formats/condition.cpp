@@ -16,9 +16,12 @@ constexpr QStringView RuleKeys[] = {u"@EXP1=", u"@OPER=", u"@EXP2=", u"@MSG="};
 struct Decimal
 {
     QStringView whole, part;
+    bool isNegative = false;
 
     explicit Decimal(QStringView text)
     {
+        const bool hasSign = text.startsWith(u'-');
+        text = text.sliced(hasSign);
         if (text.count(u'.') > 1)
             return; // no number, which counts as 0
         const qsizetype point = text.indexOf(u'.');
@@ -28,20 +31,39 @@ struct Decimal
             whole = whole.sliced(1);
         while (part.endsWith(u'0'))
             part.chop(1);
+        isNegative = hasSign && !(whole.isEmpty() && part.isEmpty());
     }
 };
 
-bool isNumeric(QStringView text)
+QStringView withoutBlanksBehind(QStringView text)
 {
-    return std::all_of(text.begin(), text.end(), [](QChar c) { return (c >= u'0' && c <= u'9') || c == u'.'; });
+    while (text.endsWith(u' '))
+        text.chop(1);
+    return text;
 }
 
-int compareNumbers(const Decimal &a, const Decimal &b)
+// Nothing at all is 0, but blanks are a text that nobody filled in.
+bool isNumeric(QStringView text)
+{
+    const QStringView value = withoutBlanksBehind(text);
+    const QStringView digits = value.sliced(value.startsWith(u'-') && value.size() > 1);
+    return (text.isEmpty() || !value.isEmpty()) &&
+           std::all_of(digits.begin(), digits.end(), [](QChar c) { return (c >= u'0' && c <= u'9') || c == u'.'; });
+}
+
+int compareSizes(const Decimal &a, const Decimal &b)
 {
     if (a.whole.size() != b.whole.size())
         return a.whole.size() < b.whole.size() ? -1 : 1;
     const int whole = a.whole.compare(b.whole);
     return whole != 0 ? whole : a.part.compare(b.part);
+}
+
+int compareNumbers(const Decimal &a, const Decimal &b)
+{
+    if (a.isNegative != b.isNegative)
+        return a.isNegative ? -1 : 1;
+    return a.isNegative ? compareSizes(b, a) : compareSizes(a, b);
 }
 
 int compareCodes(QStringView a, QStringView b)
@@ -105,7 +127,10 @@ QString RuleText::text() const
 
 bool CompareValues(QStringView a, QStringView b, QStringView comparison)
 {
-    const int order = isNumeric(a) && isNumeric(b) ? compareNumbers(Decimal(a), Decimal(b)) : compareCodes(a, b);
+    const bool areNumbers = isNumeric(a) && isNumeric(b);
+    a = withoutBlanksBehind(a);
+    b = withoutBlanksBehind(b);
+    const int order = areNumbers ? compareNumbers(Decimal(a), Decimal(b)) : compareCodes(a, b);
     return (comparison == u"=" && order == 0) || (comparison == u"<>" && order != 0) ||
            (comparison == u">" && order > 0) || (comparison == u">=" && order >= 0) ||
            (comparison == u"<" && order < 0) || (comparison == u"<=" && order <= 0);
@@ -124,7 +149,8 @@ Condition::Condition(QStringView text, const QList<FieldSlot> &fields)
 Evaluated Condition::EvaluateIif(const PageValues &page) const
 {
     // A side that can't be worked out is compared as the text "erro", but an amount that nobody knows decides nothing.
-    const Evaluated a = left.ResolveText(page), b = right.ResolveText(page);
+    const Evaluated a = left.ResolveText(page, TextExpression::AreDayZero),
+                    b = right.ResolveText(page, TextExpression::AreDayZero);
     for (const Evaluated &side : {a, b})
         if (side.wrongSlot >= 0)
             return side;

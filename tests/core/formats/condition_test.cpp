@@ -25,8 +25,15 @@ private slots:
         row("two points count as 0", "1.2.3", "=", "0", true);
         row("nothing is equal to nothing", "", "=", "", true);
         row("nothing is 0", "", "<=", "0", true);
-        row("a sign makes a text", "-5", "<", "3", true);
-        row("texts with signs", "-5", "<", "-10", false);
+        row("a debt is below a credit", "-5", "<", "3", true);
+        row("the larger debt is the smaller number", "-50", "<", "-4", true);
+        row("debts with decimals", "-4.05", ">", "-4.5", true);
+        row("no debt", "-0.00", "=", "0", true);
+        row("blanks behind a text", "SIM       ", "=", "SIM", true);
+        row("blanks behind a number", "10  ", ">", "9", true);
+        row("blanks before a text", " SIM", "=", "SIM", false);
+        row("blanks are no 0", "   ", "=", "0", false);
+        row("blanks are nothing", "   ", "=", "", true);
         row("letter case counts", "a", "=", "A", false);
         row("the shorter text is first", "AB", "<", "ABC", true);
         row("characters by their byte", "€", "<", "À", true);
@@ -61,6 +68,10 @@ private slots:
         row("failing branch", "@EXP1=1@OPER==@EXP2=1@THEN=5 / 0@ELSE='no'@END", "erro", 22);
         row("data that reads erro", "@EXP1=1@OPER==@EXP2=1@THEN=[ERRO]@ELSE='no'@END", "erro");
         row("failing side", "@EXP1=5 / 0@OPER==@EXP2=1@THEN='yes'@ELSE='no'@END", "no");
+        row("who hasn't paid yet", "@EXP1=[SEMDATA]@OPER=<=@EXP2=[DATA]@THEN='yes'@ELSE='no'@END", "yes");
+        row("days of who hasn't", "@EXP1=[DATA] - [SEMDATA]@OPER=>@EXP2=40000@THEN='yes'@ELSE='no'@END", "yes");
+        row("late, but not without a date",
+            "@EXP1=[SEMDATA] * ([SEMDATA] - [SYS_DATE])@OPER=<@EXP2=0@THEN='yes'@ELSE='no'@END", "no");
         row("no condition", "", "");
     }
     void conditions()

@@ -31,7 +31,8 @@ struct RuleText
     QString text() const;
 };
 
-// As numbers when both sides consist of digits and points, else as texts by character codes.
+// As numbers when both sides consist of digits and points, perhaps behind a "-", else as texts by character codes.
+// Blanks behind a side don't count.
 bool CompareValues(QStringView a, QStringView b, QStringView comparison);
 
 // A condition compiled once for each object; see TextExpression.
