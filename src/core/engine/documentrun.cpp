@@ -58,7 +58,8 @@ bool isUtf8(const SourceFile &file)
         if (decoder.hasError())
             return false;
     }
-    return hasAccents;
+    (void)QString(decoder("\n")); // an accent may be cut at the end: then it was none
+    return hasAccents && !decoder.hasError();
 }
 
 // Whether a file begins as no data file does. Those that hold the values alone can't be told from others.
@@ -86,6 +87,14 @@ QString conversionFailure(const QString &result, const QString &scriptFile)
 }
 
 } // namespace
+
+Result<> checkEncoding(const SourceFile &data)
+{
+    if (!isUtf8(data))
+        return {};
+    return Error{QStringLiteral("Os acentos sairiam errados (JosÃ© em vez de José), porque os dados estão gravados em "
+                                "UTF-8.\nSalve o arquivo como ANSI (Windows-1252).")};
+}
 
 bool isDocumentViewer()
 {
@@ -240,18 +249,14 @@ bool DocumentRun::LoadDataFile(bool askValidation)
             QStringLiteral("Dados por converter, e o script esta bloqueado"));
         return false;
     }
-    // A script may know how to read such a file; then what it wrote has other accents.
-    if (data && archiveKindOf(run.ProjectFile) != ArchiveKind::Document && isUtf8(*data)) {
-        if (!isConverted) {
-            host.report(MessageKind::Error,
-                        QStringLiteral("Os acentos sairiam errados (JosÃ© em vez de José), porque o arquivo de dados "
-                                       "está gravado em UTF-8.\nSalve-o de novo com a codificação ANSI "
-                                       "(Windows-1252), no editor ou no programa que o gravou."),
-                        QStringLiteral("Dados em UTF-8, com acentos errados: grave-os em ANSI"));
+    // What counts is what the pages get: a script may know how to read such a file.
+    if (data && archiveKindOf(run.ProjectFile) != ArchiveKind::Document)
+        if (const auto readable = checkEncoding(*data); !readable) {
+            host.report(
+                MessageKind::Error, readable.error().text,
+                QStringLiteral("Dados em UTF-8, com acentos errados. Salve o arquivo como ANSI (Windows-1252)"));
             return false;
         }
-        tellLoss(QStringLiteral("O script grava os dados em UTF-8: os acentos saem errados"));
-    }
     auto found = indexFile.isEmpty() ? indexDataFile(data, *project, host, run.ValidateData.value_or(false))
                                      : readIndexFile(indexFile, data, *project, host);
     if (found)

@@ -1,6 +1,6 @@
 #include "entry/fillersession.h"
 
-#include "engine/pagedata.h"
+#include "engine/documentrun.h"
 #include "formats/datafile.h"
 #include "platform/files.h"
 #include "platform/log.h"
@@ -281,6 +281,9 @@ Result<> FillerSession::useServer(const FtpCommand &command)
 
 Result<> FillerSession::take(const QString &fetched, const DataOrigin &from)
 {
+    if (const auto data = SourceFile::open(fetched))
+        if (auto readable = checkEncoding(*data); !readable)
+            return readable;
     if (auto fits = CheckDataFileLines(fetched); !fits)
         return Error{QStringLiteral("Arquivo de Dados %1 inconsistente\n%2").arg(nameOf(from), fits.error().text)};
     origin = from;

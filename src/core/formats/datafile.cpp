@@ -123,8 +123,23 @@ ValueForm valueForm(QStringView fieldType)
 
 void appendText(QByteArray &lines, QByteArrayView value, qsizetype size)
 {
-    const qsizetype length = lineLength(value);
-    appendLine(lines, value.first(size < 0 ? length : std::min(size, length)));
+    const qsizetype start = lines.size();
+    for (QByteArrayView rest = value;;) {
+        const qsizetype length = lineLength(rest);
+        lines.append(rest.first(length));
+        rest = rest.sliced(length);
+        const auto isBreak = [&rest](qsizetype at) {
+            return at < rest.size() && (rest[at] == '\r' || rest[at] == '\n');
+        };
+        const qsizetype pair = isBreak(0) && isBreak(1) && rest[0] != rest[1] ? 2 : 1;
+        if (!isBreak(0) || pair == rest.size()) // the text ends with it
+            break;
+        lines.append(' ');
+        rest = rest.sliced(pair);
+    }
+    if (size >= 0)
+        lines.truncate(std::min(lines.size(), start + size));
+    appendLine(lines, {});
 }
 
 static void appendDigits(QByteArray &lines, qint64 number, int width)

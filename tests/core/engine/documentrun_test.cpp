@@ -188,9 +188,7 @@ private slots:
         for (const bool isUtf8 : {false, true}) {
             QVERIFY(replaceFile(home->filePath("entrada.txt"), isUtf8 ? "Jos\xC3\xA9\r\n" : "Jos\xE9\r\n"));
             host.job.DataFileName = home->filePath("entrada.txt");
-            DocumentRun run(*session);
-            QVERIFY(run.StartRun());
-            QCOMPARE(run.lacksData(), isUtf8);
+            QCOMPARE(DocumentRun(*session).StartRun(), !isUtf8);
         }
     }
 

@@ -248,6 +248,7 @@ void FillerSessionTest::linesOfPages_data()
     QTest::newRow("one too many") << true << cover.chopped(11) + "B\r\n@END_PAGE\r\n" << false;
     QTest::newRow("cut") << true << cover.chopped(12) << false;
     QTest::newRow("empty") << true << QByteArray() << false;
+    QTest::newRow("in UTF-8") << true << QByteArray(cover).replace("\nA", "\nJos\xC3\xA9") << false;
     QTest::newRow("plain: the cover comes once")
         << false << QByteArray("A\r\n1\r\n2\r\n3\r\n4\r\n5\r\n6\r\n1\r\n2\r\n3\r\n") << true;
     QTest::newRow("plain: cut") << false << QByteArray("A\r\n1\r\n2\r\n3\r\n4\r\n") << false;

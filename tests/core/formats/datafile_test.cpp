@@ -41,9 +41,9 @@ private slots:
     {
         QByteArray lines;
         DataFile::appendText(lines, "ABCDEFGH", 5);
-        DataFile::appendText(lines, "first\nsecond", 40);
+        DataFile::appendText(lines, "first\r\nsecond\nthird\r\n", 40);
         DataFile::appendText(lines, "");
-        QCOMPARE(lines, QByteArray("ABCDE\r\nfirst\r\n\r\n"));
+        QCOMPARE(lines, QByteArray("ABCDE\r\nfirst second third\r\n\r\n"));
     }
 
     void linesOfAMemo()

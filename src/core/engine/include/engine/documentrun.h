@@ -59,6 +59,9 @@ private:
     bool hasLosses = false;
 };
 
+// Refuses data in UTF-8, whose accents would come out as two letters each.
+Result<> checkEncoding(const SourceFile &data);
+
 // This program is the one of the family that shows document archives: a setting names it.
 bool isDocumentViewer();
 

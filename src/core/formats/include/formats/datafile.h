@@ -37,17 +37,18 @@ void appendEndRecord(QByteArray &lines);
 
 // How the value of a field is written, by its field type.
 enum class ValueForm {
-    Text, // the first line, cut to the size: String, CheckBox, GroupBox, Image, FileImage, BarCode
+    Text, // one line, cut to the size: String, CheckBox, GroupBox, Image, FileImage, BarCode
     Date,
     Time,
     DateTime,
     Numeric,
     Float,
     Lines, // a fixed count of lines: Memo, Graphic
-    Plain, // the first line, not cut
+    Plain, // one line, not cut
 };
 ValueForm valueForm(QStringView fieldType); // letter case ignored
 
+// A text is one line: its breaks become blanks, and one at its end goes.
 void appendText(QByteArray &lines, QByteArrayView value, qsizetype size = -1);
 // Dates and times are days since 30 December 1899.
 void appendNumber(QByteArray &lines, ValueForm form, double value);
