@@ -27,6 +27,8 @@ private slots:
     void serverTroubles();
     void attachments_data();
     void attachments();
+    void faults_data();
+    void faults();
     void byFtp();
     void documentArchive_data();
     void documentArchive();
@@ -302,7 +304,7 @@ void DeliveriesTest::attachments_data()
         << QStringList{"-X2"} << good << QStringList{"image/gif AVISOS_3.gif", "image/gif AVISOS_4.gif"} << 3;
     QTest::newRow("document archive") << QStringList{"-X4"} << good
                                       << QStringList{"application/octet-stream AVISOS.qdx"} << 3;
-    QTest::newRow("page that can't be drawn") << QStringList{"-X3"} << "|Bia|bia@x.com|s2|x|y|" << QStringList() << 2;
+    QTest::newRow("page that can't be drawn") << QStringList{"-X3"} << "|Bia|bia@x.com|s2||||x|" << QStringList() << 2;
     QTest::newRow("pages of two people") << QStringList{"-X3"} << "|Eva|eva@x.com|s2|" << QStringList() << 2;
     QTest::newRow("password of each document")
         << QStringList{"-X3", "-R[SENHA]"} << good << QStringList{"application/pdf AVISOS.pdf"} << 3;
@@ -327,6 +329,34 @@ void DeliveriesTest::attachments()
     QCOMPARE(bia >= 0, mails == 3);
     for (qsizetype i = 0; i < files.size(); ++i)
         QVERIFY2(arrived.value(bia + 3 + i).startsWith(files[i]), qPrintable(arrived.value(bia + 3 + i)));
+}
+
+// What stands on a page decides who gets it, and whether the data are still needed.
+void DeliveriesTest::faults_data()
+{
+    QTest::addColumn<QString>("lines"); // of the second customer's second page
+    QTest::addColumn<int>("status");
+    QTest::addColumn<QStringList>("arrive");
+    QTest::addColumn<QString>("told");
+    const QStringList all{"ana", "bia", "caio"}, others{"ana", "caio"};
+    QTest::newRow("an amount that is none") << "N/D|" << 1 << others << "Página 4: \"N/D\" não é um número";
+    QTest::newRow("a picture that is missing") << "|logo.bmp|" << 2 << all << "Página 4: A imagem \"logo.bmp\" não foi";
+}
+
+void DeliveriesTest::faults()
+{
+    QFETCH(QString, lines);
+    QFETCH(int, status);
+    QFETCH(QString, told);
+    const QByteArray before = "s2\r\n@END_PAGE\r\n@BEGIN_PAGE AVISO";
+    QByteArray text = *readFile(at("dados.txt"));
+    QVERIFY(text.contains(before));
+    QVERIFY(replaceFile(at("dados.txt"),
+                        text.replace(before, "s2\r\n" + toAnsi(lines.replace('|', "\r\n")) + before.mid(4))));
+    QVERIFY2(lvrun({"-X3", "-KS", toCustomers()}) == status, qPrintable(log));
+    QTEST(recipients(), "arrive");
+    QVERIFY2(log.contains(told), qPrintable(log));
+    QCOMPARE(QFile::exists(at("dados.txt")), status == 1);
 }
 
 void DeliveriesTest::byFtp()

@@ -17,6 +17,7 @@ public:
         Untried = '.',
         UnderWay = '>', // nobody knows whether it has arrived
         Sent = '+',
+        HeldBack = '!', // for what stands on it
         Failed = '-'
     };
 

@@ -87,7 +87,7 @@ Result<QStringList> Export::writeFor(PageRange part, const TempFolder &folder)
     const QString extension = exportExtension(run.ExportType), name = folder.file(attachmentName + u'.' + extension);
     QStringList files{name};
     RunResult result = RunResult::Complete;
-    std::map<int, QStringList> reasons;
+    FaultsByPage faults;
     if (isPicture()) {
         const ExportedPictures pictures = quietly([&] {
             return exportImages(document, session, picturesByNumber(pagesOf(part), name, extension),
@@ -96,20 +96,20 @@ Result<QStringList> Export::writeFor(PageRange part, const TempFolder &folder)
         cancelled = cancelled || pictures.isCancelled;
         result = pictures.result;
         files = pictures.files;
-        reasons = pictures.heldBack;
+        faults = pictures.faults;
     } else {
         OutputFile file{name, part};
         write(file, int(qMin<size_t>(3, 1 + pagesOf(part).size() / 64)), true);
-        reasons = output.heldBack();
+        faults = output.faults();
         result = quietly([this] { return output.report(); });
         if (!file.written)
             return file.written.error();
     }
     const auto *named = std::get_if<NamedDocuments>(&target);
-    const bool isHeldBack = isBatch && !(named && !named->server) && !reasons.empty();
-    if (isHeldBack)
-        heldBack.merge(reasons);
-    if (isHeldBack || result == RunResult::Incomplete)
+    const bool isForOne = isBatch && !(named && !named->server); // person, who would take it for right
+    const bool isKept = result == RunResult::Incomplete || (isForOne && isHeldBack(faults));
+    (isKept ? heldBack : faulty).merge(faults);
+    if (isKept)
         return QStringList();
     drawn = worse(drawn, result);
     return files;
@@ -220,7 +220,7 @@ Export::Outcome Export::deliverDocument(const Parcel &parcel, const TempFolder &
             QFile::remove(file);
     });
     if (files->isEmpty())
-        return {Outcome::Skipped, QStringLiteral("Documento incompleto, não enviado")};
+        return {Outcome::HeldBack, QStringLiteral("Documento incompleto, não enviado")};
     const auto *named = std::get_if<NamedDocuments>(&target);
     if (named && !named->server) {
         const auto put = putIntoFolder(files->first(), named->folder, parcel.recipient);
@@ -402,9 +402,11 @@ QString Export::sendLeft(std::vector<Parcel> &documents, const TempFolder &folde
         const Outcome outcome = deliverDocument(*parcel, folder);
         const bool isSent = outcome.fate == Outcome::Sent, isUnknown = outcome.fate == Outcome::Unknown;
         cancelled = cancelled || host.cancelRequested();
+        const bool isOwnFault = outcome.fate == Outcome::HeldBack || outcome.fate == Outcome::Skipped;
         parcel->fate = isSent                                            ? DeliveryNote::Sent
                        : isUnknown                                       ? DeliveryNote::UnderWay
                        : cancelled || outcome.fate == Outcome::Unreached ? DeliveryNote::Untried
+                       : outcome.fate == Outcome::HeldBack               ? DeliveryNote::HeldBack
                                                                          : DeliveryNote::Failed;
         if (note.isOpen() && !isUnknown)
             if (auto noted = note.write(parcel->pages, parcel->recipient, parcel->fate); !noted)
@@ -423,7 +425,7 @@ QString Export::sendLeft(std::vector<Parcel> &documents, const TempFolder &folde
         // What concerns the whole server would only be refused once more for each of the others.
         const bool concernsAll = troubleOf(outcome.reason) == Trouble::Login || unreached == MostUnreached;
         const bool isHopeless = document.index().data->hasChanged(); // no other document can be right
-        if (!isBatch || isHopeless || (outcome.fate != Outcome::Skipped && (!goesOn || concernsAll)))
+        if (!isBatch || isHopeless || (!isOwnFault && (!goesOn || concernsAll)))
             return reason;
         quietly([&] { return fail(reason); });
     }
@@ -471,8 +473,11 @@ QString Export::notSentText(const std::vector<PageRange> &unsent) const
 RunResult Export::tellOutcome(const std::vector<Parcel> &documents, const QString &refusal)
 {
     const std::vector<PageRange> unsent = unsentOf(documents);
-    if (unsent.empty())
+    if (unsent.empty()) {
+        if (isBatch && run.isInteractive() && !faulty.empty()) // nothing was said while they were on their way
+            host.report(MessageKind::Error, PageOutput::firstOf(output.linesOf(faulty)));
         return drawn;
+    }
     if (!refusal.isEmpty() && run.isInteractive()) // who reads the log later has seen no window
         WriteErrorLog(run.ProjectFile, refusal);
     for (const PageRange &part : unsent) // first, since the last entry is shown to whoever started the run
@@ -482,6 +487,8 @@ RunResult Export::tellOutcome(const std::vector<Parcel> &documents, const QStrin
     QString text = notSentText(unsent);
     if (isBatch)
         text.prepend(QStringLiteral("Documentos %1os: %2 de %3.\n").arg(doneWord()).arg(sent).arg(documents.size()));
+    if (!heldBack.empty())
+        text += QStringLiteral("\n\n") + PageOutput::firstOf(output.linesOf(heldBack));
     if (note.isOpen() && sent > 0)
         text += QStringLiteral("\n\nO próximo envio pergunta se deve continuar com elas.");
     if (!refusal.isEmpty())

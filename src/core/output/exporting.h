@@ -61,10 +61,10 @@ private:
         bool hasNumber = false; // behind a name that another one has already
         DeliveryNote::Fate fate = DeliveryNote::Untried;
     };
-    // What became of it. Skipped: what it lacks is no fault of the others.
+    // What became of it. HeldBack: for what stands on it. Skipped: what it lacks is no fault of the others.
     struct Outcome
     {
-        enum Fate { Sent, Skipped, Refused, Unreached, Unknown } fate = Sent;
+        enum Fate { Sent, HeldBack, Skipped, Refused, Unreached, Unknown } fate = Sent;
         QString reason{};
     };
     bool findTarget(); // what the run's location asks for, when no dialog did
@@ -80,7 +80,7 @@ private:
     Outcome deliverDocument(const Parcel &parcel, const TempFolder &folder);
     // What a field holds on these pages, each value once and the last one at the end.
     Result<QStringList> valuesOf(const QString &field, const std::vector<int> &pages);
-    // Empty when it is held back, or a page of it is missing.
+    // Empty when nobody may get it for what stands on it.
     Result<QStringList> writeFor(PageRange part, const TempFolder &folder);
     Result<> putIntoFolder(const QString &file, const QString &folder, const QString &name) const;
     // With many documents on their way a message box for each trouble would hold them all.
@@ -107,7 +107,7 @@ private:
     std::vector<ArchiveEntry> entries; // of the project, for document archives
     PageRange range;
     RunResult drawn = RunResult::Complete; // of the documents that were sent
-    std::map<int, QStringList> heldBack;   // by page, why nobody gets these documents before their data are right
+    FaultsByPage faulty, heldBack;         // pages that were sent with faults, and those that wait for right data
     bool even = true, odd = true, isBatch = false;
     std::atomic<bool> cancelled = false;
     QMutex statistics;

@@ -152,7 +152,7 @@ ExportedPictures exportImages(DocumentRun &document, ProjectSession &session, co
     for (std::thread &helper : helpers)
         helper.join();
 
-    ExportedPictures exported{.heldBack = output.heldBack(), .isCancelled = cancelled};
+    ExportedPictures exported{.faults = output.faults(), .isCancelled = cancelled};
     exported.result = output.report();
     QString list;
     bool isTold = false;

@@ -22,7 +22,7 @@ struct ExportedPictures
 {
     RunResult result = RunResult::Complete;
     QStringList files{};
-    std::map<int, QStringList> heldBack{}; // as PageOutput tells it
+    FaultsByPage faults{};
     bool isCancelled = false;
 };
 ExportedPictures exportImages(DocumentRun &document, ProjectSession &session, const std::vector<PictureFile> &pictures,

@@ -24,6 +24,13 @@ RunResult resultOf(FaultKind kind)
     return RunResult(rowOf(kind).status);
 }
 
+bool isHeldBack(const FaultsByPage &faults)
+{
+    return std::ranges::any_of(faults, [](const auto &page) {
+        return std::ranges::any_of(page.second, [](const PageFault &fault) { return rowOf(fault.kind).isHeldBack; });
+    });
+}
+
 PageOutput::PageOutput(DocumentRun &run, Host &program) : PageOutput(run, run.index(), program) {}
 PageOutput::PageOutput(DocumentRun &run, const PageIndex &pages, Host &program)
     : document(run), index(pages), host(program)
@@ -61,7 +68,7 @@ Result<> PageOutput::draw(int page, const SheetView &sheet, Canvas &canvas)
             if (!told.contains(fault)) // of several records
                 told += fault;
     if (!told.isEmpty())
-        faults[page] = *known.insert(told);
+        found[page] = *known.insert(told);
     return {};
 }
 
@@ -105,41 +112,47 @@ PdfSource PageOutput::source(const std::vector<int> &pages, const std::vector<Sh
 bool PageOutput::isMissing(int page)
 {
     const QMutexLocker lock(&guard);
-    const auto found = faults.find(page);
-    return found != faults.end() && std::ranges::any_of(found->second, [](const PageFault &fault) {
+    const auto faults = found.find(page);
+    return faults != found.end() && std::ranges::any_of(faults->second, [](const PageFault &fault) {
                return resultOf(fault.kind) == RunResult::Incomplete;
            });
 }
 
-std::map<int, QStringList> PageOutput::heldBack()
+FaultsByPage PageOutput::faults()
 {
-    std::map<int, QStringList> reasons;
     const QMutexLocker lock(&guard);
+    return found;
+}
+
+QStringList PageOutput::linesOf(const FaultsByPage &faults) const
+{
+    PageFaults entries;
     for (const auto &[page, told] : faults)
         for (const PageFault &fault : told)
-            if (rowOf(fault.kind).isHeldBack)
-                reasons[page] += fault.text;
-    return reasons;
+            entries.add(page, fault.text);
+    return entries.lines([this](int page) { // the customer's key, of a sheet of labels the first one
+        return index.key(page).section(u'@', 0, 0).trimmed();
+    });
+}
+
+QString PageOutput::firstOf(const QStringList &lines)
+{
+    constexpr int MostTold = 10; // the log has them all
+    return lines.first(qMin<qsizetype>(MostTold, lines.size())).join(u'\n');
 }
 
 RunResult PageOutput::report()
 {
-    constexpr int MostTold = 10; // in a window; the log has them all
-    PageFaults entries;
     RunResult result = RunResult::Complete;
-    for (const auto &[page, told] : faults)
-        for (const PageFault &fault : told) {
-            entries.add(page, fault.text);
+    for (const auto &[page, told] : found)
+        for (const PageFault &fault : told)
             result = worse(result, resultOf(fault.kind));
-        }
-    const QStringList told = entries.lines([this](int page) { // the customer's key, of a sheet of labels the first one
-        return index.key(page).section(u'@', 0, 0).trimmed();
-    });
-    for (const QString &line : told)
+    const QStringList lines = linesOf(found);
+    for (const QString &line : lines)
         WriteErrorLog(host.run.ProjectFile, line);
-    faults.clear();
-    if (host.run.isInteractive() && !told.isEmpty())
-        host.report(MessageKind::Error, told.first(qMin<qsizetype>(MostTold, told.size())).join(u'\n'));
+    found.clear();
+    if (host.run.isInteractive() && !lines.isEmpty())
+        host.report(MessageKind::Error, firstOf(lines));
     return result;
 }
 

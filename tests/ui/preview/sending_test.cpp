@@ -1,9 +1,9 @@
 #include "deliveryservers.h"
-#include "preview/mailwindow.h"
-#include "preview/sendforms.h"
 #include "platform/paths.h"
 #include "platform/settings.h"
 #include "platform/text.h"
+#include "preview/mailwindow.h"
+#include "preview/sendforms.h"
 #include "previewsample.h"
 
 #include <QAction>
@@ -23,6 +23,7 @@ private slots:
     void cleanupTestCase() { installMessages(nullptr); }
 
     void mailForEachDocument();
+    void faultsOfDocuments();
     void fileForEachDocument();
     void documentArchive();
     void exportByFtp();
@@ -66,7 +67,8 @@ void SendingTest::initTestCase()
     QVERIFY(QDir(home.path()).mkpath("p") && QDir(home.path()).mkpath("saida"));
     QVERIFY(replaceFile(at("p/project.txt"), "project NOTAS\n    paper = A5\npage NOTA\nfield NUMERO String 10\n"
                                              "    CONSISTFUNC = PK\nfield NOME String 10\nfield EMAIL String 20\n"
-                                             "Edit 20mm,30mm 60mmx6mm NOME\n"));
+                                             "field VALOR Float 8\nEdit 20mm,30mm 60mmx6mm NOME\n"
+                                             "Edit 20mm,40mm 60mmx6mm VALOR\n"));
     QString data;
     for (const char *customer : {"NF 1/2.x|ANA|ana@x.com", "NF 3|BIA|", "NF 4|CAIO|caio@x.com"})
         data += QString("@BEGIN_PAGE NOTA|%1|@END_PAGE|").arg(customer);
@@ -128,6 +130,36 @@ void SendingTest::mailForEachDocument()
     QVERIFY2(script->said.last().contains("Documentos enviados: 2 de 3."), qPrintable(script->said.last()));
     QCOMPARE(again(Answer::Yes), 0);
     QCOMPARE(again(Answer::No), 2);
+}
+
+// A mail that would show "<???>" waits for right data. A file is written all the same.
+void SendingTest::faultsOfDocuments()
+{
+    const QByteArray data = *readFile(at("dados.txt"));
+    const auto restored = qScopeGuard([&] { (void)replaceFile(at("dados.txt"), data); });
+    QVERIFY(replaceFile(at("dados.txt"), QByteArray(data).replace("ana@x.com\r\n", "ana@x.com\r\nN/D\r\n")));
+    QVERIFY(replaceFile(at("lastemail.cnf"),
+                        toAnsi(QString("localhost:%1\r\n\r\nLoja\r\nloja@x.com\r\n").arg(servers.smtp))) &&
+            emptyFolder(at("TEMP/ENVIOS"))); // no earlier delivery
+    init();
+    const QString fault = "Página 1 (NF 1/2.x): \"N/D\" não é um número que o campo VALOR possa mostrar";
+    script->answers = {Answer::Yes};
+    inDialog([](QWidget *dialog) { click(dialog, "btnconfirma"); });
+    press("Item1_9");
+    QCOMPARE(servers.arrived().filter("To: "), QStringList("To: CAIO <caio@x.com>"));
+    QVERIFY2(script->said.last().startsWith("Documentos enviados: 1 de 3.\nPáginas 1 a 2 não foram enviadas.\n\n" +
+                                            fault + "\n\n"),
+             qPrintable(script->said.last()));
+
+    script->answers = {Answer::Yes};
+    inDialog([this](QWidget *dialog) {
+        type(dialog, "VTPASTA", at("saida"));
+        click(dialog, "btnconfirma");
+    });
+    press("Item1_13");
+    QCOMPARE(filesIn(at("saida"), "*").size(), 3);
+    QVERIFY(emptyFolder(at("saida")));
+    QCOMPARE(script->said.last(2), QStringList({fault, "Arquivo(s) PDF exportado com sucesso!"}));
 }
 
 void SendingTest::fileForEachDocument()

@@ -25,6 +25,9 @@ struct SheetView
     PageView view;
 };
 
+using FaultsByPage = std::map<int, QList<PageFault>>; // pages count from 0
+bool isHeldBack(const FaultsByPage &faults);          // a document of its own that has them
+
 // Draws pages of a document into PDFs, on several threads, and gathers what went wrong. Errors are told in page order.
 class PageOutput
 {
@@ -45,9 +48,11 @@ public:
     bool fillsSheet(int page); // every cell of its sheet of labels has data, or none; on any thread
 
     bool isMissing(int page); // of the pages finished so far
-    // What keeps a document of its own from being sent, by page; of the pages finished since the last report.
-    std::map<int, QStringList> heldBack();
-    RunResult report(); // writes the log: an entry for each fault of a page, or of several in a row
+    FaultsByPage faults();    // of the pages finished since the last report
+    RunResult report();       // writes the log: an entry for each fault of a page, or of several in a row
+    // The entries of a log, with the customers' names; a message box gets the first ones.
+    QStringList linesOf(const FaultsByPage &faults) const;
+    static QString firstOf(const QStringList &lines);
 
 private:
     struct Idle
@@ -63,7 +68,7 @@ private:
     Host &host;
     QMutex guard;
     std::vector<Idle> idle;
-    std::map<int, QList<PageFault>> faults;
+    FaultsByPage found;
     QSet<QList<PageFault>> known; // each kept once: all pages may have the same ones
 };
 
