@@ -6,6 +6,7 @@
 #include "formats/placeholder.h"
 #include "formats/printmask.h"
 #include "platform/text.h"
+#include "store/fieldnumber.h"
 
 #include <algorithm>
 
@@ -55,6 +56,11 @@ int held(const NumberLimits &limits, int value)
     return value + 1 > limits.most ? value - 1 : value + 1;
 }
 
+bool consistsOf(QStringView value, QStringView others) // and digits
+{
+    return std::ranges::all_of(value, [others](QChar c) { return (c >= u'0' && c <= u'9') || others.contains(c); });
+}
+
 // The character of a default value that stands for nothing in particular.
 QChar sampleCharacter(const FieldRecord &field)
 {
@@ -97,6 +103,12 @@ void fitDefault(FieldRecord &field)
     updateSample(field);
 }
 
+// A number as it is stored.
+bool isNumber(QStringView value, QStringView others)
+{
+    return value.lastIndexOf(u'-') <= 0 && consistsOf(value, others);
+}
+
 QString wantedOf(const FieldRecord &field)
 {
     const auto unless = [](bool fits, const char *message) { return fits ? QString() : QString::fromUtf8(message); };
@@ -114,9 +126,9 @@ QString wantedOf(const FieldRecord &field)
         return unless(value.isEmpty() || (isDate(value) && (value.size() == 8 || isTime(value.mid(8)))),
                       "Formato válido para este tipo de campo (DDMMAAAAHHMMSS)");
     case FieldType::Numeric:
-        return unless(mayBeTyped(field, value), "Campo do Tipo Numeric - Caracteres válidos (0 - 9)");
+        return unless(isNumber(value, u"-"), "Campo do Tipo Numeric - Caracteres válidos (0 - 9)");
     case FieldType::Float:
-        return unless(mayBeTyped(field, value), "Campo do Tipo Float - Caracteres válidos (0 - 9)");
+        return unless(isNumber(value, u"-."), "Campo do Tipo Float - Caracteres válidos (0 - 9)");
     default:
         return {};
     }
@@ -221,25 +233,22 @@ void updateSample(FieldRecord &field)
 
 bool mayBeTyped(const FieldRecord &field, QStringView value)
 {
-    const auto digitsAnd = [value](QStringView others) {
-        return std::ranges::all_of(value, [others](QChar c) { return (c >= u'0' && c <= u'9') || others.contains(c); });
-    };
-    const auto number = [&](QStringView others) { return value.lastIndexOf(u'-') <= 0 && digitsAnd(others); };
     switch (fieldTypeOf(field.type)) {
     case FieldType::CheckBox:
         return value.isEmpty() || value == u"S" || value == u"N";
     case FieldType::GroupBox:
-        return digitsAnd(u",");
+        return consistsOf(value, u",");
     case FieldType::Float:
-        return number(u"-.");
+        return consistsOf(value, u"-.,");
     case FieldType::Numeric:
-        return number(u"-");
+        return consistsOf(value, QStringLiteral("-.,") + addedByMask(field));
     case FieldType::Date:
     case FieldType::Time:
     case FieldType::DateTime:
-        return digitsAnd({});
+        return consistsOf(value, {});
     case FieldType::BarCode: // the check digit comes last
-        return field.barcodeType.startsWith(u"Ean") ? digitsAnd({}) : IsValidBarCodeValue(value, field.barcodeType);
+        return field.barcodeType.startsWith(u"Ean") ? consistsOf(value, {})
+                                                    : IsValidBarCodeValue(value, field.barcodeType);
     default:
         return true;
     }
@@ -254,10 +263,14 @@ Result<> checkDefault(const FieldRecord &field)
 Result<> finishDefault(FieldRecord &field)
 {
     const FieldType type = fieldTypeOf(field.type);
-    if (type == FieldType::Numeric)
-        field.value = NormaliseNumericText(field.value, field.size);
-    if (type == FieldType::Float)
-        field.value = NormaliseFloatText(field.value, field.size, field.decimals);
+    if ((type == FieldType::Numeric || type == FieldType::Float) && !field.value.isEmpty()) {
+        auto number = numberForField(field, field.value);
+        if (!number)
+            return number.error();
+        field.value = *number;
+    }
+    if (type == FieldType::Date || type == FieldType::DateTime)
+        field.value = withDayFirst(field.value);
     auto checked = checkDefault(field);
     if (checked)
         updateSample(field);

@@ -34,6 +34,14 @@ QList<int> objectsOf(const PageEditor &editor, int field)
 
 } // namespace
 
+QList<FieldSlot> fieldsOfPage(const PageEditor &editor)
+{
+    QList<FieldSlot> fields;
+    for (const FieldRecord &field : editor.fields())
+        fields.append({upper(field.description), fieldTypeOf(field.type), field.size, field.lines, field.decimals});
+    return fields;
+}
+
 Result<> addField(PageEditor &editor)
 {
     int code = 0, order = 0, number = 0;

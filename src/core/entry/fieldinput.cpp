@@ -8,19 +8,11 @@
 #include "platform/typednumber.h"
 #include "store/entrysettings.h"
 
-#include <QRegularExpression>
-
 #include <algorithm>
 
 namespace {
 
 const QString LineEnd = QStringLiteral("\r\n");
-
-// Digits that a field of this type has before its decimals; a sign takes the place of one.
-int wholeDigits(const FieldRecord &field)
-{
-    return field.decimals > 0 ? field.size - field.decimals - 1 : field.size;
-}
 
 bool isDigit(QChar c)
 {
@@ -30,28 +22,6 @@ bool isDigit(QChar c)
 qsizetype digitsOf(QStringView text)
 {
     return std::ranges::count_if(text, isDigit);
-}
-
-bool isDigitPlace(QChar mask)
-{
-    return mask == u'0' || mask == u'9' || mask == u'#';
-}
-
-// What the print mask adds to the digits of a number, "." and "-" for "000.000-00".
-QString addedByMask(const FieldRecord &field)
-{
-    QString added = field.printMask;
-    added.removeIf(isDigitPlace);
-    return added;
-}
-
-// "123.456.789-09" is written as the mask "000.000.000-00" prints it.
-bool isWrittenLike(QStringView typed, QStringView mask)
-{
-    for (; !typed.isEmpty(); typed.chop(1), mask.chop(1))
-        if (mask.isEmpty() || (isDigitPlace(mask.back()) ? !isDigit(typed.back()) : typed.back() != mask.back()))
-            return false;
-    return true;
 }
 
 // Digits of a date or time: parts of one digit are completed, a year has all four of its own.
@@ -69,7 +39,9 @@ QString joinedParts(const QString &typed, QChar separator, int parts)
 
 QString dateDigits(const QString &typed)
 {
-    return joinedParts(typed, u'/', 3);
+    const QString digits = joinedParts(typed, u'/', 3), date = withDayFirst(digits);
+    const qsizetype first = typed.indexOf(u'/');
+    return first > 0 && first < 4 && date != digits ? typed : date; // in 20/10/0205 a key slipped
 }
 
 QString timeDigits(const QString &typed)
@@ -110,34 +82,12 @@ QStringList brokenLines(const QString &typed, int width)
     return lines;
 }
 
-Error noNumber(const FieldRecord &field, const QString &typed)
+Result<QString> storedNumber(const FieldRecord &field, const QString &typed)
 {
-    return {field.decimals > 0
-                ? QStringLiteral("O campo %1 espera um número como 1234,56, e não \"%2\"").arg(fieldLabel(field), typed)
-                : QStringLiteral("O campo %1 espera um número inteiro, e não \"%2\"").arg(fieldLabel(field), typed)};
-}
-
-Result<QString> storedNumber(const FieldLayout &layout, const QString &typed)
-{
-    static const QRegularExpression number(QStringLiteral("^-?(\\d+\\.?\\d*|\\.\\d+)$"));
-    const FieldRecord &field = layout.record;
-    const bool isWhole = layout.type == FieldType::Numeric;
-    QString text = typed.trimmed();
-    if (isWhole && !text.startsWith(u'-') && isWrittenLike(text, field.printMask))
-        text.removeIf([](QChar c) { return !isDigit(c); });
-    text = typedNumber(text, field.decimals);
-    if (!number.match(text).hasMatch() || (isWhole && text.contains(u'.')))
-        return noNumber(field, typed.trimmed());
-    const qsizetype point = text.indexOf(u'.');
-    const QString whole = point < 0 ? text : text.first(point);
-    if ((point < 0 ? 0 : text.size() - point - 1) > field.decimals)
-        return Error{
-            QStringLiteral("O campo %1 aceita no máximo %2 casas decimais").arg(fieldLabel(field)).arg(field.decimals)};
-    if (whole.size() > wholeDigits(field))
-        return tooLong(field);
-    text = field.decimals > 0 ? NormaliseFloatText(text, field.size, field.decimals)
-                              : NormaliseNumericText(whole, field.size);
-    const double value = text.toDouble();
+    auto number = numberForField(field, typed);
+    if (!number)
+        return number;
+    const double value = number->toDouble();
     if ((field.rangeMin && value < *field.rangeMin) || (field.rangeMax && value > *field.rangeMax)) {
         const auto limit = [&field](const std::optional<double> &bound) {
             return fixedNumber(*bound, field.decimals, NumberFormat::brazilian(), true);
@@ -146,7 +96,7 @@ Result<QString> storedNumber(const FieldLayout &layout, const QString &typed)
         const QString most = field.rangeMax ? QStringLiteral(" até ") + limit(field.rangeMax) : QString();
         return Error{QStringLiteral("O campo %1 aceita valores").arg(fieldLabel(field)) + least + most};
     }
-    return text;
+    return number;
 }
 
 // What is wrong with a value, as the operator sees it. The usual text is that of the logs.
@@ -178,11 +128,6 @@ Error refused(const FieldLayout &field, const QString &text, const QString &usua
 }
 
 } // namespace
-
-QString fieldLabel(const FieldRecord &field)
-{
-    return field.summary.trimmed().isEmpty() ? field.description : field.summary.trimmed();
-}
 
 QString inputHint(const FieldLayout &field)
 {
@@ -217,14 +162,17 @@ QString typedText(const FieldLayout &field, const QString &value)
     switch (field.type) {
     case FieldType::Float:
         return value.contains(u',') ? value : QString(value).replace(u'.', u',');
-    case FieldType::Date:
-        return value.size() == 8 && isDate(value) ? shownDate(value) : value;
+    case FieldType::Date: {
+        const QString date = withDayFirst(value);
+        return date.size() == 8 && isDate(date) ? shownDate(date) : value;
+    }
     case FieldType::Time:
         return value.size() == 6 && isTime(value) ? shownTime(value) : value;
-    case FieldType::DateTime:
-        return value.size() == 14 && isDate(value) && isTime(QStringView(value).sliced(8))
-                   ? shownDate(value) + u' ' + shownTime(QStringView(value).sliced(8))
-                   : value;
+    case FieldType::DateTime: {
+        const QString both = withDayFirst(value);
+        const QStringView time = QStringView(both).mid(8);
+        return both.size() == 14 && isDate(both) && isTime(time) ? shownDate(both) + u' ' + shownTime(time) : value;
+    }
     default:
         return value;
     }
@@ -237,19 +185,10 @@ bool mayBeTyped(const FieldLayout &field, QStringView typed)
     };
     const int size = field.record.size;
     switch (field.type) {
-    case FieldType::Numeric: // a comma is refused with a reason, not swallowed
-        return consistsOf(QStringLiteral("-,.") + addedByMask(field.record)) &&
-               digitsOf(typed) + typed.startsWith(u'-') <= size;
-    case FieldType::Float: {
-        // Whether a point parts thousands or decimals is known at the end.
-        const qsizetype comma = typed.indexOf(u',');
-        const QStringView whole = comma < 0 ? typed : typed.first(comma);
-        const int most = wholeDigits(field.record), decimals = field.record.decimals;
-        return consistsOf(u"-,.") && typed.lastIndexOf(u'-') <= 0 && typed.count(u',') <= 1 &&
-               (comma < 0 || typed.lastIndexOf(u'.') < comma) &&
-               digitsOf(whole) + typed.startsWith(u'-') <= most + (whole.contains(u'.') && comma < 0 ? decimals : 0) &&
-               (comma < 0 || typed.size() - comma - 1 <= qMax(1, decimals));
-    }
+    case FieldType::Numeric: // what doesn't fit is refused at the end: without it, this would be another number
+        return consistsOf(QStringLiteral("-,.") + addedByMask(field.record));
+    case FieldType::Float:
+        return consistsOf(u"-,.");
     case FieldType::Date:
         return consistsOf(u"/") && typed.size() <= 10;
     case FieldType::Time:
@@ -272,9 +211,11 @@ QString withoutFormat(const FieldLayout &field, const QString &pasted)
     switch (field.type) {
     case FieldType::Numeric:
     case FieldType::Float: {
-        QString added = addedByMask(field.record) + u' ' + QChar(0xA0);
-        added.removeIf([](QChar c) { return c == u',' || c == u'.' || c == u'-'; });
-        return text.removeIf([&added](QChar c) { return added.contains(c); });
+        const bool isWhole = field.type == FieldType::Numeric;
+        const QString added = addedByMask(field.record);
+        text.removeIf(
+            [&](QChar c) { return c.isSpace() ? isWhole : added.contains(c) && !QStringView(u",.-").contains(c); });
+        return isWhole ? text : withoutCurrency(text);
     }
     case FieldType::Date:
     case FieldType::DateTime:
@@ -313,8 +254,8 @@ Result<QString> storedValue(const FieldLayout &field, const QString &typed)
     case FieldType::DateTime: {
         text = text.trimmed();
         const qsizetype blank = text.indexOf(u' ');
-        if (blank > 0)
-            text = dateDigits(text.first(blank)) + timeDigits(text.sliced(blank + 1).trimmed());
+        text = blank > 0 ? dateDigits(text.first(blank)) + timeDigits(text.sliced(blank + 1).trimmed())
+                         : withDayFirst(text);
         break;
     }
     case FieldType::CheckBox:
@@ -328,7 +269,7 @@ Result<QString> storedValue(const FieldLayout &field, const QString &typed)
         break;
     case FieldType::Numeric:
     case FieldType::Float:
-        return storedNumber(field, text);
+        return storedNumber(record, text);
     default:
         break;
     }

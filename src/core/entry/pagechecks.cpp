@@ -51,8 +51,10 @@ private:
     {
         if (isBlankField(rule.left) || isBlankField(rule.right))
             return {};
-        const bool isDate = field.type == FieldType::Date;
-        const auto left = valueOf(rule.left, isDate), right = valueOf(rule.right, isDate);
+        const auto valueOf = [&](const QString &side) {
+            return ruleValue(side, field.type, layout.fieldSlots, values);
+        };
+        const auto left = valueOf(rule.left), right = valueOf(rule.right);
         if (!left || !right)
             return QStringLiteral("A regra do campo %1 tem um erro e não pôde ser conferida: %2 %3 %4. Avise quem "
                                   "preparou o formulário.")
@@ -70,19 +72,6 @@ private:
             return false;
         const int slot = layout.slotOf(QStringView(side).sliced(1).chopped(1));
         return slot >= 0 && isBlank(slot);
-    }
-
-    Evaluated valueOf(const QString &side, bool isDate) const
-    {
-        if (side.isEmpty()) // of CGC and CPF
-            return {};
-        // A date that stands there is written like those of the data file, and compared as a day.
-        const QString date = QString(side).remove(u'\'').trimmed();
-        if (const auto day = isDate ? DateTextToSerial(FieldType::Date, date) : std::nullopt)
-            return {FloatToStrPoint(*day)};
-        const TextExpression expression(side, layout.fieldSlots);
-        return expression.missingFields().isEmpty() ? expression.ResolveText(values, TextExpression::AreDayZero)
-                                                    : Evaluated::failed(1);
     }
 
     const PageLayout &layout;

@@ -1,6 +1,7 @@
 #include "store/entrysettings.h"
 
-#include "formats/fieldtype.h"
+#include "formats/fieldvalues.h"
+#include "platform/numberformat.h"
 #include "platform/text.h"
 
 #include <algorithm>
@@ -20,6 +21,27 @@ QStringList filledLines(const QString &text)
             lines += value;
     return lines;
 }
+
+// A page on which every field has a value of its type.
+class FilledPage : public PageValues
+{
+public:
+    explicit FilledPage(const QList<FieldSlot> &fields) : fields(fields) {}
+    Has fieldValue(int slot, QStringView &value) const override
+    {
+        const FieldType type = fields[slot].type;
+        value = type == FieldType::Date       ? u"01012024"
+                : type == FieldType::Time     ? u"120000"
+                : type == FieldType::DateTime ? u"01012024120000"
+                                              : u"1";
+        return Value;
+    }
+    QStringView fieldLines(int) const override { return {}; }
+    double systemValue(SystemValue) const override { return 1; }
+
+private:
+    const QList<FieldSlot> &fields;
+};
 
 } // namespace
 
@@ -88,6 +110,29 @@ QList<RuleText> validationRules(const FieldRecord &field)
         for (const QString &line : filledLines(field.combo))
             rules += RuleText::parse(line);
     return rules;
+}
+
+Evaluated ruleValue(const QString &side, FieldType type, const QList<FieldSlot> &fields, const PageValues &page)
+{
+    if (side.isEmpty()) // of CGC and CPF
+        return {};
+    const QString date = QString(side).remove(u'\'').trimmed();
+    if (const auto day = type == FieldType::Date ? DateTextToSerial(type, date) : std::nullopt) // compared as a day
+        return {FloatToStrPoint(*day)};
+    const TextExpression expression(side, fields);
+    return expression.missingFields().isEmpty() ? expression.ResolveText(page, TextExpression::AreDayZero)
+                                                : Evaluated::failed(1);
+}
+
+Result<> tryRule(const RuleText &rule, FieldType type, const QList<FieldSlot> &fields)
+{
+    for (const QString &side : {rule.left, rule.right})
+        if (!ruleValue(side, type, fields, FilledPage(fields)))
+            return Error{
+                QStringLiteral("\"%1\" não pode ser calculado. Os campos ficam entre colchetes, e um ponto separa "
+                               "os decimais: [VALOR]*1000.50")
+                    .arg(side)};
+    return {};
 }
 
 bool mayBeKey(const FieldRecord &field)

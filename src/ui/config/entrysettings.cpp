@@ -1,6 +1,7 @@
 #include "config/entrysettings.h"
 
 #include "controls/listitems.h"
+#include "editor/fields.h"
 #include "platform/text.h"
 #include "store/columns.h"
 #include "store/entrysettings.h"
@@ -117,7 +118,10 @@ Result<> TFrmDataEntry::includeRule()
 {
     RuleText rule;
     rule.left = u'[' + fields.text(FIELDS::DESCRIPTION) + u']';
-    if (TFrmIncFormulasCampo dialog(rule, "Incluir Formulas de Validação do Campo", this); dialog.exec() != Accepted)
+    if (TFrmIncFormulasCampo dialog(
+            rule, "Incluir Formulas de Validação do Campo", [this](const RuleText &made) { return tryRule(made); },
+            this);
+        dialog.exec() != Accepted)
         return Error::givenUp();
     fields.set(FIELDS::COMBO, (linesOf(fields.text(FIELDS::COMBO)) << rule.text()).join("\r\n"));
     return {};
@@ -126,13 +130,20 @@ Result<> TFrmDataEntry::includeRule()
 Result<> TFrmDataEntry::changeRules()
 {
     QStringList rules = linesOf(fields.text(FIELDS::COMBO));
-    if (TFrmExcFormulaCampo dialog(rules, this); dialog.exec() != Accepted)
+    if (TFrmExcFormulaCampo dialog(
+            rules, [this](const RuleText &made) { return tryRule(made); }, this);
+        dialog.exec() != Accepted)
         return Error::givenUp();
     fields.set(FIELDS::COMBO, rules.join("\r\n"));
     return {};
 }
 
-TFrmIncFormulasCampo::TFrmIncFormulasCampo(RuleText &rule, const QString &title, QWidget *owner)
+Result<> TFrmDataEntry::tryRule(const RuleText &rule) const
+{
+    return ::tryRule(rule, fieldTypeOf(fields.text(FIELDS::TYPEFIELD)), fieldsOfPage(editor));
+}
+
+TFrmIncFormulasCampo::TFrmIncFormulasCampo(RuleText &rule, const QString &title, const RuleTrial &trial, QWidget *owner)
     : Form(title, owner), rule(rule)
 {
     static const QStringList comparisons{"=", ">", "<", ">=", "<=", "<>", "CGC", "CPF"};
@@ -156,7 +167,7 @@ TFrmIncFormulasCampo::TFrmIncFormulasCampo(RuleText &rule, const QString &title,
             return missing(right, "Expressão não foi informada");
         if (rule.message.trimmed().isEmpty())
             return missing(message, "Mensagem de erro não foi informada");
-        return {};
+        return trial(rule);
     });
     cancel("Button2", "&Cancela");
     comparison->setFocus();
@@ -169,8 +180,9 @@ void TFrmIncFormulasCampo::refresh()
     right->setEnabled(comparesTwo(rule));
 }
 
-TFrmExcFormulaCampo::TFrmExcFormulaCampo(QStringList &rules, QWidget *owner)
-    : Form("Alterar Formulas de Validação do Campo", owner), lines(rules), list(new QListWidget(this))
+TFrmExcFormulaCampo::TFrmExcFormulaCampo(QStringList &rules, RuleTrial trial, QWidget *owner)
+    : Form("Alterar Formulas de Validação do Campo", owner), lines(rules), trial(std::move(trial)),
+      list(new QListWidget(this))
 {
     field("ListBox1", {}, list);
     list->setMinimumWidth(60 * fontMetrics().averageCharWidth());
@@ -205,7 +217,7 @@ Result<> TFrmExcFormulaCampo::change()
     if (row < 0)
         return Error{"Nenhuma formula de validação foi selecionada"};
     RuleText rule = RuleText::parse(lines[row]);
-    if (TFrmIncFormulasCampo dialog(rule, "Alteração de Formula de Validação do Campo", this);
+    if (TFrmIncFormulasCampo dialog(rule, "Alteração de Formula de Validação do Campo", trial, this);
         dialog.exec() != Accepted)
         return Error::givenUp();
     lines[row] = rule.text();

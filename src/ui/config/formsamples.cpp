@@ -106,6 +106,7 @@ QList<FormSample> configForms()
     static int newSize = 20;
     static QStringList rules{sampleRule()};
     static RuleText rule = RuleText::parse(sampleRule());
+    static const RuleTrial noTrial = [](const RuleText &) { return Result<>(); };
     static int columns = 0, lines = 1;
     static ProjectRecord fresh, known;
     known.description = "ETIQUETAS DE CLIENTE";
@@ -121,8 +122,8 @@ QList<FormSample> configForms()
             {"TFrmDataEntry", [] { return entrySample("Float", sampleRule()); }},
             {"TFrmDataEntry-String", [] { return entrySample("String", "SIM\r\nNÃO"); }},
             {"TFrmIncFormulasCampo",
-             [] { return new TFrmIncFormulasCampo(rule, "Incluir Formulas de Validação do Campo"); }},
-            {"TFrmExcFormulaCampo", [] { return new TFrmExcFormulaCampo(rules); }},
+             [] { return new TFrmIncFormulasCampo(rule, "Incluir Formulas de Validação do Campo", noTrial); }},
+            {"TFrmExcFormulaCampo", [] { return new TFrmExcFormulaCampo(rules, noTrial); }},
             {"TFrmKey", [] { return new TFrmKey(key); }},
             {"TFrmPdf417", [] { return new TFrmPdf417(pdf417, "123"); }},
             {"TFrmQrCode", [] { return new TFrmQrCode(qrCode); }},

@@ -14,6 +14,7 @@
 #include "formats/barcodehints.h"
 #include "platform/messages.h"
 #include "platform/text.h"
+#include "platform/typednumber.h"
 #include "store/columns.h"
 #include "store/entrysettings.h"
 
@@ -34,6 +35,10 @@ public:
         const FieldRecord field = fieldFrom(fields.row());
         if (field.type == u"CheckBox")
             text = upper(text);
+        if (field.type == u"Float") {
+            text = withoutCurrency(text);
+            caret = qMin(caret, int(text.size()));
+        }
         const State state = TextRule::validate(text, caret);
         return state == Acceptable && !mayBeTyped(field, text) ? Invalid : state;
     }
@@ -282,9 +287,11 @@ void TFrmPage::refreshFields()
     limit(lineCount, lineLimits(now), now.lines, has);
 
     showPanel(panelOf(now));
+    // Of a number that is too long, the rest would be another one.
+    const bool isAnyLength = QStringList{"FileImage", "Numeric", "Float"}.contains(now.type);
     for (QLineEdit *edit : defaults) {
         edit->setEnabled(has);
-        limit(edit, now.type == u"FileImage" ? 255 : qMax(now.size, int(now.value.size())));
+        limit(edit, isAnyLength ? 255 : qMax(now.size, int(now.value.size())));
     }
     for (QWidget *part : maskParts)
         part->setVisible(!has || hasMask(now));

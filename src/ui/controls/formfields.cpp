@@ -5,6 +5,7 @@
 #include "controls/textrule.h"
 #include "numberbox.h"
 #include "platform/numberformat.h"
+#include "platform/typednumber.h"
 
 #include <QButtonGroup>
 #include <QCheckBox>
@@ -14,14 +15,16 @@
 #include <QPushButton>
 #include <QRadioButton>
 
-// A box with arrows tells of a number when it is one within the limits; the row and the form must know sooner.
+// A box tells of a number when it is one that it takes; the row and the form must know sooner.
 void Form::watchTyping(QWidget *box, Dataset *rows)
 {
-    connect(box->findChild<QLineEdit *>(), &QLineEdit::textEdited, this, [this, box, rows = QPointer(rows)] {
-        typing = box;
-        if (rows)
-            rows->edit();
-    });
+    auto *line = qobject_cast<QLineEdit *>(box);
+    connect(line ? line : box->findChild<QLineEdit *>(), &QLineEdit::textEdited, this,
+            [this, box, rows = QPointer(rows)] {
+                typing = box;
+                if (rows)
+                    rows->edit();
+            });
 }
 
 QSpinBox *Form::number(const QString &name, const QString &caption, const Value<int> &value, int least, int most)
@@ -35,12 +38,23 @@ QSpinBox *Form::number(const QString &name, const QString &caption, const Value<
     return box;
 }
 
-TNumEdit *Form::decimal(const QString &name, const QString &caption, const Value<double> &value, int decimals)
+TNumEdit *Form::decimal(const Value<double> &value, int decimals)
 {
     auto *edit = new TNumEdit(this);
     edit->SetDecimals(decimals);
     bind<double>(edit, value, [edit](double now) { edit->SetValue(now); });
     connect(edit, &QLineEdit::textChanged, this, [=, this] { take(edit, value, edit->Value()); });
+    watchTyping(edit, value.rows());
+    onLeave(edit, [edit]() -> Result<> {
+        const auto number = edit->ParseText(edit->text());
+        return number ? Result<>() : number.error();
+    });
+    return edit;
+}
+
+TNumEdit *Form::decimal(const QString &name, const QString &caption, const Value<double> &value, int decimals)
+{
+    TNumEdit *edit = decimal(value, decimals);
     field(name, caption, edit);
     return edit;
 }
@@ -50,20 +64,20 @@ QLineEdit *Form::optional(const QString &name, const QString &caption, const Val
 {
     auto *edit = new QLineEdit(this);
     edit->setAlignment(Qt::AlignRight);
-    edit->setMaxLength(18);
-    edit->setValidator(new OptionalNumberRule(edit));
+    edit->setValidator(new NumberRule(edit));
     bind<std::optional<double>>(edit, value, [edit, decimals](const std::optional<double> &now) {
         const QString shown = now ? fixedNumber(*now, decimals, NumberFormat::brazilian()) : QString();
         if (edit->text() != shown)
             edit->setText(shown);
     });
-    connect(edit, &QLineEdit::textChanged, this,
-            [=, this](const QString &now) { take(edit, value, OptionalNumberRule::number(now, decimals)); });
+    connect(edit, &QLineEdit::textChanged, this, [=, this](const QString &now) {
+        const auto number = typedValue(now, decimals);
+        take(edit, value, number ? std::optional(*number) : std::nullopt);
+    });
+    watchTyping(edit, value.rows());
     onLeave(edit, [edit, decimals]() -> Result<> {
-        const QString typed = edit->text();
-        return typed.isEmpty() || OptionalNumberRule::number(typed, decimals)
-                   ? Result<>()
-                   : Error{QStringLiteral("\"%1\" não é um número").arg(typed)};
+        const auto number = typedValue(edit->text(), decimals);
+        return number || edit->text().isEmpty() ? Result<>() : number.error();
     });
     field(name, caption, edit);
     return edit;

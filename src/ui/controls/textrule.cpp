@@ -1,6 +1,5 @@
 #include "controls/textrule.h"
 
-#include "platform/numberformat.h"
 #include "platform/text.h"
 #include "platform/typednumber.h"
 
@@ -43,19 +42,10 @@ QValidator::State NameLettersRule::validate(QString &text, int &caret) const
     return TextRule::validate(text, caret);
 }
 
-std::optional<double> OptionalNumberRule::number(const QString &text, int decimals)
+QValidator::State NumberRule::validate(QString &text, int &caret) const
 {
-    double value = 0;
-    return parseNumber(typedNumber(text, decimals), value) ? std::optional<double>(value) : std::nullopt;
-}
-
-QValidator::State OptionalNumberRule::validate(QString &text, int &) const
-{
-    text = text.trimmed();
-    const qsizetype sign = text.startsWith(u'-') ? 1 : 0;
-    for (const QChar c : QStringView(text).sliced(sign))
-        if (c != u',' && c != u'.' && (c < u'0' || c > u'9'))
-            return Invalid;
-    const qsizetype comma = text.indexOf(u','); // only digits follow it
-    return comma >= 0 && qMax(text.lastIndexOf(u','), text.lastIndexOf(u'.')) > comma ? Invalid : Acceptable;
+    text = withoutCurrency(text);
+    caret = qMin(caret, int(text.size()));
+    const auto isPart = [](QChar c) { return (c >= u'0' && c <= u'9') || c == u',' || c == u'.' || c == u'-'; };
+    return std::ranges::all_of(text, isPart) ? Acceptable : Invalid;
 }

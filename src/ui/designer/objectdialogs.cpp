@@ -12,6 +12,7 @@
 #include "dialogs/styles.h"
 #include "dialogs/texteditors.h"
 #include "editor/contents.h"
+#include "editor/fields.h"
 #include "engine/pagepainter.h"
 #include "platform/paths.h"
 #include "platform/text.h"
@@ -188,14 +189,6 @@ Result<int> insertBound(TFrmMain &main, int code, QPoint at)
         return CreateGroupBoxObject(editor, at, code, choice);
     }
     return createForField(editor, at, code);
-}
-
-static QList<FieldSlot> fieldsOfPage(const PageEditor &editor)
-{
-    QList<FieldSlot> fields;
-    for (const FieldRecord &field : editor.fields())
-        fields.append({upper(field.description), fieldTypeOf(field.type), field.size, field.lines, field.decimals});
-    return fields;
 }
 
 template <class Dialog> static Result<> askBank(TFrmMain &main, BankText::Mode kind, QString &text)

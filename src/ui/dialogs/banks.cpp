@@ -89,9 +89,7 @@ void TFrmValorBank::valueField()
 {
     const QString caption = "&Valor:";
     if (item.type == u'F') {
-        TNumEdit *edit = decimal("vtvalor", caption, amount, item.decimals);
-        edit->setMaxLength(item.size);
-        value = edit;
+        value = decimal("vtvalor", caption, amount, item.decimals);
     } else if (item.type == u'D') {
         auto *edit = new TDateEdit(this);
         const Value<QString> day(date);

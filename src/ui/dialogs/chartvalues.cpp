@@ -34,7 +34,7 @@ TFrmDigitaGraphvalues::TFrmDigitaGraphvalues(QString &RowText, const QString &ty
         ChartPoint &point = row.points[i];
         const QString number = QString::number(i + 1);
         beginLine(QStringLiteral("Série %1:").arg(number));
-        decimal(QStringLiteral("NumEdit") + number, {}, point.value, decimals)->SetFormat(NumberFormat::brazilian());
+        decimal(QStringLiteral("NumEdit") + number, {}, point.value, decimals);
         text(QStringLiteral("vtcor") + number, {},
              {[&point] { return point.color < 0 ? QStringLiteral("[DEFAULT]") : QString::number(point.color); },
               [](const QString &) {}})
@@ -74,8 +74,7 @@ void TFrmDigitaGraphvalues::xField(const QString &type)
     } else {
         decimal("vtxnum", caption,
                 {[this] { return row.x.toDouble(); }, [this](double now) { row.x = FloatToStrPoint(now); }},
-                type == QLatin1String("Numeric") ? 0 : 2)
-            ->SetFormat(NumberFormat::brazilian());
+                type == QLatin1String("Numeric") ? 0 : 2);
     }
 }
 

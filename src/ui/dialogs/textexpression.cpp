@@ -2,6 +2,7 @@
 
 #include "dialogs/masks.h"
 #include "platform/messages.h"
+#include "platform/typednumber.h"
 
 #include <QApplication>
 #include <QClipboard>
@@ -127,8 +128,9 @@ void TFrmDigitaTextExpresson::constants()
     choice("constanttype", {}, {"String", "Numeric", "Float"}, constantType);
     button("btnconstante", "&Incluir", [this]() -> Result<> {
         static constexpr FieldType types[] = {FieldType::String, FieldType::Numeric, FieldType::Float};
-        const QString typed = constantType == 2 ? QString(constant).replace(u',', u'.') : constant;
-        auto written = expressionConstant(types[constantType], typed);
+        constexpr int AnyDecimals = 10;
+        const auto number = typedNumber(constant, constantType == 2 ? AnyDecimals : 0);
+        auto written = expressionConstant(types[constantType], constantType > 0 && number ? *number : constant);
         if (!written) {
             edconstant->setFocus();
             return written.error();
@@ -137,11 +139,6 @@ void TFrmDigitaTextExpresson::constants()
         return {};
     });
     endLine();
-}
-
-void TFrmDigitaTextExpresson::refresh()
-{
-    edconstant->setMaxLength(constantType == 0 ? 255 : 15);
 }
 
 QListWidget *TFrmDigitaTextExpresson::list(const QString &name, const QString &caption, const QStringList &items,

@@ -51,8 +51,7 @@ TFrmLocPage::TFrmLocPage(const DocumentRun &run, Host &programHost, QWidget *own
     endPanel();
     beginPanel("numberPanel");
     vtnumero = decimal("vtnumero", "&Valor:", condition.number, 0);
-    vtnumero->SetFormat(NumberFormat::brazilian());
-    vtnumero->setMaxLength(18);
+    vtnumero->SetDigits(20); // codes are longer than exact numbers
     endPanel();
     beginPanel("datePanel");
     vtdate = new TDateEdit;
@@ -112,7 +111,7 @@ void TFrmLocPage::refresh()
         condition.number = 0;
         vtdate->SetDateText({});
         vtstring->setMaxLength(chosen && chosen->record.size > 0 ? chosen->record.size : 255);
-        vtnumero->SetDecimals(type == FieldType::Float ? 10 : 0);
+        vtnumero->SetDecimals(type == FieldType::Float ? chosen->record.decimals : 0);
         showPanel(type == FieldType::Date                                  ? QStringLiteral("datePanel")
                   : type == FieldType::Numeric || type == FieldType::Float ? QStringLiteral("numberPanel")
                                                                            : QStringLiteral("textPanel"));

@@ -113,7 +113,7 @@ void Tfrmincvar::refresh()
     size = isWhole() ? qBound(1, size, 14) : qBound(0, size, type == Float ? 6 : 14);
     vtdec->setRange(isWhole() ? 1 : 0, isWhole() ? 14 : 6);
     NumEdit1->SetDecimals(type == Float ? size : 0);
-    NumEdit1->setMaxLength(isWhole() ? size : 32767);
+    NumEdit1->SetDigits(isWhole() ? size : 0);
     Label5->setText(type == String ? QString()
                     : type == Date
                         ? "Se a variável do tipo Date não for informada seu valor será 30/12/1899 SQL: '30-DEC-1899'"

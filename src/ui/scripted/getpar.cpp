@@ -128,14 +128,15 @@ Tfrmgetpar::Editor Tfrmgetpar::dateEditor(const ExternalParameter &parameter)
 
 Tfrmgetpar::Editor Tfrmgetpar::numberEditor(const ExternalParameter &parameter, bool whole)
 {
-    auto *edit = new TNumEdit;
+    const auto number =
+        std::make_shared<double>(whole ? double(roundHalfEven(parameter.number())) : parameter.number());
     const int places = intOr(parameter.decimals, 0);
-    edit->SetDecimals(whole ? 0 : places);
-    edit->SetValue(whole ? double(roundHalfEven(parameter.number())) : parameter.number());
+    TNumEdit *edit =
+        decimal({[number] { return *number; }, [number](double now) { *number = now; }}, whole ? 0 : places);
     if (whole && places > 0)
-        edit->setMaxLength(qMax(places, int(edit->text().size())));
+        edit->SetDigits(qMax(places, int(edit->text().size())));
     edit->setMaximumWidth(NarrowEditor);
-    return {edit, [edit] { return FloatToStrPoint(edit->Value()); }};
+    return {edit, [number] { return FloatToStrPoint(*number); }};
 }
 
 // An empty item and the first column of the rows; nothing when the connection or the command fails.

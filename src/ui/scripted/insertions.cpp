@@ -40,8 +40,8 @@ TFrmGetString::TFrmGetString(const QString &function, QWidget *owner) : Form(fun
         label->setMinimumWidth(60 * fontMetrics().averageCharWidth());
     }
     TNumEdit *place = decimal("NumEdit1", "&Posição", position, 0);
-    place->setMaxLength(5);
-    decimal("NumEdit2", "&Tamanho", size, 0)->setMaxLength(5);
+    place->SetDigits(5);
+    decimal("NumEdit2", "&Tamanho", size, 0)->SetDigits(5);
     confirm("Button1", "Con&Firma", [this, place]() -> Result<> {
         if (position != 0)
             return {};

@@ -184,18 +184,21 @@ void FieldRulesTest::values_data()
     QTest::newRow("negative") << "Numeric"
                               << "-12"
                               << "-12";
-    QTest::newRow("minus inside") << "Numeric"
-                                  << "12-3"
-                                  << "-123";
+    QTest::newRow("a postal code") << "Numeric"
+                                   << "12-345"
+                                   << "12345";
     QTest::newRow("letter") << "Numeric"
                             << "12a"
-                            << "Campo do Tipo Numeric";
+                            << "O campo  espera um número inteiro";
     QTest::newRow("decimals filled") << "Float"
                                      << "12.5"
                                      << "12.50";
     QTest::newRow("comma") << "Float"
-                           << "1,5"
-                           << "Campo do Tipo Float";
+                           << "1.250,5"
+                           << "1250.50";
+    QTest::newRow("too long") << "Float"
+                              << "12345678"
+                              << "O campo  aceita no máximo";
     QTest::newRow("leap day") << "Date"
                               << "29021900"
                               << "29021900";

@@ -216,9 +216,13 @@ void PageFieldsTest::entrySettings()
             pressIn(rule, "Button3");
             QCOMPARE(told->said.takeLast(), "Condicional não foi informada");
             rule.findChild<QComboBox *>("ComboBox1")->setCurrentText(">");
-            typeIn(rule, "EXP2", "10");
             typeIn(rule, "mens", "Use mais de 10 @ dia");
-            pressIn(rule, "Button3");
+            for (const char *wrong : {"1.000,00", "[NADA]", "10"}) {
+                typeIn(rule, "EXP2", wrong);
+                pressIn(rule, "Button3");
+            }
+            QVERIFY(told->said.takeLast().startsWith("\"[NADA]\" não pode ser calculado"));
+            QVERIFY(told->said.takeLast().startsWith("\"1.000,00\" não pode ser calculado"));
         });
         pressIn(settings, "Button1");
         typeIn(settings, "RANGEMIN", "20,5");

@@ -112,7 +112,7 @@ private slots:
         QCOMPARE(least->text(), "1,00");
         least->clear();
         QVERIFY(pages.isNull({"VIAS"}));
-        QTest::keyClicks(least, "-7,x.0");
+        QTest::keyClicks(least, "-7,x0");
         QCOMPARE(least->text(), "-7,0"); // not rewritten while it is typed in
         form.findChild<QPushButton *>("btnconfirma")->click();
         QCOMPARE(least->text(), "-7,00");

@@ -41,26 +41,21 @@ private slots:
         QTest::addColumn<QString>("result");
         QTest::addColumn<double>("value");
 
-        QTest::newRow("the other separator means the same") << "12" << 2 << ",5"
-                                                            << "12.5" << 12.5;
-        QTest::newRow("full decimals, at the end") << "1.25" << 4 << "7"
-                                                   << "1.25" << 1.25;
-        QTest::newRow("full decimals are overwritten from the right") << "1.25" << 2 << "7"
-                                                                      << "1.72" << 1.72;
-        QTest::newRow("the whole part always has room") << "1.25" << 1 << "7"
-                                                        << "17.25" << 17.25;
-        QTest::newRow("a second separator moves the caret") << "1.25" << 0 << ".9"
-                                                            << "1.92" << 1.92;
-        QTest::newRow("a separator cuts what would be too many decimals") << "12345" << 1 << "."
-                                                                          << "1.23" << 1.23;
-        QTest::newRow("minus changes the sign") << "5.00" << 4 << "-"
-                                                << "-5.00" << -5.0;
-        QTest::newRow("and back") << "5.00" << 4 << "--"
-                                  << "5.00" << 5.0;
-        QTest::newRow("nothing stands before a minus") << "-5.00" << 0 << "7"
-                                                       << "-5.00" << -5.0;
-        QTest::newRow("letters are refused") << "5.00" << 0 << "x"
-                                             << "5.00" << 5.0;
+        const auto row = [](const char *name, const char *text, int caret, const char *keys, const char *result,
+                            double value) { QTest::newRow(name) << text << caret << keys << result << value; };
+        row("the point of the number keys", "88", 2, ".5", "88.5", 88.5);
+        row("thousands and decimals", "", 0, "1.234,56", "1.234,56", 1234.56);
+        row("thousands alone", "", 0, "1.234", "1.234", 1234);
+        row("decimals that have no room stay", "1,25", 4, "7", "1,257", 1.25);
+        row("full decimals are overwritten from the right", "1,25", 2, "7", "1,72", 1.72);
+        row("the whole part always has room", "1,25", 1, "7", "17,25", 17.25);
+        row("a comma before the comma leads to the decimals", "1,25", 0, ",9", "1,92", 1.92);
+        row("a point just before it does, too", "1,25", 1, ".9", "1,92", 1.92);
+        row("a second comma behind it stays", "1,2", 3, ",3", "1,2,3", 1.2);
+        row("minus changes the sign", "5,00", 4, "-", "-5,00", -5);
+        row("and back", "5,00", 4, "--", "5,00", 5);
+        row("nothing stands before a minus", "-5,00", 0, "7", "-5,00", -5);
+        row("letters are refused", "5,00", 0, "x", "5,00", 5);
     }
     void typedNumbers()
     {
@@ -82,41 +77,33 @@ private slots:
     {
         Form<TNumEdit> form;
         form.edit.SetValue(1234.5);
-        QCOMPARE(form.edit.text(), "1234.50");
+        QCOMPARE(form.edit.text(), "1234,50");
         form.enter();
-        QCOMPARE(form.edit.selectedText(), "1234.50");
+        QCOMPARE(form.edit.selectedText(), "1234,50");
         QTest::keyClicks(&form.edit, "-7");
         QCOMPARE(form.edit.Value(), -7.0);
         form.leave();
-        QCOMPARE(form.edit.text(), "-7.00");
+        QCOMPARE(form.edit.text(), "-7,00");
         form.edit.SetDecimals(0);
         form.enter();
-        QTest::keyClicks(&form.edit, "12.5");
-        QCOMPARE(form.edit.text(), "125");
+        QTest::keyClicks(&form.edit, "12,5");
+        form.leave();
+        QCOMPARE(form.edit.text(), "12,5"); // its form tells
+        QCOMPARE(form.edit.Value(), 12.0);
     }
 
     void pastedNumbers()
     {
         Form<TNumEdit> form;
         const std::pair<const char *, double> numbers[] = {
-            {"R$ 1.234,50", 1234.5}, {"1,234.5", 1234.5}, {"-12,5 %", -12.5}, {"1.234.567", 1234567}};
+            {"R$ 1.234,50", 1234.5}, {"1,234.5", 1234.5}, {"-12,5 %", -12.5}, {"1.234.567", 1234567},
+            {"R$ 1 234,50", 1234.5}, {"−7,25", -7.25},    {"12/05", -7.25},   {"12 50", -7.25}};
         for (const auto &[text, value] : numbers) {
             QApplication::clipboard()->setText(text);
             form.edit.selectAll();
             form.edit.paste();
             QCOMPARE(form.edit.Value(), value);
         }
-    }
-
-    void aSeparatorAloneIsNoNumber()
-    {
-        auto *said = new ScriptedMessages;
-        const auto before = installMessages(std::unique_ptr<Messages>(said));
-        Form<TNumEdit> form;
-        form.enter();
-        QTest::keyClicks(&form.edit, ",5");
-        QCOMPARE(said->said, QStringList("'.' não é um número válido"));
-        QCOMPARE(form.edit.Value(), 0.5);
     }
 
     void completedDates_data()

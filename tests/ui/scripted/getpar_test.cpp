@@ -2,6 +2,7 @@
 
 #include "controls/dateedit.h"
 #include "platform/files.h"
+#include "platform/messages.h"
 #include "platform/paths.h"
 
 #include <QComboBox>
@@ -27,19 +28,30 @@ private slots:
         const auto edit = [&dialog](const char *name) { return dialog.findChild<QLineEdit *>(name); };
         QCOMPARE(edit("LVEdit1")->text(), "ABC");
         QCOMPARE(edit("LVEdit2")->text(), "01/01/2000");
-        QCOMPARE(edit("LVEdit4")->text(), "1.50");
+        QCOMPARE(edit("LVEdit4")->text(), "1,50");
         QCOMPARE(dialog.findChild<QComboBox *>("LVEdit5")->currentText(), "P07");
 
         edit("LVEdit1")->selectAll();
         QTest::keyClicks(edit("LVEdit1"), "xyz12");
+        auto *said = new ScriptedMessages;
+        const auto before = installMessages(std::unique_ptr<Messages>(said));
+        for (const char *wrong : {"88,5", "12345"}) {
+            edit("LVEdit3")->selectAll();
+            QTest::keyClicks(edit("LVEdit3"), wrong);
+            dialog.findChild<QPushButton *>("Button1")->click();
+        }
+        QCOMPARE(said->said, QStringList({"\"88,5\" não é um número inteiro", "\"12345\" tem algarismos demais"}));
         edit("LVEdit3")->selectAll();
-        QTest::keyClicks(edit("LVEdit3"), "123456-"); // there is no room for the sign
+        QTest::keyClicks(edit("LVEdit3"), "1.234");
+        edit("LVEdit4")->selectAll();
+        QTest::keyClicks(edit("LVEdit4"), "1.234,56");
         dialog.findChild<QPushButton *>("Button1")->click();
         QCOMPARE(dialog.result(), int(QDialog::Accepted));
-        QCOMPARE(dialog.ParamLines(),
-                 QStringList({"FIXO=$STRING,5,0,Fixo,x", "CLIENTE=@STRING,50,1,Código do cliente,XYZ12",
-                              "DIA=@DATE,10,0,Dia,36526", "LOTE=@INTEGER,14,4,Lote,1234", "TAXA=@FLOAT,10,2,Taxa,1.5",
-                              "PARCELA=@STRING,50,1,Parcela,P07", "VAZIO=@DATE,10,0,Vazio,0"}));
+        QCOMPARE(
+            dialog.ParamLines(),
+            QStringList({"FIXO=$STRING,5,0,Fixo,x", "CLIENTE=@STRING,50,1,Código do cliente,XYZ12",
+                         "DIA=@DATE,10,0,Dia,36526", "LOTE=@INTEGER,14,4,Lote,1234", "TAXA=@FLOAT,10,2,Taxa,1234.56",
+                         "PARCELA=@STRING,50,1,Parcela,P07", "VAZIO=@DATE,10,0,Vazio,0"}));
     }
 
     void listFromTheDatabase()

@@ -1,8 +1,11 @@
 #pragma once
 
 #include "editor/pageeditor.h"
+#include "formats/expression.h"
 
 // The fields of the page shown. The one under ProjectSession::Fields may be half edited in a dialog.
+
+QList<FieldSlot> fieldsOfPage(const PageEditor &editor); // as expressions see them
 
 Result<> addField(PageEditor &editor); // begins a new one, with code, place and name; storeField or cancel ends it
 Result<> checkFieldName(const PageEditor &editor);

@@ -21,6 +21,11 @@ QStringList relatedCheckBoxes(const FieldRecord &field); // names of the fields 
 bool hasRules(const FieldRecord &field);                 // Numeric, Float, Date
 QList<RuleText> validationRules(const FieldRecord &field);
 
+// One side of a rule on a page, where a date may stand as the data file has it.
+Evaluated ruleValue(const QString &side, FieldType type, const QList<FieldSlot> &fields, const PageValues &page);
+// An error names what nobody could work out in a rule for a field of this type.
+Result<> tryRule(const RuleText &rule, FieldType type, const QList<FieldSlot> &fields);
+
 bool mayBeKey(const FieldRecord &field); // String, Numeric, Date
 bool hasRange(const FieldRecord &field); // Numeric, Float; a missing limit doesn't limit
 // Brings the lists into the case in which they are compared. The error says what can't stay as it is.

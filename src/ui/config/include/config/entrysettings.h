@@ -19,6 +19,7 @@ private:
     void listFields();
     Result<> includeRule();
     Result<> changeRules();
+    Result<> tryRule(const RuleText &rule) const;
 
     PageEditor &editor;
     Dataset &fields;
@@ -26,11 +27,13 @@ private:
     QLineEdit *rangeMin = nullptr;
 };
 
-// One validation rule. Whether its expressions can be worked out shows only in data entry.
+using RuleTrial = std::function<Result<>(const RuleText &)>;
+
+// One validation rule. One that can't be worked out would stop everybody in data entry.
 class TFrmIncFormulasCampo : public Form
 {
 public:
-    TFrmIncFormulasCampo(RuleText &rule, const QString &title, QWidget *owner = nullptr);
+    TFrmIncFormulasCampo(RuleText &rule, const QString &title, const RuleTrial &trial, QWidget *owner = nullptr);
 
 protected:
     void refresh() override;
@@ -44,13 +47,14 @@ private:
 class TFrmExcFormulaCampo : public Form
 {
 public:
-    explicit TFrmExcFormulaCampo(QStringList &rules, QWidget *owner = nullptr);
+    TFrmExcFormulaCampo(QStringList &rules, RuleTrial trial, QWidget *owner = nullptr);
 
 private:
     Result<> change();
     void show(int row);
 
     QStringList lines;
+    const RuleTrial trial;
     QListWidget *list;
 };
 

@@ -72,6 +72,7 @@ protected:
 
     QSpinBox *number(const QString &name, const QString &caption, const Value<int> &value, int least, int most);
     TNumEdit *decimal(const QString &name, const QString &caption, const Value<double> &value, int decimals);
+    TNumEdit *decimal(const Value<double> &value, int decimals); // for a place of its own
     // A number that may be missing: an empty box.
     QLineEdit *optional(const QString &name, const QString &caption, const Value<std::optional<double>> &value,
                         int decimals);

@@ -1,11 +1,12 @@
 #pragma once
 
-#include "platform/numberformat.h"
+#include "platform/result.h"
 
 #include <QLineEdit>
 
 // The numeric edit box of every dialog that asks for a number: a fixed count of decimals, thousands separators while
-// it does not have the focus. The value follows every change of the text, so textChanged tells of a new value.
+// it does not have the focus. The value follows the text as far as that can be read, so textChanged tells of a new
+// value. A text that can't be read stays until somebody corrects it; the form refuses to leave it.
 class TNumEdit : public QLineEdit
 {
     Q_OBJECT
@@ -16,10 +17,9 @@ public:
     void SetValue(double number); // the value it already holds changes nothing, not even the text
     int Decimals() const { return decimals; }
     void SetDecimals(int count);
-    void SetFormat(const NumberFormat &separators);
+    void SetDigits(int most) { digits = most; } // before the decimals; 0: as many as a number keeps
 
-    // Digits and separator of the text, negative when it begins with "-"; false when that is no number.
-    bool ParseText(const QString &text, double &number) const;
+    Result<double> ParseText(const QString &text) const; // nothing, or a sign alone, is 0
 
 protected:
     void focusInEvent(QFocusEvent *event) override;
@@ -29,13 +29,13 @@ protected:
 
 private:
     void Change();
-    bool FilterKey(QChar &key); // true = the key is typed
-    bool RoomForDigit();
-    bool toggleSign();
+    bool FilterKey(QChar key); // true = the key is typed
+    void RoomForDigit();
+    void toggleSign();
+    void showValue();
+    bool isFixed() const;
     QString fixedText(bool grouped) const;
-    double textValue() const;
 
     double value = 0;
-    int decimals = 2;
-    NumberFormat format;
+    int decimals = 2, digits = 0;
 };

@@ -2,8 +2,6 @@
 
 #include <QValidator>
 
-#include <optional>
-
 // What no file of the system can hold is refused while it is typed, not lost later. Lines that are pasted into a field
 // of one line are joined with blanks. Where capitals are asked for, what is typed turns into them.
 class TextRule : public QValidator
@@ -46,11 +44,10 @@ private:
     const QString dropped;
 };
 
-// A number, or nothing. Points may part its thousands.
-class OptionalNumberRule : public QValidator
+// What numbers consist of: see platform/typednumber.h. A copied amount loses its currency.
+class NumberRule : public QValidator
 {
 public:
     using QValidator::QValidator;
-    State validate(QString &text, int &) const override; // it may be unfinished
-    static std::optional<double> number(const QString &text, int decimals);
+    State validate(QString &text, int &caret) const override; // it may be unfinished
 };

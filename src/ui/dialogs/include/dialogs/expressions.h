@@ -13,9 +13,6 @@ public:
     TFrmDigitaTextExpresson(QString &expression, const QList<FieldSlot> &fields,
                             ExpressionUse use = ExpressionUse::Text, QWidget *owner = nullptr);
 
-protected:
-    void refresh() override;
-
 private:
     void operators();
     void constants();
