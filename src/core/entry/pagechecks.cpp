@@ -4,7 +4,6 @@
 #include "entry/fieldinput.h"
 #include "formats/fieldvalues.h"
 #include "formats/placeholder.h"
-#include "platform/numberformat.h"
 #include "platform/text.h"
 #include "script/extenso.h"
 #include "store/entrysettings.h"
