@@ -157,9 +157,10 @@ Result<> FillerSession::MakeDefaultDataFile()
 
 void FillerSession::CloseProject()
 {
-    if (isOpen())
+    if (isOpen() && !isOwed)
         UnsavedData::forget(project.workFolder());
     project.CloseWorkFolder();
+    isOwed = false;
     ProjectArchive.clear();
     origin = {};
     originSeen.clear();
@@ -186,7 +187,7 @@ Result<bool> FillerSession::takeUnsavedData()
             data.leaveFile();
             continue;
         }
-        QString text = QStringLiteral("O programa foi interrompido em %1 com dados de %2 que não foram salvos.")
+        QString text = QStringLiteral("O programa foi encerrado em %1 com dados de %2 que não foram salvos.")
                            .arg(when, QFileInfo(ProjectArchive).fileName());
         if (from.isOutside())
             text += QStringLiteral("\nEles vieram de %1").arg(nameOf(from));
@@ -320,14 +321,17 @@ Result<> FillerSession::SaveProject(const QString &fileName)
     if (!isOpen())
         return Error{QStringLiteral("Nenhum projeto aberto")};
     const QString archive = fileName.isEmpty() ? ProjectArchive : fileName;
-    if (auto written = writeArchive(archive); !written)
+    if (auto written = writeArchive(archive); !written) {
+        isOwed = isOwed || !written.error().silent;
         return written;
+    }
     ProjectArchive = archive;
     if (origin.isOutside() && modified)
         announceData(); // the archive is the operator's own now, whatever happens to the other file
     const auto backThere = writeBack();
     setDataModified(!backThere);
-    if (!backThere && !backThere.error().silent)
+    isOwed = !backThere && !backThere.error().silent;
+    if (isOwed)
         host.report(
             MessageKind::Warning,
             QStringLiteral("%1\n\nOs dados estão salvos em %2, mas não em %3. Salve de novo quando for possível.")

@@ -45,7 +45,8 @@ private slots:
     void linesOfPages_data();
     void linesOfPages();
     void killedAnyTime();
-    void killedBetweenTwoFiles();
+    void savedInOneOfTwoFiles_data();
+    void savedInOneOfTwoFiles();
     void unsavedDataOfOldPages();
 
 private:
@@ -312,8 +313,16 @@ void FillerSessionTest::killedAnyTime()
 }
 
 // The archive is saved already, the file that the data came from isn't. Nobody else has changed anything.
-void FillerSessionTest::killedBetweenTwoFiles()
+void FillerSessionTest::savedInOneOfTwoFiles_data()
 {
+    QTest::addColumn<bool>("isClosed");
+    QTest::newRow("killed") << false;
+    QTest::newRow("closed without saving, since that had failed") << true;
+}
+
+void FillerSessionTest::savedInOneOfTwoFiles()
+{
+    QFETCH(bool, isClosed);
     {
         Filler one;
         VERIFY_DONE(replaceFile(file("dados.txt"), Filler::page("Joana")));
@@ -322,6 +331,8 @@ void FillerSessionTest::killedBetweenTwoFiles()
         one.type("Maria");
         QVERIFY(QDir().rename(file("dados.txt"), file("x")) && QDir().mkpath(file("dados.txt/x")));
         VERIFY_DONE(one.session.SaveProject());
+        if (isClosed)
+            one.session.CloseProject();
     }
     QVERIFY(QDir(file("dados.txt")).removeRecursively() && QDir().rename(file("x"), file("dados.txt")));
     told->said.clear();

@@ -35,7 +35,9 @@ public:
     // saved: the answer is whether they are gone on with, and no other data are wanted then.
     Result<bool> OpenProject(const QString &fileName);
     bool isOpen() const { return !ProjectArchive.isEmpty(); }
-    void CloseProject(); // what was not saved is given up
+    // What was not saved is given up, unless saving has failed: then whoever opens the archive next is asked, as after
+    // a kill. The file that the data came from still has the old ones.
+    void CloseProject();
 
     // Other data than those of the archive. When they don't fit the project's pages, all stays as it was.
     Result<> useFile(const QString &fileName);
@@ -72,6 +74,6 @@ private:
     ProjectSession &project;
     const DataServer server;
     DataOrigin origin;
-    QByteArray archiveSeen, originSeen; // what was in them when this program read or wrote them last
-    bool modified = false;
+    QByteArray archiveSeen, originSeen;    // what was in them when this program read or wrote them last
+    bool modified = false, isOwed = false; // owed: the last save failed
 };
