@@ -1,5 +1,6 @@
 #include "controls/memobox.h"
 
+#include "platform/messages.h"
 #include "platform/text.h"
 
 #include <QInputMethodEvent>
@@ -29,11 +30,22 @@ static QString fitting(QString text)
 
 void MemoBox::insertFromMimeData(const QMimeData *source)
 {
-    QString text = source->text();
+    // In texts from PDFs accents stand apart from their letter.
+    QString text = source->text().normalized(QString::NormalizationForm_C);
     text.replace(QChar::LineSeparator, u'\n').replace(QChar::ParagraphSeparator, u'\n');
     QMimeData plain;
     plain.setText(fitting(text));
     QPlainTextEdit::insertFromMimeData(&plain);
+
+    constexpr int MostNamed = 20;
+    QStringList missing;
+    for (const uint letter : text.toUcs4())
+        if (const QString sign = QString::fromUcs4(reinterpret_cast<const char32_t *>(&letter), 1);
+            !fitsAnsi(sign) && !missing.contains(sign) && missing.size() <= MostNamed)
+            missing += missing.size() < MostNamed ? sign : QStringLiteral("...");
+    if (!missing.isEmpty())
+        messages().warn(this, QStringLiteral("Estes sinais não podem ser gravados e ficaram de fora do texto: ") +
+                                  missing.join(u' '));
 }
 
 void MemoBox::keyPressEvent(QKeyEvent *event)

@@ -14,6 +14,10 @@ QValidator::State TextRule::validate(QString &text, int &caret) const
         text = line.replace(QLatin1String("\r\n"), QLatin1String(" "));
         caret = qMin(caret, int(text.size()));
     }
+    if (!fitsAnsi(text)) { // in texts from PDFs accents stand apart from their letter
+        text = text.normalized(QString::NormalizationForm_C);
+        caret = qMin(caret, int(text.size()));
+    }
     if (capitals)
         text = upper(text);
     return fitsAnsi(text) ? Acceptable : Invalid;

@@ -201,13 +201,18 @@ void FormTest::typedTexts()
     line->paste();
     QCOMPARE(line->text(), "a b");
 
+    auto *told = new ScriptedMessages;
+    installMessages(std::unique_ptr<Messages>(told));
     auto *notes = find<QPlainTextEdit>(form, "vtnotas");
     notes->selectAll();
-    QApplication::clipboard()->setText(QStringLiteral("R$\u00a05\u2028\u0394m"));
+    QApplication::clipboard()->setText(QStringLiteral("R$\u00a05\u2028\u0394m a\u0303"));
     notes->paste();
+    QCOMPARE(told->said,
+             QStringList(QStringLiteral("Estes sinais não podem ser gravados e ficaram de fora do texto: \u0394")));
+    installMessages(nullptr);
     QTest::keyClick(notes, Qt::Key_Return, Qt::ShiftModifier);
     QTest::keyClicks(notes, "fim");
-    QCOMPARE(label.notes, QStringLiteral("R$\u00a05\r\nm\r\nfim"));
+    QCOMPARE(label.notes, QStringLiteral("R$\u00a05\r\nm ã\r\nfim"));
 }
 
 void FormTest::rowsAreConfirmedInPlace()
