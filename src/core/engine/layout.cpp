@@ -31,6 +31,12 @@ FieldLayout fieldLayout(FieldRecord record, const std::vector<ImageListRecord> &
     return field;
 }
 
+bool isNumber(FieldType type)
+{
+    return type == FieldType::Numeric || type == FieldType::Float || type == FieldType::Date ||
+           type == FieldType::Time || type == FieldType::DateTime;
+}
+
 ObjectLayout objectLayout(ObjectRecord record, const PageLayout &page, const ObjectLayout *before = nullptr)
 {
     ObjectLayout object;
@@ -92,6 +98,9 @@ ObjectLayout objectLayout(ObjectRecord record, const PageLayout &page, const Obj
     case ObjectKind::FileImage:
         break;
     }
+    object.isNumber = kind == ObjectKind::TextBank || object.expression.givesNumber() ||
+                      object.condition.givesNumber() ||
+                      (kind == ObjectKind::Edit && object.slot >= 0 && isNumber(page.fields[size_t(object.slot)].type));
     const auto dependsOn = [&](SystemValue value) {
         return object.expression.dependsOn(value) || object.condition.dependsOn(value);
     };

@@ -141,6 +141,7 @@ TobLabel ObjectDrawing::labelOf(const ObjectLayout &object, const QRect &box, co
     label.LayoutWidth = record.width;
     label.LayoutHeight = record.height;
     label.Text = content.text;
+    label.IsNumber = object.isNumber;
     label.CharSpacing = record.characterSpacing();
     label.LineSpacing = isPlainText ? record.lineSpacing() : 0;
     if (isCheckBox) {

@@ -25,6 +25,9 @@ void ObjectPainter::DrawObject(const ObjectLayout &object, int record, QPoint ce
         !(pass == PageView::Form ? blankOf(object, content) : contentOf(object, record, content)))
         return;
     const QRect box = drawing.draw(object, content, cell);
+    if (std::exchange(render.CutsDigit, false))
+        outcome.tell(FaultKind::CutDigits, QStringLiteral("\"%1\" não cabe em \"%2\" e perde algarismos")
+                                               .arg(content.text.trimmed(), object.record.description));
     if (object.record.visible == 'T')
         mark(object, isBubbleText(object.record) ? drawing.placeOf(object, cell) : box);
 }
@@ -125,7 +128,16 @@ QString ObjectPainter::barcodeValue(const ObjectLayout &object, const FieldValue
     if (type.symbology == Symbology::Pdf417)
         return ExpandFieldList(value.lines, data.layout().fieldSlots, values);
     // Empty for a type that doesn't exist, which is told where it would be drawn.
-    return value.formatted.isEmpty() ? value.value.trimmed() : value.formatted;
+    const QString code = value.formatted.isEmpty() ? value.value.trimmed() : value.formatted;
+    // A check digit that the type works out itself may stand in the data, too.
+    const QString whole = value.text.trimmed();
+    if (!QStringView(value.text).sliced(qMin(value.value.size(), value.text.size())).trimmed().isEmpty() &&
+        code != whole)
+        outcome.tell(FaultKind::CutDigits,
+                     QStringLiteral("\"%1\": o código %2 não cabe no campo %3 e sai como %4")
+                         .arg(object.record.description, whole,
+                              data.layout().fields[size_t(object.slot)].record.description, code));
+    return code;
 }
 
 bool ObjectPainter::pictureOf(const ObjectLayout &object, const FieldValue *value, ObjectContent &content)

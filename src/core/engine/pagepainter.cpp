@@ -144,6 +144,7 @@ Result<PageOutcome> PagePainter::DrawPage(int page, const PageView &view, Canvas
     render.RenderDpiY = view.dpiY;
     render.MeasureDpi = d->layout.project.measureDpi();
     render.PrintingToPrinter = view.toPrinter;
+    render.Paper = QRect(-view.margins, QSize(scale.width, scale.height));
     render.SearchHits.clear();
     render.Problems.clear();
 

@@ -278,6 +278,14 @@ TextExpression::TextExpression(QStringView text, const QList<FieldSlot> &fields)
     program = compiled;
 }
 
+bool TextExpression::givesNumber() const
+{
+    return program && !program->references.empty() &&
+           std::ranges::none_of(program->references, [](const ReferenceTo &each) {
+               return each.type == FieldType::String || each.type == FieldType::BarCode;
+           });
+}
+
 bool TextExpression::dependsOn(SystemValue value) const
 {
     return program && std::ranges::any_of(program->references,

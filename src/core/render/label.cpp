@@ -25,6 +25,8 @@ void drawLines(RenderState &state, const TobLabel &label, const TextFit &fit, co
             across += (frame.depth - down(count)) / 2;
         if (across < frame.depth && across + fit.output->height() > 0)
             DrawTextLine(state, label, fit, frame, lines[i], across, canvas);
+        else if (label.IsNumber && hasDigit(lines[i].text))
+            state.CutsDigit = true;
     }
 }
 

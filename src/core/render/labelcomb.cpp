@@ -104,8 +104,11 @@ void DrawWrappedLabel(RenderState &state, const TobLabel &label, Canvas &canvas)
     }
     if (!letters.isEmpty() && label.Width > 0 && label.Height > 0) {
         const TurnedFrame frame(label);
+        const int across = textTop(label, frame.depth, fit.lineHeight);
+        if (label.IsNumber && cutsDigit(letters, fit, frame, across))
+            state.CutsDigit = true;
         canvas.setTextStyle(fit.style(font));
-        drawPieces(state, text, letters, fit, frame, textTop(label, frame.depth, fit.lineHeight), canvas);
+        drawPieces(state, text, letters, fit, frame, across, canvas);
     }
     if (label.Border == 'S' || !letters.isEmpty())
         drawCells(state, label, fit, comb, canvas);

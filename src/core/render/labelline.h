@@ -22,6 +22,13 @@ struct TextPiece
 };
 using TextPieces = QVarLengthArray<TextPiece, 16>;
 
+// Whether the frame leaves less than half of a digit to be seen.
+bool cutsDigit(const TextPieces &pieces, const TextFit &fit, const TurnedFrame &frame, int across);
+inline bool hasDigit(QStringView text)
+{
+    return std::any_of(text.begin(), text.end(), [](QChar c) { return c >= u'0' && c <= u'9'; });
+}
+
 // Outputs the parts of a line, and notes what a text search finds in it.
 void drawPieces(RenderState &state, QStringView line, const TextPieces &pieces, const TextFit &fit,
                 const TurnedFrame &frame, int across, Canvas &canvas);

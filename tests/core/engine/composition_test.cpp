@@ -231,6 +231,53 @@ private slots:
                               QStringList(3, "<??\?> <??\?>") + QStringList({"CONTRA ENTREGA -", "--/--/---- AA:AA"}));
     }
 
+    // An amount without some of its digits is another one, which looks as right as any.
+    void lostDigits_data()
+    {
+        QTest::addColumn<QString>("object");
+        QTest::addColumn<QString>("value");
+        QTest::addColumn<bool>("isTold");
+        const auto row = [](const char *name, const char *object, const char *value, bool isTold) {
+            QTest::newRow(name) << QString(object) << QString(value) << isTold;
+        };
+        row("room enough", "Edit 0,0 60x20 VALOR\n    ALIGNMENT = 2", "12345.67", false);
+        row("the first digits", "Edit 0,0 60x20 VALOR\n    ALIGNMENT = 2", "112345.67", true);
+        row("the last digits", "Edit 0,0 60x20 VALOR", "112345.67", true);
+        row("less than half a digit", "Edit 0,0 67x20 VALOR\n    ALIGNMENT = 2", "112345.67", false);
+        row("broken onto a line below the box", "Edit 0,0 70x20 PRECO\n    WORDWRAP = S", "112345.67", true);
+        row("a box lower than its text", "Edit 0,0 90x14 VALOR", "112345.67", false);
+        row("nothing but the heads of the digits", "Edit 0,0 90x6 VALOR\n    VALIGNMENT = 1", "112345.67", true);
+        row("a box that follows its text", "Edit 0,0 9x9 VALOR\n    AUTOSIZE = S", "112345.67", false);
+        row("turned", "Edit 0,0 20x60 VALOR\n    ROTATION = 90", "112345.67", true);
+        row("a name", "Edit 0,0 40x20 NOME", "112345.67", false);
+        row("worked out", "Expression 0,0 60x20 'R$ ' & Format_Float([VALOR] * 2,'9.999,99')", "112345.67", true);
+        row("a text with a number", "Expression 0,0 60x20 [NOME] & ' ' & Format_Float([VALOR],'9.999,99')", "1.00",
+            false);
+        row("hidden", "Edit 0,0 60x20 VALOR\n    VISIBLE = N", "112345.67", false);
+        row("whole code", "BarCode 0,0 300x50 CODIGO", "PEDIDO-026", false);
+        row("blanks behind a code", "BarCode 0,0 300x50 CODIGO", "PEDIDO-026     ", false);
+        row("cut code", "BarCode 0,0 300x50 CODIGO", "PEDIDO-2026-000123", true);
+        row("check digit that the type works out", "BarCode 0,0 300x50 EAN", "7896012202586", false);
+        row("check digit that is another one", "BarCode 0,0 300x50 EAN", "7896012202580", true);
+        row("code over the edge of the paper", "BarCode 700,0 300x50 CODIGO", "PEDIDO-026", true);
+    }
+
+    void lostDigits()
+    {
+        QFETCH(QString, object);
+        QFETCH(QString, value);
+        QFETCH(bool, isTold);
+        TestDocument document("field VALOR Float 12.2\n    EDITMASK = 9.999,99\nfield PRECO Float 12.2\n"
+                              "    EDITMASK = 'R$ '9.999,99\nfield NOME String 30\nfield CODIGO BarCode 10\n"
+                              "    TYPECODBAR = Code128b\nfield EAN BarCode 12\n    TYPECODBAR = Ean13dv\n" +
+                                  object + "\n",
+                              pageOf({value, value, value, value, value}), false);
+        RecordingCanvas canvas(Dpi);
+        const std::vector<PageFault> faults = document.draw(canvas).faults;
+        QCOMPARE(faults.size(), isTold);
+        QVERIFY(!isTold || faults[0].kind == FaultKind::CutDigits);
+    }
+
     // A field that was renamed counts as 0 where it has its old name, and the run says so once for a sheet of labels.
     void missingField()
     {

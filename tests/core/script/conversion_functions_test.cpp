@@ -198,6 +198,19 @@ private slots:
         QVERIFY(conversion.run(script).contains("NOTA_REC1_NOME"));
     }
 
+    // A page cuts a barcode itself and tells it; a symbol takes any length.
+    void longBarcodes()
+    {
+        Conversion conversion;
+        conversion.input = "";
+        conversion.layout.replace("NOME,STRING", "NOME,BARCODE");
+        const QString code(157, u'7');
+        QCOMPARE(
+            conversion.run("NOTA.REC1.NOME := '" + code + "'; BeginPage(NOTA); WriteRecord(NOTA, REC1); EndPage(NOTA)"),
+            "<ok>|");
+        QVERIFY(conversion.output().contains(code + '\n'));
+    }
+
     void externalParameters()
     {
         Conversion conversion;

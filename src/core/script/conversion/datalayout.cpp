@@ -58,8 +58,8 @@ bool DataLayout::addField(const QStringList &values, TScript &script)
     field.lastIndex = std::max(0, intOr(values.value(4), 1));
     field.decimals = std::clamp(intOr(values.value(5), 6), 0, 6);
     field.isBarcode = sameText(type, u"BarCode");
-    if (field.form == ValueForm::Text)
-        field.size = std::max(0, intOr(values.value(3), 100));
+    if (field.form == ValueForm::Text) // a page cuts the barcodes that it can, and tells it
+        field.size = field.isBarcode ? -1 : std::max(0, intOr(values.value(3), 100));
 
     const int records = owner ? owner->count : 1;
     valueCount += qint64(records) * (field.form == ValueForm::Lines ? field.lastIndex + 1LL : 1);

@@ -39,6 +39,7 @@ struct ObjectLayout
     int slot = -1;              // the field it shows: position in PageLayout::fields, or -1
     bool isFixed = false;       // looks the same on every page
     bool differsByCopy = false; // looks different on the copies of a page
+    bool isNumber = false;      // a date or slip line too: without some of its digits it is another one
     const FontFace *face = nullptr;
     Picture picture; // of an Image
     TextExpression expression;

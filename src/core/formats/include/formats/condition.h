@@ -45,6 +45,7 @@ public:
     Evaluated EvaluateIif(const PageValues &page) const;
     QStringList missingFields() const; // of all its expressions
     bool dependsOn(SystemValue value) const;
+    bool givesNumber() const { return thenText.givesNumber() || elseText.givesNumber(); }
 
 private:
     TextExpression left, right, thenText, elseText;

@@ -65,6 +65,7 @@ public:
     Evaluated ResolveText(const PageValues &page, EmptyDates dates = PrintNothing) const;
     QStringList missingFields() const; // that it names and the page doesn't have: they count as 0
     bool dependsOn(SystemValue value) const;
+    bool givesNumber() const; // or a date, perhaps between words of its own, but nothing that a text field holds
 
     struct Program;
 

@@ -60,10 +60,11 @@ struct TobLabel : ObjectFont
     char Border = 'N';    // 'X' only when the text is not blank
     int FormatBorder = 0; // 0 frame, 1 to 3 comb cells, 4 and 5 bubble codes, 6 and 7 lines under the text
     QString Text;
-    char Checked = 0;    // of a check box; 0 for every other object
-    int LineSpacing = 0; // distance between lines in 1/10 of a 96-dpi pixel; 0 = the font's own
-    int CharSpacing = 0; // -n adds n 96-dpi pixels after each character; 1 to 99 cells of that many pixels, from 100
-                         // cells of that many hundredths of a pixel
+    char Checked = 0;      // of a check box; 0 for every other object
+    int LineSpacing = 0;   // distance between lines in 1/10 of a 96-dpi pixel; 0 = the font's own
+    bool IsNumber = false; // which is another one without some of its digits
+    int CharSpacing = 0;   // -n adds n 96-dpi pixels after each character; 1 to 99 cells of that many pixels, from 100
+                           // cells of that many hundredths of a pixel
 };
 
 // What the style tags in a text ask for, and the text without them.
@@ -121,6 +122,8 @@ struct RenderState
     QString SearchText;
     bool SearchWholeWord = false;
     bool SearchCaseSensitive = false;
+    QRect Paper;                     // in dots of the canvas; empty where nobody minds what lies beyond it
+    bool CutsDigit = false;          // a number has lost more than half of one: who draws takes note and sets it back
     QList<QRect> SearchHits;         // what was found, in dots of the canvas
     std::vector<PageFault> Problems; // what could not be drawn as it should
 
