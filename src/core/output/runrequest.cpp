@@ -74,8 +74,10 @@ const Parameter parameters[] = {
     {"-$DU", "duplex", u"0 só frente; 1 frente e verso, borda longa; 2 frente e verso, borda curta",
      &RunParameters::Duplex, Reading::Duplex},
     {"-N", "copies", u"cópias", &RunParameters::Copies, Reading::Integer},
-    {"-E", "even", u"N não imprime nem exporta as páginas pares", &RunParameters::PrintEven, Reading::Yes},
-    {"-O", "odd", u"N não imprime nem exporta as páginas ímpares", &RunParameters::PrintOdd, Reading::Yes},
+    {"-E", "even", u"N não imprime nem exporta as páginas pares; -E sem valor também não", &RunParameters::PrintEven,
+     Reading::Yes},
+    {"-O", "odd", u"N não imprime nem exporta as páginas ímpares; -O sem valor também não", &RunParameters::PrintOdd,
+     Reading::Yes},
     {"-SP", "splitpage", u"exporta um arquivo a cada tantas páginas", &RunParameters::SplitPages, Reading::Integer},
     {"-I", "beginpage", u"primeira página", &RunParameters::FirstPage, Reading::Page},
     {"-J", "endpage", u"última página", &RunParameters::LastPage, Reading::Page},
@@ -200,6 +202,27 @@ bool isNumber(const QString &text)
     return good;
 }
 
+// What can't be read has no effect: programs write such values, so the log names them, and the run goes on. -1 leaves a
+// choice open.
+bool canBeRead(const QString &value, const Parameter &parameter, bool fromFile)
+{
+    switch (parameter.reading) {
+    case Reading::Integer:
+    case Reading::Zero:
+    case Reading::Duplex:
+        return value.isEmpty() || isNumber(value);
+    case Reading::Yes:
+    case Reading::No:
+        return value.isEmpty() || value.startsWith(u'N', Qt::CaseInsensitive) ||
+               (fromFile ? sameText(value, u"S") : value.startsWith(u'S', Qt::CaseInsensitive));
+    case Reading::Choice:
+    case Reading::Digit:
+        return value.isEmpty() || value == QLatin1String("-1") || readNumber(value, parameter, fromFile) >= 0;
+    default:
+        return true;
+    }
+}
+
 void addUnused(RunRequest &request, const QString &words)
 {
     request.unusedWords += (request.unusedWords.isEmpty() ? QString() : QStringLiteral(" ")) + words;
@@ -228,9 +251,6 @@ void read(RunRequest &request, const Parameter &parameter, const QString &value,
                          : QStringLiteral("%1%2: o número da página segue a letra, sem espaço: %1%3")
                                .arg(QLatin1String(parameter.option), value, QStringLiteral("10"));
     }
-    const bool isCount = parameter.reading == Reading::Integer || parameter.reading == Reading::Zero;
-    if (isCount && !fromFile && !value.isEmpty() && !isNumber(value))
-        addUnused(request, QLatin1String(parameter.option) + value);
 }
 
 bool isLetterAlone(const QString &argument)
@@ -241,10 +261,18 @@ bool isLetterAlone(const QString &argument)
            });
 }
 
+// Some write the words of a command file as switches.
 bool holdsSecret(const QString &argument)
 {
-    return argument.startsWith(QLatin1String("-H"), Qt::CaseInsensitive) ||
-           argument.startsWith(QLatin1String("-R"), Qt::CaseInsensitive);
+    for (const char *start : {"-H", "-R", "--sqlpassword", "--resolution"})
+        if (argument.startsWith(QLatin1String(start), Qt::CaseInsensitive))
+            return true;
+    return false;
+}
+
+QString withoutSecret(const QString &argument)
+{
+    return holdsSecret(argument) ? argument.left(2) + QLatin1String("***") : maskSecrets(argument);
 }
 
 // Words that belong to nothing. Behind a letter alone they are its value; programs that have none write the letter and
@@ -278,9 +306,16 @@ void RunRequest::readArguments(const QStringList &arguments)
             hasCommand = true;
         }
         const QString value = argument.mid(2).trimmed();
-        for (const Parameter &parameter : parameters)
-            if (argument.startsWith(QLatin1String(parameter.option), Qt::CaseInsensitive))
-                read(*this, parameter, argument.mid(qsizetype(qstrlen(parameter.option))).trimmed(), false);
+        bool isRead = !argument.startsWith(u'-') || value.isEmpty() || isLetterAlone(argument.left(2));
+        for (const Parameter &parameter : parameters) {
+            if (!argument.startsWith(QLatin1String(parameter.option), Qt::CaseInsensitive))
+                continue;
+            const QString own = argument.mid(qsizetype(qstrlen(parameter.option))).trimmed();
+            read(*this, parameter, own, false);
+            isRead = canBeRead(own, parameter, false); // the longer option has the last word: -SP10 is -S, too
+        }
+        if (!isRead)
+            addUnused(*this, withoutSecret(argument));
 
         if (argument.startsWith(QLatin1String("-A"), Qt::CaseInsensitive))
             addScriptParameters(*this, value);
@@ -321,8 +356,11 @@ bool RunRequest::readCommandFile(const QString &text)
         if (key == QLatin1String("script"))
             addScriptParameters(*this, value);
         for (const Parameter &parameter : parameters)
-            if (parameter.key && key == QLatin1String(parameter.key))
+            if (parameter.key && key == QLatin1String(parameter.key)) {
                 read(*this, parameter, value, true);
+                if (!canBeRead(value, parameter, true))
+                    addUnused(*this, line.trimmed());
+            }
     }
     return isKnown;
 }
@@ -502,8 +540,7 @@ QString commandLineHelp()
 QString loggedArguments(const QStringList &arguments)
 {
     QString text;
-    for (const QString &argument : arguments) {
-        text += (holdsSecret(argument) ? argument.left(2) + QLatin1String("***") : maskSecrets(argument)) + u' ';
-    }
+    for (const QString &argument : arguments)
+        text += withoutSecret(argument) + u' ';
     return text;
 }

@@ -80,6 +80,7 @@ private:
     bool isPossible();
     void choosePreview();
     bool passesThrough(const CommandLine &line);
+    void tellUnused();
     bool readCommandFile();
     bool keepsFilesApart();
     bool leavesOtherData();
@@ -199,6 +200,13 @@ bool Runtime::hasProject()
     return true;
 }
 
+void Runtime::tellUnused()
+{
+    if (const QString words = std::exchange(request.unusedWords, {}); !words.isEmpty())
+        WriteErrorLog(run.ProjectFile.isEmpty() ? programName() : run.ProjectFile,
+                      QStringLiteral("Sem efeito, talvez faltem aspas ou sobre um sinal: ") + words);
+}
+
 bool Runtime::readCommandFile()
 {
     const QString file = request.commandFile();
@@ -219,6 +227,7 @@ bool Runtime::readCommandFile()
         WriteErrorLog(run.ProjectFile, QStringLiteral("Mantido, não é um arquivo de comandos: %1").arg(file));
     if (request.byDataFile.commandFile)
         request.limit(before, dataFile, QFileInfo(file).path());
+    tellUnused();
     return request.refusal.isEmpty() || refuse(request.refusal);
 }
 
@@ -295,9 +304,7 @@ bool Runtime::prepare(const QStringList &arguments)
         if ((folder.exists() || folder.filePath() == programFolder()) && !folder.isWritable())
             return refuse(QStringLiteral("Sem permissão na pasta %1: LUMIVARTA_HOME pode indicar outra")
                               .arg(QDir::toNativeSeparators(folder.filePath())));
-    if (!request.unusedWords.isEmpty())
-        WriteErrorLog(run.ProjectFile.isEmpty() ? programName() : run.ProjectFile,
-                      QStringLiteral("Sem efeito, talvez faltem aspas ou sobre um sinal: ") + request.unusedWords);
+    tellUnused();
     logStep(host.steps, u"P1G2 TRUE", u"P1G2 - PARAMETROS DA LINHA DE COMANDO - OK");
     if (passesThrough(*asked))
         return false;

@@ -16,6 +16,8 @@ private slots:
     void initTestCase();
     void reads_data();
     void reads();
+    void unreadable_data();
+    void unreadable();
     void dataFileCommand_data();
     void dataFileCommand();
     void commandOfAStranger_data();
@@ -175,6 +177,35 @@ void RunRequestTest::reads()
     request.readArguments(arguments.split(u'|'));
     request.readCommandFile(file.replace(u'|', "\r\n"));
     QCOMPARE(asked(request), expected);
+}
+
+void RunRequestTest::unreadable_data()
+{
+    QTest::addColumn<QString>("arguments"); // between "|"
+    QTest::addColumn<QString>("file");      // lines between "|"
+    QTest::addColumn<QString>("expected");
+    const auto row = [](const char *name, const char *arguments, const char *file, const char *expected) {
+        QTest::newRow(name) << arguments << file << expected;
+    };
+    row("switches", "print|-$DU=1|-V=S|-N=2|--copies=2|-X=3|-L7|-$IT=0", "",
+        "-$DU=1 -V=S -N=2 --copies=2 -X=3 -L7 -$IT=0");
+    row("lines of a file", "", "copies = dois|validate = sim|duplex=x|exporttype=9|outra=x",
+        "copies = dois validate = sim duplex=x exporttype=9");
+    row("no secrets", "--sqlpassword=segredo|--resolution=segredo", "", "--*** --***");
+    row("what programs write", "-$DU5|-$DU-1|-X-1|-cs|-V|-N|-E|-|-SP10|-SSim|-YS|-KN|-R=1|-H=1|-W=a",
+        "duplex=255|objects=-1|even=N|killfile=s|log=|intercala=1", "");
+}
+
+void RunRequestTest::unreadable()
+{
+    QFETCH(QString, arguments);
+    QFETCH(QString, file);
+    RunParameters run;
+    RunRequest request(run);
+    request.readArguments(arguments.split(u'|'));
+    request.readCommandFile(file.replace(u'|', "\r\n"));
+    QTEST(request.unusedWords, "expected");
+    QCOMPARE(request.refusal, QString());
 }
 
 void RunRequestTest::dataFileCommand_data()

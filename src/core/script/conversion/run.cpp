@@ -9,9 +9,11 @@
 #include "platform/text.h"
 
 #include <QFileInfo>
+#include <QRegularExpression>
 
 #include <algorithm>
 #include <cmath>
+#include <limits>
 
 ConversionRun::ConversionRun(Caller &caller, const ConversionRequest &request, quint32 randomSeed)
     : caller(caller), RandomSeed(randomSeed), request(request), script(functions, &caller.lostPatience())
@@ -196,6 +198,13 @@ void ConversionRun::takeValues()
                              .arg(parameter.name, parameter.value,
                                   parameter.type == u"DATE" ? QStringLiteral("uma data DD/MM/AAAA")
                                                             : QStringLiteral("um número")));
+            // The run goes on with what could be read.
+            static const QRegularExpression textBehind(QStringLiteral("\\d\\s*\\p{L}"));
+            const bool isTooLarge = parameter.type == u"INTEGER" && qAbs(number) > std::numeric_limits<int>::max();
+            if (isTooLarge || (number != 0 && parameter.type != u"DATE" && parameter.value.contains(textBehind)))
+                WriteErrorLog(QStringLiteral("script.sct"), QStringLiteral("Sem efeito: %1=%2, lido como %3")
+                                                                .arg(parameter.name, parameter.value)
+                                                                .arg(isTooLarge ? 0 : number));
             parameter.value = FloatToStrPoint(number);
         }
         ExtParams[place] = parameter.line();

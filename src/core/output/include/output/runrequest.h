@@ -19,7 +19,7 @@ public:
     bool StepModeRequested = false;
     bool hasCommand = false; // one of the command words was given
     QString refusal;         // why the run can't be what was meant
-    QString unusedWords;     // of the command line
+    QString unusedWords;     // of the command line or file, also values that can't be read
     // What only the first line of a data file asks for: whoever sent the file has written it.
     struct
     {
