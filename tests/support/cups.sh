@@ -1,5 +1,5 @@
 #!/usr/bin/env bash
-# A print service of its own for tests: cups.sh start FOLDER, cups.sh stop FOLDER.
+# A print service of its own for tests: cups.sh start FOLDER, cups.sh stop FOLDER. Started again it has its old jobs.
 # Its address, FOLDER/cups.sock, goes into CUPS_SERVER. The queue "Laser" keeps each job in FOLDER/jobs: N.pdf is what
 # the printer received, N.txt the title, the copies and the options that came with it.
 set -euo pipefail
@@ -13,6 +13,17 @@ if [ "$1" = stop ]; then
   kill -9 "$pid"
   exit 0
 fi
+
+serve() {
+  /usr/sbin/cupsd -f -c "$folder/cupsd.conf" -s "$folder/files.conf" </dev/null >"$folder/cupsd.log" 2>&1 &
+  echo $! > "$folder/pid"
+  export CUPS_SERVER="$folder/cups.sock"
+  for _ in $(seq 100); do
+    [ ! -S "$folder/cups.sock" ] || ! lpstat -r 2>/dev/null | grep -q 'is running' || break
+    sleep 0.1
+  done
+}
+[ ! -e "$folder/laser.ppd" ] || { serve; exit 0; }
 
 mkdir -p "$folder"/{bin/backend,root/ppd,spool,state,cache,tmp,jobs}
 chmod 755 "$folder" "$folder/bin" "$folder/bin/backend"
@@ -120,6 +131,7 @@ cat > "$folder/laser.ppd" <<'EOF'
 *InputSlot Lower/Lower: ""
 *InputSlot Tray4/Tray 4: ""
 *InputSlot 5Tray/Cassette 5: ""
+*InputSlot Cassette1/Cassette 1 <E0> direita: ""
 *CloseUI: *InputSlot
 *OpenUI *Duplex/Duplex: PickOne
 *DefaultDuplex: None
@@ -134,12 +146,6 @@ cat > "$folder/laser.ppd" <<'EOF'
 *CloseUI: *Resolution
 EOF
 
-/usr/sbin/cupsd -f -c "$folder/cupsd.conf" -s "$folder/files.conf" </dev/null >"$folder/cupsd.log" 2>&1 &
-echo $! > "$folder/pid"
-export CUPS_SERVER="$folder/cups.sock"
-for _ in $(seq 100); do
-  [ ! -S "$folder/cups.sock" ] || ! lpstat -r 2>/dev/null | grep -q 'is running' || break
-  sleep 0.1
-done
+serve
 lpadmin -p Laser -v keep:/laser -P "$folder/laser.ppd" -E 2>/dev/null
 lpadmin -d Laser

@@ -6,6 +6,7 @@
 #include "platform/sourcefile.h"
 #include "platform/stop.h"
 #include "platform/text.h"
+#include "store/patientprinting.h"
 #include "store/printer.h"
 
 #include <QDir>
@@ -27,8 +28,9 @@ Error notStarted(const QString &why)
     return {QStringLiteral("Erro ao inicializar a impressora: ") + why};
 }
 
-Result<> sendBytes(const PassThrough &what, const SourceFile &data, const PassThroughJob &to, PrintSystem &system)
+Result<> sendBytes(const PassThrough &what, const SourceFile &data, const PassThroughJob &to, PrintSystem &on)
 {
+    PatientPrintSystem system(on, to.givenUp);
     PrinterTurn turn(system);
     if (auto taken = turn.take(to.printer.name, to.givenUp); !taken)
         return taken;
@@ -37,15 +39,16 @@ Result<> sendBytes(const PassThrough &what, const SourceFile &data, const PassTh
     ticket.title = QFileInfo(what.file).fileName();
     ticket.duplex = 255;
     ticket.run = turn.run();
-    const auto job = createJobWhenFree(system, ticket, to.givenUp);
+    const auto job = system.createJob(ticket);
     if (!job)
         return job.error().silent ? job.error() : notStarted(job.error().text);
     qint64 at = what.start;
     bool isGivenUp = false;
-    Result<> sent = system.sendBlocks(*job, [&]() -> QByteArray {
+    Result<> sent = system.sendBlocks(*job, [&](qint64 from) -> QByteArray {
         isGivenUp = to.givenUp();
         if (isGivenUp)
             return {};
+        at = what.start + from;
         QByteArray block(qMin(BlockSize, data.size() - at), Qt::Uninitialized);
         block.truncate(qMax<qint64>(0, data.read(at, block.data(), block.size())));
         at += block.size();
@@ -107,12 +110,13 @@ std::vector<QStringList> pagesOf(const QString &text, const TextArea &area)
     return pages;
 }
 
-Result<> printText(const PassThrough &what, const SourceFile &data, const PassThroughJob &to, PrintSystem &system)
+Result<> printText(const PassThrough &what, const SourceFile &data, const PassThroughJob &to, PrintSystem &on)
 {
     QByteArray bytes(data.size() - what.start, Qt::Uninitialized);
     if (data.read(what.start, bytes.data(), bytes.size()) != bytes.size() || data.hasChanged())
         return notRead(what.file);
 
+    PatientPrintSystem system(on, to.givenUp);
     PrinterTurn turn(system);
     TPrinter printer(system);
     PrinterMode mode = defaultMode(to.printer);
@@ -148,9 +152,9 @@ Result<> printText(const PassThrough &what, const SourceFile &data, const PassTh
     printer.Run = turn.run();
     printer.Title = QFileInfo(what.file).fileName();
     printer.OutputFileName = to.pdfFile;
-    Result<> printed = printer.BeginDoc(to.givenUp);
+    Result<> printed = printer.BeginDoc();
     if (printed && printer.JobStatus == QLatin1String("erro"))
-        printed = to.givenUp() ? Error::givenUp() : notStarted(printer.refusal);
+        printed = printer.refusal.silent ? printer.refusal : notStarted(printer.refusal.text);
     if (printed)
         printed = printer.PrintPages(source);
     const auto ended = printer.EndDoc();

@@ -5,14 +5,13 @@
 #include "overlayjob.h"
 #include "platform/log.h"
 #include "platform/paths.h"
-#include "platform/processes.h"
 #include "platform/rounding.h"
 #include "platform/stop.h"
 #include "platform/text.h"
 #include "render/renderers.h"
+#include "store/patientprinting.h"
 #include "store/runlog.h"
 
-#include <QDeadlineTimer>
 #include <QFileInfo>
 #include <QScopeGuard>
 
@@ -208,30 +207,33 @@ void tellMissingTrays(Host &host, const PrintSettings &settings)
     for (const TrayDescription &tray : settings.printer.trays)
         known += QStringLiteral("%1 (%2)").arg(tray.code).arg(tray.name);
     const QString separator = QStringLiteral(", ");
+    if (settings.printer.isRaw)
+        return host.report(MessageKind::Warning, {},
+                           QStringLiteral("Bandeja %1 sem efeito: na fila sem driver %2, so PCL5 Overlay a escolhe")
+                               .arg(missing.join(separator), settings.printer.name));
     host.report(MessageKind::Warning, {},
                 QStringLiteral("Bandeja %1 nao existe na impressora %2; ha %3")
                     .arg(missing.join(separator), settings.printer.name,
                          known.isEmpty() ? QStringLiteral("uma so") : known.join(separator)));
 }
 
-// The print system takes only so many jobs at a time, of all users together. Those that are ready are let go then, and
-// the next one waits until some are printed: a printer may first need paper.
-Result<> beginJob(TPrinter &printer, Host &host, JobQueue *jobs)
+Result<> beginJob(TPrinter &printer)
 {
-    for (const QDeadlineTimer end(QueuePatienceMs);;) {
-        if (auto begun = printer.BeginDoc(); !begun || printer.JobStatus != QLatin1String("erro"))
-            return begun;
-        (void)printer.EndDoc();
-        if (host.cancelRequested())
-            return Error::givenUp();
-        const QString refusal = printer.refusal;
-        if ((!jobs && !printer.isQueueFull) || end.hasExpired())
-            return Error{refusal};
-        if (auto released = jobs ? jobs->letGo() : Result<>(); !released)
-            return released;
-        if (waitFor(500, [&host] { return host.cancelRequested(); }))
-            return Error::givenUp();
-    }
+    auto begun = printer.BeginDoc();
+    if (begun && printer.JobStatus == QLatin1String("erro"))
+        return printer.refusal;
+    return begun;
+}
+
+// For whoever prints the rest: the number of its first page among all.
+void tellWhatCameOut(const Host &host, const std::vector<int> &pages, int count)
+{
+    if (count <= 0 || size_t(count) >= pages.size())
+        return;
+    const int first = pages.front() + 1, last = pages[size_t(count) - 1] + 1, next = pages[size_t(count)] + 1;
+    WriteErrorLog(
+        host.run.ProjectFile,
+        QStringLiteral("Impressas as paginas %1 a %2. Para imprimir o resto: -I%3").arg(first).arg(last).arg(next));
 }
 
 void logPages(const RunSteps &steps, PageOutput &output, std::span<const int> pages)
@@ -279,8 +281,8 @@ PdfSource errorPage(const QStringList &lines)
 
 } // namespace
 
-RunResult printDocument(DocumentRun &document, ProjectSession &session, PrintSystem &system,
-                        const AskPrintSettings &ask, PrintAccount *account)
+RunResult printDocument(DocumentRun &document, ProjectSession &session, PrintSystem &on, const AskPrintSettings &ask,
+                        PrintAccount *account)
 {
     Host &host = session.host;
     RunParameters &run = host.run;
@@ -291,6 +293,8 @@ RunResult printDocument(DocumentRun &document, ProjectSession &session, PrintSys
                     QStringLiteral("Erro de Impressao: ") + why);
         return RunResult::Incomplete;
     };
+    const auto givenUp = [&host] { return host.cancelRequested(); };
+    PatientPrintSystem system(on, givenUp);
     PrinterTurn turn(system); // outlives the printer, which cancels its open job
     TPrinter printer(system);
     const auto settings = openPrinter(document, session, printer, system, ask);
@@ -307,9 +311,9 @@ RunResult printDocument(DocumentRun &document, ProjectSession &session, PrintSys
         logEnd(host.steps);
         return RunResult::Incomplete;
     }
-    if (!asOne)
-        tellMissingTrays(host, *settings);
     const bool hasOverlays = printsOverlays(*settings, document.layout());
+    if (!asOne && !(hasOverlays && settings->printer.isRaw))
+        tellMissingTrays(host, *settings);
     if (hasOverlays && !acceptsEdges(host, pages, index, document.layout(), *settings)) {
         logEnd(host.steps);
         return RunResult::Incomplete;
@@ -328,6 +332,7 @@ RunResult printDocument(DocumentRun &document, ProjectSession &session, PrintSys
     const auto hidden = qScopeGuard([&host] { host.hideProgress(); });
     PageOutput output(document, index, host);
     JobQueue jobs(printer, job, account);
+    system.makeRoom = [&jobs] { return jobs.letGo(); };
     const auto showPage = [&](int page) {
         const TFileIndex &entry = index[page];
         const QString name = document.layout().pages[entry.Page].page.description;
@@ -360,7 +365,7 @@ RunResult printDocument(DocumentRun &document, ProjectSession &session, PrintSys
             host.showProgress({.caption = QStringLiteral("Imprimindo Arquivo de Dados ..."),
                                .title = QStringLiteral("Aguardando a impressora ..."),
                                .cancellable = true});
-        ready = turn.take(settings->printer.name, [&host] { return host.cancelRequested(); });
+        ready = turn.take(settings->printer.name, givenUp);
         printer.Run = turn.run();
     }
     std::vector<Part> parts = partsOf(pages, index, document.layout(), *settings, asOne && !hasOverlays);
@@ -377,7 +382,7 @@ RunResult printDocument(DocumentRun &document, ProjectSession &session, PrintSys
         if (auto chosen = printer.SetPrinter(settings->printer.name, part.mode); !chosen)
             return failed(chosen.error().text);
         printer.OutputFileName = settings->printFile;
-        Result<> printed = ready ? beginJob(printer, host, job.JobPagesDone > 0 ? &jobs : nullptr) : ready;
+        Result<> printed = ready ? beginJob(printer) : ready;
         if (printed && hasOverlays)
             printed = printer.PrintRaw([&](const QString &path) {
                 return writeOverlayJob(path, overlaid, document, output, *settings, host, progress);
@@ -391,7 +396,10 @@ RunResult printDocument(DocumentRun &document, ProjectSession &session, PrintSys
         }
         if (printed) {
             jobs.add(printer.JobStatus.toInt(), part.pages);
-        } else {
+            if (&part == &parts.back())
+                printed = jobs.letGo();
+        }
+        if (!printed) {
             printer.CancelJobs();
             cancelled = printed.error().silent;
             if (cancelled && !account) // what was noted as printed is printed
@@ -400,10 +408,9 @@ RunResult printDocument(DocumentRun &document, ProjectSession &session, PrintSys
             break;
         }
     }
-    if (result == RunResult::Complete)
-        if (auto released = jobs.letGo(); !released)
-            result = failed(released.error().text);
     job.JobPagesDone = jobs.pagesGone(takenBack);
+    if (!settings->masks && !account)
+        tellWhatCameOut(host, pages, job.JobPagesDone);
     const bool isWhole = result == RunResult::Complete;
     if (!settings->masks && (isWhole || cancelled || job.JobPagesDone > 0)) // else there is nothing to account for
         WriteJobStatistics(host, project.description, job, !isWhole);
@@ -413,8 +420,9 @@ RunResult printDocument(DocumentRun &document, ProjectSession &session, PrintSys
 }
 
 Result<> printPages(const PdfSource &pages, const QString &title, const PrinterDescription &chosen, const QString &file,
-                    PrintSystem &system, const std::function<bool()> &givenUp)
+                    PrintSystem &on, const std::function<bool()> &givenUp)
 {
+    PatientPrintSystem system(on, givenUp);
     PrinterTurn turn(system); // outlives the printer, which cancels its open job
     TPrinter printer(system);
     if (!chosen.isPdf && file.isEmpty())
@@ -425,8 +433,8 @@ Result<> printPages(const PdfSource &pages, const QString &title, const PrinterD
     printer.Title = title;
     if (auto ready = printer.SetPrinter(chosen.name, defaultMode(chosen)); !ready)
         return ready;
-    if (auto begun = printer.BeginDoc(givenUp); !begun || printer.JobStatus == QLatin1String("erro"))
-        return !begun ? begun : givenUp() ? Error::givenUp() : Error{printer.refusal};
+    if (auto begun = beginJob(printer); !begun)
+        return begun;
     const auto printed = printer.PrintPages(pages);
     const auto ended = printer.EndDoc();
     return printed ? ended : printed;

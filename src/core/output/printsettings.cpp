@@ -4,6 +4,7 @@
 #include "platform/log.h"
 #include "platform/paths.h"
 #include "platform/text.h"
+#include "store/patientprinting.h"
 
 #include <QDir>
 #include <QFileInfo>
@@ -36,15 +37,13 @@ void fitTrays(PrintSettings &settings)
 {
     const PrinterDescription &printer = settings.printer;
     const auto fitted = [&](int wish, bool isUsed) {
-        if (printer.isRaw && printer.trays.empty())
-            return qMax(0, wish);
         if (const TrayDescription *own = printer.tray(wish))
             return own->code;
-        const int first = printer.trays.empty() ? 0 : printer.trays.front().code;
+        const int instead = !printer.trays.empty() ? printer.trays.front().code : printer.isRaw ? qMax(0, wish) : 0;
         const bool isOnlyOne = printer.trays.empty() && wish == 1;
         if (isUsed && wish > 0 && wish != AutomaticTray && !isOnlyOne && !settings.missingTrays.contains(wish))
             settings.missingTrays += wish;
-        return first;
+        return instead;
     };
     TBinSource &trays = settings.trays;
     trays.Bin = fitted(trays.Bin, true);
@@ -126,8 +125,12 @@ const PrinterDescription *chosenPrinter(const std::vector<PrinterDescription> &p
                                         const QString &projectDriver)
 {
     const QString wanted = name.trimmed();
+    const PrinterDescription *named =
+        find(printers, [&](const auto &each) { return sameText(each.name.trimmed(), wanted); });
+    if (!wanted.isEmpty() && (named || !sameText(wanted, u"DEFAULT"))) // that one was asked for when none could be seen
+        return named;
     if (!wanted.isEmpty())
-        return find(printers, [&](const auto &each) { return sameText(each.name.trimmed(), wanted); });
+        return find(printers, [](const auto &each) { return each.isDefault; });
     if (const auto *own = find(printers, [&](const auto &each) { return each.driver == projectDriver; }))
         return own;
     return find(printers, [](const auto &each) { return each.isDefault; });
@@ -284,7 +287,16 @@ bool confirmPrintSettings(Host &host, const ProjectRecord &project, PrintSetting
 
 std::optional<PrintSettings> confirmedPrintSettings(Host &host, const ProjectRecord &project, PrintSystem &system)
 {
-    const std::vector<PrinterDescription> printers = system.printers();
+    std::vector<PrinterDescription> printers;
+    const auto look = [&]() -> Result<> {
+        printers = system.printers();
+        const QString outage = system.outage();
+        if (outage.isEmpty() || chosenPrinter(printers, host.run.PrinterName, project.printerDriver))
+            return {};
+        return Error{outage};
+    };
+    (void)whenServed(
+        system, [&host] { return host.cancelRequested(); }, look);
     const auto printer = choosePrinter(host, project, printers, system.outage());
     if (!printer)
         return std::nullopt;

@@ -7,6 +7,7 @@
 
 #include <QDir>
 #include <QFile>
+#include <QFileInfo>
 #include <QRegularExpression>
 #include <QScopeGuard>
 #include <QTemporaryFile>
@@ -21,7 +22,24 @@ constexpr int FirstOwnPaper = 512, CustomPaper = 256;
 constexpr QMargins UsualMargins{42, 42, 42, 42};
 
 constexpr char RunMark[] = "lumivarta-run";
-const QString Unavailable = QStringLiteral("O serviço de impressão não está disponível");
+
+// The service's own reason, in the users' language where it is a usual one.
+QString reasonOf(ipp_status_t status)
+{
+    switch (status) {
+    case IPP_STATUS_ERROR_NOT_ACCEPTING_JOBS:
+        return QStringLiteral("a impressora não aceita trabalhos");
+    case IPP_STATUS_ERROR_FORBIDDEN:
+    case IPP_STATUS_ERROR_NOT_AUTHENTICATED:
+    case IPP_STATUS_ERROR_NOT_AUTHORIZED:
+        return QStringLiteral("sem permissão");
+    case IPP_STATUS_ERROR_NOT_FOUND:
+    case IPP_STATUS_ERROR_NOT_POSSIBLE:
+        return QStringLiteral("o trabalho não está mais na fila");
+    default:
+        return QString::fromUtf8(cupsLastErrorString());
+    }
+}
 
 // A talk with the print service. One that falls silent is given up after a while, and work at once when a stop is asked
 // for; what ends a run goes on.
@@ -30,8 +48,8 @@ class Connection
 public:
     enum Purpose { Work, End };
 
-    explicit Connection(Purpose purpose = Work)
-        : purpose(purpose),
+    explicit Connection(QString &outage, Purpose purpose = Work)
+        : outage(outage), purpose(purpose),
           http(httpConnect2(cupsServer(), ippPort(), nullptr, AF_UNSPEC, cupsEncryption(), 1, 3000, nullptr))
     {
         if (http)
@@ -43,16 +61,23 @@ public:
     explicit operator bool() const { return http; }
     http_t *get() const { return http; }
 
-    // Why something of this talk has failed.
+    // Why something of this talk has failed: the service refuses it, or is away.
     Error broken(const QString &what) const
     {
         if (purpose == Work && stopRequested())
             return Error::givenUp();
+        const ipp_status_t status = cupsLastError();
+        const bool isAnswer = status > IPP_STATUS_OK_CONFLICTING && status != IPP_STATUS_ERROR_INTERNAL &&
+                              status != IPP_STATUS_ERROR_SERVICE_UNAVAILABLE;
         if (!http)
-            return {Unavailable};
-        if (silences >= patience())
-            return {QStringLiteral("O serviço de impressão não responde")};
-        return {QStringLiteral("%1: %2").arg(what, QString::fromUtf8(cupsLastErrorString()))};
+            outage = QStringLiteral("O serviço de impressão não está disponível");
+        else if (silences >= patience())
+            outage = QStringLiteral("O serviço de impressão não responde");
+        else if (isAnswer)
+            return {QStringLiteral("%1: %2").arg(what, reasonOf(status))};
+        else
+            outage = QStringLiteral("A conexão com o serviço de impressão foi interrompida");
+        return {outage};
     }
 
 private:
@@ -64,6 +89,7 @@ private:
         return self.silences < self.patience() && (self.purpose == End || !stopRequested());
     }
 
+    QString &outage;
     const Purpose purpose;
     int silences = 0; // of half a second
     http_t *http;
@@ -137,24 +163,61 @@ bool namesPcl(const QString &deviceId)
     return false;
 }
 
+QByteArray fileOfService(const Connection &connection, const QString &path)
+{
+    QTemporaryFile file;
+    if (!file.open() || cupsGetFd(connection.get(), path.toUtf8().constData(), file.handle()) != HTTP_STATUS_OK ||
+        !file.seek(0))
+        return {};
+    return file.readAll();
+}
+
+// The names of the trays in a printer's driver file, in the order in which the print service lists them: lines like
+// *InputSlot Cassette1/Cassette 1: "..."
+QStringList trayNamesInDriver(const QByteArray &driver)
+{
+    static const QRegularExpression line(QStringLiteral(R"(^\*(InputSlot|HPPaperSource) [^/:\s]+(?:/([^:\r\n]*))?:)"),
+                                         QRegularExpression::MultilineOption),
+        code(QStringLiteral("<([0-9A-Fa-f\\s]*)>"));
+    QHash<QString, QStringList> names;
+    for (auto found = line.globalMatch(QString::fromLatin1(driver)); found.hasNext();) {
+        const auto match = found.next();
+        QString name = match.captured(2);
+        for (auto coded = code.match(name); coded.hasMatch(); coded = code.match(name))
+            name.replace(coded.capturedStart(), coded.capturedLength(),
+                         QString::fromLatin1(QByteArray::fromHex(coded.captured(1).toLatin1())));
+        const QString text = QString::fromUtf8(name.toLatin1());
+        names[match.captured(1)] += text.contains(QChar::ReplacementCharacter) ? fromAnsi(name.toLatin1()) : text;
+    }
+    return names.contains(QStringLiteral("InputSlot")) ? names[QStringLiteral("InputSlot")] : names.values().value(0);
+}
+
 // What the printer's description calls its trays, by the keywords of the print service. It is told in a file of lines
 // like "media-source.tray-1" = "Cassette 1";
-QHash<QString, QString> trayNames(const Connection &connection, const QString &address)
+// which the service forgets when it restarts. The driver file stays.
+QHash<QString, QString> trayNames(const Connection &connection, const QString &address,
+                                  const std::vector<TrayDescription> &trays)
 {
     QHash<QString, QString> names;
-    const qsizetype path = address.indexOf(QLatin1String("/strings/"));
-    QTemporaryFile file;
-    if (path < 0 || !file.open() ||
-        cupsGetFd(connection.get(), address.sliced(path).toUtf8().constData(), file.handle()) != HTTP_STATUS_OK ||
-        !file.seek(0))
+    const qsizetype start = address.indexOf(QLatin1String("/strings/"));
+    if (start < 0)
         return names;
+    const QString path = address.sliced(start);
     static const QRegularExpression line(QStringLiteral(R"re(^"media-source\.([^"]+)" = "((?:[^"\\]|\\.)+)";)re"),
                                          QRegularExpression::MultilineOption),
         escaped(QStringLiteral(R"re(\\(.))re"));
-    for (auto found = line.globalMatch(QString::fromUtf8(file.readAll())); found.hasNext();) {
+    for (auto found = line.globalMatch(QString::fromUtf8(fileOfService(connection, path))); found.hasNext();) {
         const auto match = found.next();
         names.insert(match.captured(1), match.captured(2).replace(escaped, QStringLiteral("\\1")));
     }
+    if (!names.isEmpty())
+        return names;
+    const QString queue = QFileInfo(path).completeBaseName();
+    const QStringList inDriver =
+        trayNamesInDriver(fileOfService(connection, QStringLiteral("/printers/%1.ppd").arg(queue)));
+    for (size_t i = 0; i < trays.size() && size_t(inDriver.size()) == trays.size(); ++i)
+        if (const QString &name = inDriver[qsizetype(i)]; !name.trimmed().isEmpty())
+            names.insert(trays[i].systemName, name);
     return names;
 }
 
@@ -298,10 +361,10 @@ private:
 
 std::vector<PrinterDescription> SpoolerPrinters::printers()
 {
-    const Connection connection;
+    const Connection connection(trouble);
     wasReached = bool(connection);
     if (!connection) {
-        trouble = Unavailable;
+        (void)connection.broken({});
         return {};
     }
     ipp_t *request = ippNewRequest(IPP_OP_CUPS_GET_PRINTERS);
@@ -325,7 +388,7 @@ std::vector<PrinterDescription> SpoolerPrinters::printers()
             found.push_back(printer->finished(QString::fromUtf8(usual ? usual : "")));
             const QString &address = printer->stringsAddress;
             if (!found.back().trays.empty() && !namesOfTrays.contains(address))
-                namesOfTrays.insert(address, trayNames(connection, address));
+                namesOfTrays.insert(address, trayNames(connection, address, found.back().trays));
             for (TrayDescription &tray : found.back().trays)
                 tray.name = namesOfTrays[address].value(tray.systemName, tray.name);
         }
@@ -352,7 +415,7 @@ QString SpoolerPrinters::server() const
 
 Result<int> SpoolerPrinters::createJob(const PrintTicket &ticket)
 {
-    const Connection connection;
+    const Connection connection(trouble);
     if (!connection)
         return connection.broken(ticket.printer);
     // Asked for again only when the printer isn't among those known: a run may create thousands of jobs.
@@ -360,8 +423,9 @@ Result<int> SpoolerPrinters::createJob(const PrintTicket &ticket)
     if (std::ranges::none_of(known, named))
         (void)printers();
     const auto printer = std::ranges::find_if(known, named);
+    const Error missing{QStringLiteral("A impressora %1 não está instalada").arg(ticket.printer)};
     if (printer == known.end())
-        return Error{QStringLiteral("A impressora %1 não está instalada").arg(ticket.printer)};
+        return trouble.isEmpty() ? missing : Error{trouble};
 
     cups_option_t *options = nullptr;
     int count = 0;
@@ -401,30 +465,38 @@ Result<int> SpoolerPrinters::createJob(const PrintTicket &ticket)
         cupsCreateJob(connection.get(), queue.constData(), ticket.title.toUtf8().constData(), count, options);
     if (number <= 0 && cupsLastError() == IPP_STATUS_ERROR_NOT_POSSIBLE)
         return 0;
-    if (number <= 0)
-        return connection.broken(ticket.printer);
+    if (number <= 0) {
+        const Error why = connection.broken(ticket.printer);
+        if (why.silent || why.text != trouble)
+            return why;
+        // A printer that was removed breaks the talk, too.
+        (void)printers();
+        if (trouble.isEmpty() && std::ranges::none_of(known, named))
+            return missing;
+        trouble = why.text;
+        return why;
+    }
     queued.push_back({number, queue});
     return number;
 }
 
-QByteArray SpoolerPrinters::queueOf(int job) const
+SpoolerPrinters::Queued &SpoolerPrinters::queuedAs(int job)
 {
-    for (const Queued &known : queued)
-        if (known.number == job)
-            return known.queue;
-    return {};
+    return *std::ranges::find(queued, job, &Queued::number);
 }
 
-Result<> SpoolerPrinters::send(int job, const char *format, const NextBlock &nextBlock)
+Result<> SpoolerPrinters::send(int job, const char *format, const BlockAt &blockAt)
 {
-    const Connection connection;
-    const QByteArray queue = queueOf(job);
+    const Connection connection(trouble);
+    const QByteArray queue = queuedAs(job).queue;
     if (!connection ||
         cupsStartDocument(connection.get(), queue.constData(), job, "documento", format, 1) != HTTP_STATUS_CONTINUE)
         return connection.broken(QString::fromUtf8(queue));
-    for (QByteArray block = nextBlock(); !block.isEmpty(); block = nextBlock()) {
+    qint64 sent = 0;
+    for (QByteArray block = blockAt(sent); !block.isEmpty(); block = blockAt(sent)) {
         if (stopRequested())
             return Error::givenUp();
+        sent += block.size();
         if (cupsWriteRequestData(connection.get(), block.constData(), size_t(block.size())) != HTTP_STATUS_CONTINUE)
             return connection.broken(QString::fromUtf8(queue));
     }
@@ -438,7 +510,7 @@ Result<> SpoolerPrinters::sendDocument(int job, const QString &pdfFile)
     QFile file(pdfFile);
     if (!file.open(QIODevice::ReadOnly))
         return Error{QStringLiteral("Não foi possível ler o arquivo %1").arg(QDir::toNativeSeparators(pdfFile))};
-    const auto sent = send(job, CUPS_FORMAT_PDF, [&file] { return file.read(1 << 16); });
+    const auto sent = send(job, CUPS_FORMAT_PDF, [&file](qint64) { return file.read(1 << 16); });
     if (sent && file.error() != QFile::NoError)
         return Error{QStringLiteral("Não foi possível ler o arquivo %1").arg(QDir::toNativeSeparators(pdfFile))};
     return sent;
@@ -446,32 +518,34 @@ Result<> SpoolerPrinters::sendDocument(int job, const QString &pdfFile)
 
 Result<> SpoolerPrinters::sendRaw(int job, const QByteArray &data)
 {
-    qsizetype done = 0;
-    return send(job, CUPS_FORMAT_RAW, [&] {
-        const QByteArray block = data.mid(done, 1 << 16);
-        done += block.size();
-        return block;
-    });
+    return send(job, CUPS_FORMAT_RAW, [&data](qint64 from) { return data.mid(from, 1 << 16); });
 }
 
-Result<> SpoolerPrinters::sendBlocks(int job, const NextBlock &next)
+Result<> SpoolerPrinters::sendBlocks(int job, const BlockAt &blockAt)
 {
-    return send(job, CUPS_FORMAT_RAW, next);
+    return send(job, CUPS_FORMAT_RAW, blockAt);
 }
 
 Result<> SpoolerPrinters::release(int job)
 {
-    const Connection connection(Connection::End);
+    const Connection connection(trouble, Connection::End);
     if (!connection)
         return connection.broken({});
+    Queued &own = queuedAs(job);
     ipp_t *request = ippNewRequest(IPP_OP_RELEASE_JOB);
-    ippAddString(request, IPP_TAG_OPERATION, IPP_TAG_URI, "printer-uri", nullptr,
-                 queueAddress(queueOf(job)).constData());
+    ippAddString(request, IPP_TAG_OPERATION, IPP_TAG_URI, "printer-uri", nullptr, queueAddress(own.queue).constData());
     ippAddInteger(request, IPP_TAG_OPERATION, IPP_TAG_INTEGER, "job-id", job);
     ippAddString(request, IPP_TAG_OPERATION, IPP_TAG_NAME, "requesting-user-name", nullptr, cupsUser());
-    ippDelete(cupsDoRequest(connection.get(), request, "/jobs"));
-    return cupsLastError() > IPP_STATUS_OK_CONFLICTING ? connection.broken(QString::fromUtf8(queueOf(job)))
-                                                       : Result<>();
+    ipp_t *answer = cupsDoRequest(connection.get(), request, "/jobs");
+    const auto freed = qScopeGuard([answer] { ippDelete(answer); });
+    const ipp_status_t status = cupsLastError();
+    if (answer && status <= IPP_STATUS_OK_CONFLICTING)
+        return {};
+    // Asked a second time, the service doesn't hold it any more, and may have forgotten it.
+    if (std::exchange(own.mayBeReleased, true) &&
+        (status == IPP_STATUS_ERROR_NOT_POSSIBLE || status == IPP_STATUS_ERROR_NOT_FOUND))
+        return {};
+    return connection.broken(QString::fromUtf8(own.queue));
 }
 
 namespace {
@@ -486,13 +560,13 @@ void purge(const Connection &connection, const QByteArray &queue, int job)
 
 void SpoolerPrinters::cancel(int job)
 {
-    if (const Connection connection(Connection::End); connection)
-        purge(connection, queueOf(job), job);
+    if (const Connection connection(trouble, Connection::End); connection)
+        purge(connection, queuedAs(job).queue, job);
 }
 
 std::optional<std::vector<int>> SpoolerPrinters::cancelRun(const QString &printer, const QString &run, bool onlyHeld)
 {
-    const Connection connection(Connection::End);
+    const Connection connection(trouble, Connection::End);
     if (!connection)
         return std::nullopt;
     std::vector<int> left;
@@ -559,7 +633,7 @@ Result<> SpoolerPrinters::sendRaw(int, const QByteArray &)
 {
     return {};
 }
-Result<> SpoolerPrinters::sendBlocks(int, const NextBlock &)
+Result<> SpoolerPrinters::sendBlocks(int, const BlockAt &)
 {
     return {};
 }

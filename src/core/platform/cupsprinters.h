@@ -21,7 +21,7 @@ public:
     Result<int> createJob(const PrintTicket &ticket) override;
     Result<> sendDocument(int job, const QString &pdfFile) override;
     Result<> sendRaw(int job, const QByteArray &data) override;
-    Result<> sendBlocks(int job, const NextBlock &next) override;
+    Result<> sendBlocks(int job, const BlockAt &blockAt) override;
     Result<> release(int job) override;
     void cancel(int job) override;
     std::optional<std::vector<int>> cancelRun(const QString &printer, const QString &run, bool onlyHeld) override;
@@ -31,9 +31,10 @@ private:
     {
         int number;
         QByteArray queue;
+        bool mayBeReleased = false; // the answer got lost
     };
-    Result<> send(int job, const char *format, const NextBlock &nextBlock);
-    QByteArray queueOf(int job) const;
+    Result<> send(int job, const char *format, const BlockAt &blockAt);
+    Queued &queuedAs(int job);
     std::vector<Queued> queued;
     std::vector<PrinterDescription> known;                // as last asked for
     QHash<QString, QHash<QString, QString>> namesOfTrays; // asked for once

@@ -97,9 +97,9 @@ public:
         return job < FirstPdfJob ? spooler.sendRaw(job, data) : replaceFile(fileOf(job), data);
     }
 
-    Result<> sendBlocks(int job, const NextBlock &next) override
+    Result<> sendBlocks(int job, const BlockAt &blockAt) override
     {
-        return job < FirstPdfJob ? spooler.sendBlocks(job, next) : PrintSystem::sendBlocks(job, next);
+        return job < FirstPdfJob ? spooler.sendBlocks(job, blockAt) : PrintSystem::sendBlocks(job, blockAt);
     }
 
     Result<> release(int job) override { return job < FirstPdfJob ? spooler.release(job) : Result<>(); }
@@ -149,10 +149,10 @@ std::unique_ptr<PrintSystem> &current()
 
 PrintSystem::~PrintSystem() = default;
 
-Result<> PrintSystem::sendBlocks(int job, const NextBlock &next)
+Result<> PrintSystem::sendBlocks(int job, const BlockAt &blockAt)
 {
     QByteArray all;
-    for (QByteArray block = next(); !block.isEmpty(); block = next())
+    for (QByteArray block = blockAt(0); !block.isEmpty(); block = blockAt(all.size()))
         all += block;
     return sendRaw(job, all);
 }

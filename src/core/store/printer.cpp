@@ -1,10 +1,8 @@
 #include "store/printer.h"
 
-#include "platform/processes.h"
 #include "platform/rounding.h"
 #include "platform/text.h"
 
-#include <QDeadlineTimer>
 #include <QDir>
 #include <QFile>
 #include <QThread>
@@ -33,19 +31,6 @@ PaperDescription sheetOf(const PrinterDescription &printer, const PrinterMode &m
 }
 
 } // namespace
-
-Result<int> createJobWhenFree(PrintSystem &system, const PrintTicket &ticket, const std::function<bool()> &givenUp)
-{
-    for (const QDeadlineTimer end(QueuePatienceMs);;) {
-        auto job = system.createJob(ticket);
-        if (!job || *job > 0)
-            return job;
-        if (end.hasExpired())
-            return Error{QStringLiteral("A fila de impressão está cheia")};
-        if (waitFor(500, givenUp))
-            return Error::givenUp();
-    }
-}
 
 PrinterMode defaultMode(const PrinterDescription &printer)
 {
@@ -225,7 +210,7 @@ void TPrinter::fail()
     job = 0;
 }
 
-Result<> TPrinter::BeginDoc(const std::function<bool()> &givenUp)
+Result<> TPrinter::BeginDoc()
 {
     if (Printing)
         return Error{QStringLiteral("Printing in progress")};
@@ -235,10 +220,9 @@ Result<> TPrinter::BeginDoc(const std::function<bool()> &givenUp)
     PageNumber = 1;
     job = 0;
     JobStatus.clear();
-    refusal.clear();
-    isQueueFull = false;
+    refusal = {};
     if (!printer) {
-        refusal = printer.error().text;
+        refusal = printer.error();
         fail();
     } else if (!OutputFileName.isEmpty()) {
         JobStatus = QStringLiteral("1");
@@ -254,13 +238,12 @@ Result<> TPrinter::BeginDoc(const std::function<bool()> &givenUp)
                                  .collate = Mode.collate,
                                  .run = Run,
                                  .outputFile = {}};
-        const auto created = givenUp ? createJobWhenFree(system, ticket, givenUp) : system.createJob(ticket);
+        const auto created = system.createJob(ticket);
         if (created && *created > 0) {
             job = *created;
             JobStatus = QString::number(job);
         } else {
-            isQueueFull = bool(created);
-            refusal = created ? QStringLiteral("A fila de impressão está cheia") : created.error().text;
+            refusal = created ? Error{QStringLiteral("A fila de impressão está cheia")} : created.error();
             fail();
         }
     }
@@ -307,7 +290,8 @@ Result<> TPrinter::sendRaw(const QString &path)
     const Error unreadable{QStringLiteral("Não foi possível ler o arquivo %1").arg(QDir::toNativeSeparators(path))};
     if (!file.open(QIODevice::ReadOnly))
         return unreadable;
-    const auto sent = system.sendBlocks(job, [&file] { return file.read(1 << 16); });
+    const auto sent =
+        system.sendBlocks(job, [&file](qint64 from) { return file.seek(from) ? file.read(1 << 16) : QByteArray(); });
     return sent && file.error() != QFile::NoError ? Result<>(unreadable) : sent;
 }
 

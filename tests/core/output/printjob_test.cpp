@@ -20,6 +20,8 @@ private slots:
     void jobs();
     void blankForms();
     void refusedJobs();
+    void serviceRestarts();
+    void endedEarly();
     void changedData();
     void cancelled();
     void missingTray();
@@ -204,6 +206,53 @@ void PrintJobTest::refusedJobs()
     QVERIFY2(LastErrorMessage().contains("esta sendo utilizado"), qPrintable(LastErrorMessage()));
 }
 
+// The service goes away while jobs are begun, sent and let go: no sheet is missing, and none comes twice.
+void PrintJobTest::serviceRestarts()
+{
+    struct Restarting : RecordingPrintSystem
+    {
+        Restarting() : RecordingPrintSystem({laser()}) {}
+        bool isAway(const char *step, int time) { return ++steps[step] == time; }
+        QString outage() const override { return "Fora do ar"; }
+        Result<int> createJob(const PrintTicket &ticket) override
+        {
+            return isAway("create", 2) ? Error{outage()} : RecordingPrintSystem::createJob(ticket);
+        }
+        Result<> sendDocument(int job, const QString &pdfFile) override
+        {
+            const auto sent = RecordingPrintSystem::sendDocument(job, pdfFile);
+            return isAway("send", 3) ? Error{outage()} : sent;
+        }
+        Result<> release(int job) override
+        {
+            return isAway("release", 4) ? Error{outage()} : RecordingPrintSystem::release(job);
+        }
+        QMap<QString, int> steps;
+    } system;
+    QCOMPARE(print(system, [](RunParameters &) {}), RunResult::Complete);
+    QCOMPARE(LastErrorMessage(), QString("Fora do ar. A impressão aguarda"));
+    QCOMPARE(system.releases, std::vector<int>({1, 2, 4, 5, 6}));
+    QCOMPARE(system.jobs[2].state, QString("cancelled"));
+    QCOMPARE(system.jobs[3].ticket.tray, system.jobs[2].ticket.tray);
+    QCOMPARE(system.jobs[3].document, system.jobs[2].document);
+}
+
+// Whoever prints the rest must not print anybody's sheets twice.
+void PrintJobTest::endedEarly()
+{
+    struct Refusing : RecordingPrintSystem
+    {
+        Refusing() : RecordingPrintSystem({laser()}) {}
+        Result<> release(int job) override
+        {
+            return job == 3 ? Error{"Sem papel"} : RecordingPrintSystem::release(job);
+        }
+    } system;
+    QCOMPARE(print(system, [](RunParameters &run) { run.FirstPage = 2; }), RunResult::Incomplete);
+    QCOMPARE(LastErrorMessage(), QString("Impressas as paginas 2 a 3. Para imprimir o resto: -I4"));
+    QCOMPARE(system.releases.size(), 2u);
+}
+
 // No page can be right any more: nothing is printed, and an older print file stays.
 void PrintJobTest::changedData()
 {
@@ -258,6 +307,12 @@ void PrintJobTest::missingTray()
     QCOMPARE(LastErrorMessage(),
              QString("Bandeja 5 nao existe na impressora Laser; ha 1 (Superior), 2 (Inferior), 7 (Automática)"));
     QCOMPARE(system.jobs[0].ticket.tray, 1);
+    PrinterDescription queue = laser();
+    queue.isRaw = true;
+    queue.trays.clear();
+    RecordingPrintSystem withoutDriver({queue});
+    QCOMPARE(print(withoutDriver, [](RunParameters &run) { run.Bin1 = 5; }), RunResult::Complete);
+    QVERIFY2(toldErrors().join('|').contains("Bandeja 5, 2 sem efeito"), qPrintable(LastErrorMessage()));
     QCOMPARE(print(system, [](RunParameters &run) { run.BonecaBin = "NOTA.1=1,NOTAS.1=2,NOTA.3=2,ANEXO=2"; }),
              RunResult::Complete);
     QVERIFY2(LastErrorMessage().endsWith(": NOTAS.1=2, NOTA.3=2, ANEXO=2"), qPrintable(LastErrorMessage()));

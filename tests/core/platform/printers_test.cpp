@@ -65,18 +65,30 @@ void PrintersTest::describesWhatIsThere()
     QVERIFY(laser.paper(256));
     QCOMPARE(laser.smallestCustom, QSize(508, 508));
     QCOMPARE(laser.largestCustom, QSize(2159, 3556));
-    QStringList trays;
-    for (const TrayDescription &tray : laser.trays)
-        trays += QStringLiteral("%1 %2").arg(tray.code).arg(tray.name);
-    QCOMPARE(trays, QStringList({"1 Upper", "2 Lower", "24 Tray 4", "25 Cassette 5"}));
-    // Projects know the last one by its place, too, and none of the others.
+    const auto traysOf = [](const PrinterDescription &printer) {
+        QStringList trays;
+        for (const TrayDescription &tray : printer.trays)
+            trays += QStringLiteral("%1 %2").arg(tray.code).arg(tray.name);
+        return trays;
+    };
+    const QStringList trays{"1 Upper", "2 Lower", "24 Tray 4", "25 Cassette 5", "54 Cassette 1 à direita"};
+    QCOMPARE(traysOf(laser), trays);
+    // Projects know "5-tray" by its place, too, and no other numbered one.
     QCOMPARE(laser.tray(53), &laser.trays[3]);
-    QVERIFY(!laser.tray(52) && !laser.tray(54));
+    QVERIFY(!laser.tray(52) && !laser.tray(55));
 
     const PrinterDescription &described = printers[1];
     QCOMPARE(described.name, QStringLiteral("Matricial"));
     QCOMPARE(described.paper(300)->margins, QMargins(30, 0, 30, 0));
     QVERIFY(printers[2].isPdf && !printers[2].isDefault);
+
+    // A service that has started again doesn't tell the names any more.
+    QVERIFY(runProgram("lpadmin", {"-p", "Nova", "-v", "keep:/laser", "-P", at("cups/laser.ppd"), "-E"}));
+    service("stop");
+    service("start");
+    const auto again = printSystem().printers();
+    QCOMPARE(again[1].name, QStringLiteral("Nova"));
+    QCOMPARE(traysOf(again[1]), trays);
 }
 
 void PrintersTest::jobsWaitForTheirRelease()

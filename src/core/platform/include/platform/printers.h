@@ -79,7 +79,8 @@ public:
     virtual ~PrintSystem();
 
     virtual std::vector<PrinterDescription> printers() = 0;
-    // Why those of the print service were missing when the printers were asked for; empty when it answered.
+    // What kept the print service from answering; empty when it told its printers. Work that fails with this very text
+    // may succeed later.
     virtual QString outage() const { return {}; }
     // Whose queues these are: all runs that print there take turns.
     virtual QString server() const { return {}; }
@@ -87,9 +88,9 @@ public:
     virtual Result<int> createJob(const PrintTicket &ticket) = 0;
     virtual Result<> sendDocument(int job, const QString &pdfFile) = 0;
     virtual Result<> sendRaw(int job, const QByteArray &data) = 0;
-    // The same for what may be large, block by block; an empty one is the end.
-    using NextBlock = std::function<QByteArray()>;
-    virtual Result<> sendBlocks(int job, const NextBlock &next);
+    // The same for what may be large, block by block: the bytes from that place on; none at the end.
+    using BlockAt = std::function<QByteArray(qint64 from)>;
+    virtual Result<> sendBlocks(int job, const BlockAt &blockAt);
     virtual Result<> release(int job) = 0;
     virtual void cancel(int job) = 0;
     // Cancels what a run has on hold, or all that isn't printed yet, also when its program ended long ago. Answers

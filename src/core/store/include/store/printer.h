@@ -42,13 +42,12 @@ public:
     ~TPrinter(); // an open job is cancelled
     TPrinter(const TPrinter &) = delete;
 
-    QString Title;            // its first 31 characters count
-    QString OutputFileName;   // of the next job; empty prints on the printer
-    QString Run;              // the turn that the next job belongs to
-    QString JobStatus;        // number of the job, or "erro"
-    QString refusal;          // why it is "erro"
-    bool isQueueFull = false; // and there may be room for the job later
-    int PageNumber = 0;       // 1 after BeginDoc, then the page last drawn; 0 after EndDoc
+    QString Title;          // its first 31 characters count
+    QString OutputFileName; // of the next job; empty prints on the printer
+    QString Run;            // the turn that the next job belongs to
+    QString JobStatus;      // number of the job, or "erro"
+    Error refusal;          // why it is "erro"
+    int PageNumber = 0;     // 1 after BeginDoc, then the page last drawn; 0 after EndDoc
     bool Printing = false;
     bool Aborted = false;  // set while pages are drawn: the job is cancelled
     bool HoldJobs = false; // finished jobs wait for ReleaseJobs, which keeps the jobs of one run together
@@ -67,8 +66,7 @@ public:
     int GetPageWidth(); // of the printable area, 0 without a printer
     int GetPageHeight();
 
-    // An error only when a job is open already. Who can give up waits while the print system takes no more jobs.
-    Result<> BeginDoc(const std::function<bool()> &givenUp = {});
+    Result<> BeginDoc();                         // an error only when a job is open already
     Result<> PrintPages(const PdfSource &pages); // once for each job
     // The same for a job in the printer's own language, which the work writes into a file.
     Result<> PrintRaw(const std::function<Result<>(const QString &path)> &write);
@@ -91,10 +89,6 @@ private:
     bool isRaw = false;
     std::vector<int> heldJobs;
 };
-
-// Waits while the print system takes no more jobs: a printer may first need paper.
-constexpr int QueuePatienceMs = 60 * 60 * 1000;
-Result<int> createJobWhenFree(PrintSystem &system, const PrintTicket &ticket, const std::function<bool()> &givenUp);
 
 PrinterMode defaultMode(const PrinterDescription &printer);
 PrinterGeometry printerGeometry(const PrinterDescription &printer, const PrinterMode &mode);

@@ -1,0 +1,116 @@
+#include "store/patientprinting.h"
+
+#include "platform/log.h"
+#include "platform/paths.h"
+#include "platform/processes.h"
+
+#include <QDeadlineTimer>
+
+namespace {
+
+constexpr int ServicePatienceMs = 5 * 60 * 1000, QueuePatienceMs = 60 * 60 * 1000, TryEveryMs = 500;
+
+void tellWait(const QString &reason)
+{
+    WriteErrorLog(programName(), reason + QStringLiteral(". A impressão aguarda"));
+}
+
+} // namespace
+
+Result<> whenServed(PrintSystem &system, const std::function<bool()> &givenUp, const std::function<Result<>()> &work)
+{
+    const auto isAway = [&system](const Result<> &done) {
+        return !done && !done.error().text.isEmpty() && done.error().text == system.outage();
+    };
+    Result<> done = work();
+    if (isAway(done))
+        tellWait(done.error().text);
+    for (const QDeadlineTimer end(ServicePatienceMs); isAway(done) && !end.hasExpired(); done = work())
+        if (waitFor(TryEveryMs, givenUp))
+            return Error::givenUp();
+    return done;
+}
+
+PatientPrintSystem::PatientPrintSystem(PrintSystem &system, std::function<bool()> givenUp)
+    : system(system), givenUp(std::move(givenUp))
+{
+}
+
+Result<int> PatientPrintSystem::createJob(const PrintTicket &ticket)
+{
+    bool isTold = false;
+    for (const QDeadlineTimer end(QueuePatienceMs);;) {
+        int job = 0;
+        const auto created = whenServed(system, givenUp, [&]() -> Result<> {
+            const auto asked = system.createJob(ticket);
+            job = asked ? *asked : 0;
+            return asked ? Result<>() : asked.error();
+        });
+        if (job > 0) {
+            last = ticket;
+            hasBegun = true;
+            return job;
+        }
+        // Who has printed sheets already waits for a printer that takes no more of them.
+        if (!created && (!hasBegun || created.error().silent || created.error().text == system.outage()))
+            return created.error();
+        if (end.hasExpired())
+            return created ? Error{QStringLiteral("A fila de impressão está cheia")} : created.error();
+        if (!created && !std::exchange(isTold, true))
+            tellWait(created.error().text);
+        if (auto made = makeRoom ? makeRoom() : Result<>(); !made)
+            return made.error();
+        if (waitFor(TryEveryMs, givenUp))
+            return Error::givenUp();
+    }
+}
+
+Result<> PatientPrintSystem::send(int job, const std::function<Result<>(int job)> &document)
+{
+    bool isBroken = false;
+    return whenServed(system, givenUp, [&]() -> Result<> {
+        if (isBroken) {
+            cancel(job);
+            const auto again = createJob(last);
+            if (!again)
+                return again.error();
+            replacement[job] = *again;
+        }
+        isBroken = true;
+        return document(replacement.value(job, job));
+    });
+}
+
+Result<> PatientPrintSystem::sendDocument(int job, const QString &pdfFile)
+{
+    return send(job, [&](int number) { return system.sendDocument(number, pdfFile); });
+}
+
+Result<> PatientPrintSystem::sendRaw(int job, const QByteArray &data)
+{
+    return send(job, [&](int number) { return system.sendRaw(number, data); });
+}
+
+Result<> PatientPrintSystem::sendBlocks(int job, const BlockAt &blockAt)
+{
+    return send(job, [&](int number) { return system.sendBlocks(number, blockAt); });
+}
+
+Result<> PatientPrintSystem::release(int job)
+{
+    return whenServed(system, givenUp, [&] { return system.release(replacement.value(job, job)); });
+}
+
+void PatientPrintSystem::cancel(int job)
+{
+    system.cancel(replacement.value(job, job));
+}
+
+std::optional<std::vector<int>> PatientPrintSystem::cancelRun(const QString &printer, const QString &run, bool onlyHeld)
+{
+    auto jobs = system.cancelRun(printer, run, onlyHeld);
+    if (jobs)
+        for (int &job : *jobs)
+            job = replacement.key(job, job);
+    return jobs;
+}
