@@ -50,6 +50,8 @@ private slots:
     void printing();
     void runsAtOnePrinter();
     void fullQueue();
+    void serviceRestarts();
+    void printedOnce();
     void printingEndedFromOutside();
 
 private:
@@ -692,6 +694,54 @@ void LvrunTest::fullQueue()
     QCOMPARE(run.exitCode(), 0);
 }
 
+// As it does every day for its logs. Each customer's sheets come out once.
+void LvrunTest::serviceRestarts()
+{
+    const auto service = [this](const char *action) {
+        return runProgram("bash", {SOURCE_FOLDER "/tests/support/cups.sh", action, at("cups")});
+    };
+    const auto jobs = [this] { return filesIn(at("cups/jobs"), "*.pdf"); };
+    QVERIFY(waitFor(30000, [] { return runProgram("lpstat", {"-o"})->output.isEmpty(); }));
+    for (const QString &job : jobs())
+        QFile::remove(at("cups/jobs/" + job));
+    QStringList customers;
+    for (int i = 10; i < 40; ++i)
+        customers += QString("Cliente%1").arg(i);
+    writeData(customers);
+    QProcess run;
+    run.setWorkingDirectory(home.path());
+    run.start(program, {"PRINT", "-Pnota.lvr", "-Ddados.txt", "-WLaser", "-$BONOTA.1=1,ANEXO.1=2", "-YS"});
+    QVERIFY(waitFor(30000, [&] { return jobs().size() >= 5; }));
+    QVERIFY(service("stop") && service("start"));
+    QVERIFY(run.waitForFinished(60000));
+    QVERIFY2(run.exitCode() == 0, run.readAllStandardError().constData());
+    QVERIFY(waitFor(30000, [] { return runProgram("lpstat", {"-o"})->output.isEmpty(); }));
+    QString printed;
+    for (const QString &job : jobs())
+        printed += textOf(at("cups/jobs/" + job));
+    for (const QString &customer : std::as_const(customers))
+        QCOMPARE(printed.count(customer), 2);
+    QCOMPARE(jobs().size(), 60); // every other one from the second tray
+}
+
+// What is deleted when it is printed comes out once, also when somebody asks for it again meanwhile.
+void LvrunTest::printedOnce()
+{
+    writeData(QStringList(50000, "Ana"));
+    const QStringList printing{"PRINT", "-Pnota.lvr", "-Ddados.txt", "-WLaser", "-KS"};
+    QProcess first;
+    first.setWorkingDirectory(home.path());
+    first.start(program, printing + QStringList{"-YS"});
+    QVERIFY(waitFor(60000, [] { return !runProgram("lpstat", {"-o"})->output.isEmpty(); }));
+    const Outcome second = lvrun(printing);
+    QVERIFY2(second.status == 1 && second.log.contains("sendo impresso por outra"), qPrintable(second.log));
+    QCOMPARE(lvrun({"EXPORT", "-Pnota.lvr", "-Ddados.txt", "-X3", "-Tsaida.pdf", "-J1"}).status, 0);
+    first.kill();
+    QVERIFY(first.waitForFinished(30000));
+    QCOMPARE(lvrun(printing + QStringList{"-J1"}).status, 0);
+    QVERIFY(!QFile::exists(at("dados.txt")));
+}
+
 // Jobs that nobody will release go, at once or with the next run.
 void LvrunTest::printingEndedFromOutside()
 {
@@ -715,8 +765,18 @@ void LvrunTest::printingEndedFromOutside()
     // What was meant for paper goes nowhere else when the print service can't be reached.
     (void)runProgram("bash", {SOURCE_FOLDER "/tests/support/cups.sh", "stop", at("cups")});
     for (const QStringList &printer : {QStringList(), {"-WDEFAULT"}}) {
-        const Outcome run = lvrun(QStringList{"PRINT", "-Pnota.lvr", "-Ddados.txt"} + printer);
-        QVERIFY2(run.status == 1 && run.log.contains("serviço de impressão não está disponível"), qPrintable(run.log));
+        QFile::remove(at("lvrun.log"));
+        QProcess run;
+        run.setWorkingDirectory(home.path());
+        run.start(program, QStringList{"PRINT", "-Pnota.lvr", "-Ddados.txt", "-YS"} + printer);
+        const auto isTold = [this] {
+            const auto log = readFile(at("lvrun.log"));
+            return log && fromAnsi(*log).contains("serviço de impressão não está disponível");
+        };
+        QVERIFY(waitFor(30000, isTold));
+        run.terminate();
+        QVERIFY(run.waitForFinished(30000));
+        QCOMPARE(run.exitCode(), 1);
     }
     QVERIFY(!QFileInfo::exists(at("PDF")));
 }

@@ -180,6 +180,9 @@ const PrinterDescription *printerNamed(const std::vector<PrinterDescription> &pr
 
 Result<> printPassThrough(const PassThrough &what, const PassThroughJob &job, PrintSystem &system)
 {
+    DataFileTurn turn;
+    if (auto taken = what.deleteFile ? turn.take(what.file) : Result<>(); !taken)
+        return taken;
     const auto data = SourceFile::open(what.file);
     if (!data || data->size() < what.start)
         return notRead(what.file);

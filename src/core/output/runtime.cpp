@@ -112,6 +112,7 @@ private:
     const StatusFile status;
     FetchedData fetched;
     std::shared_ptr<const SourceFile> data; // that was printed or exported
+    DataFileTurn dataTurn;
 };
 
 RunResult Runtime::fail(const QString &text, const QString &logText)
@@ -521,6 +522,9 @@ RunResult Runtime::runDocument()
 {
     if (!findDataFile())
         return RunResult::Incomplete;
+    if (run.RunMode == 1 && run.KeepDataFile == false)
+        if (auto taken = dataTurn.take(run.DataFile); !taken)
+            return fail(taken.error().text);
     markNameKeys();
 
     const ProjectContent content = session->content();
@@ -606,6 +610,7 @@ RunResult Runtime::start(const QStringList &arguments)
     data.reset();
     if (isUsed && run.KeepDataFile == false && !QFile::remove(run.DataFile))
         WriteErrorLog(run.DataFile, QStringLiteral("Dados nao apagados: a proxima execucao os repete"));
+    dataTurn.end();
     if (!request.StepModeRequested) // each step has told its own
         status.tell(result);
     if (!run.DoneFile.isEmpty())

@@ -4,6 +4,7 @@
 #include "platform/log.h"
 #include "platform/paths.h"
 #include "platform/processes.h"
+#include "platform/sourcefile.h"
 #include "platform/text.h"
 #include "platform/trust.h"
 
@@ -17,7 +18,7 @@ namespace {
 const QString LockEnd = QStringLiteral(".lock");
 
 // Where all users of the machine see it.
-QString turnFile(const QString &server, const QString &printer)
+QString commonLock(const QString &kind, const QByteArray &what)
 {
 #ifdef Q_OS_WIN
     const QString folder = qEnvironmentVariable("ProgramData");
@@ -25,9 +26,13 @@ QString turnFile(const QString &server, const QString &printer)
     const QString locks = QStringLiteral("/run/lock");
     const QString folder = QFileInfo(locks).permissions().testFlag(QFile::WriteOther) ? locks : QStringLiteral("/tmp");
 #endif
-    const QByteArray queue = (server + u' ' + upper(printer)).toUtf8();
-    return folder + QStringLiteral("/lumivarta-printer-") +
-           QString::fromLatin1(QCryptographicHash::hash(queue, QCryptographicHash::Sha1).toHex()) + LockEnd;
+    return folder + QStringLiteral("/lumivarta-%1-").arg(kind) +
+           QString::fromLatin1(QCryptographicHash::hash(what, QCryptographicHash::Sha1).toHex()) + LockEnd;
+}
+
+QString turnFile(const QString &server, const QString &printer)
+{
+    return commonLock(QStringLiteral("printer"), (server + u' ' + upper(printer)).toUtf8());
 }
 
 // Each run keeps its mark and its printer in a file, for who must cancel its jobs. Called by the one who holds its
@@ -120,6 +125,33 @@ void PrinterTurn::clearUp(PrintSystem &system)
             QFile::remove(documents + name);
         }
     }
+}
+
+Result<> DataFileTurn::take(const QString &dataFile)
+{
+    for (;;) {
+        const auto data = SourceFile::open(dataFile);
+        if (!data) // whoever reads it says why
+            return {};
+        file = commonLock(QStringLiteral("data"), data->identity());
+        auto taken = LockFile::take(file, 0, LockFile::SharedFolder);
+        if (!taken && LockFile::isHeld(file, LockFile::SharedFolder))
+            return Error{QStringLiteral("O Arquivo de Dados %1 já está sendo impresso por outra execução")
+                             .arg(QDir::toNativeSeparators(dataFile))};
+        if (!taken) // pages that come out twice are better than none
+            return {};
+        lock = std::move(*taken);
+        if (data->isAt(dataFile) || !QFileInfo::exists(dataFile))
+            return {};
+        end(); // another file has taken its name meanwhile
+    }
+}
+
+void DataFileTurn::end()
+{
+    if (lock.held())
+        QFile::remove(file);
+    lock.release();
 }
 
 JobDocument::JobDocument(const QString &extension) : path(MakeTempFileName(extension))

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <QByteArray>
 #include <QString>
 
 #include <memory>
@@ -16,6 +17,7 @@ public:
     qint64 read(qint64 from, char *to, qint64 length) const; // the bytes that there were; -1 is an error
     bool hasChanged() const;                                 // was written to since it was opened
     bool isAt(const QString &path) const;                    // the name leads to this file still
+    QByteArray identity() const;                             // the same under all its names, for every user
 
 private:
     struct Private;
