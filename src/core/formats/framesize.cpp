@@ -2,6 +2,7 @@
 
 #include "platform/numberformat.h"
 #include "platform/rounding.h"
+#include "platform/typednumber.h"
 
 #include <QStringBuilder>
 
@@ -42,9 +43,10 @@ QString FrameSize::caption(Unit unit) const
 
 Result<> FrameSize::type(Side side, Unit unit, QStringView typed)
 {
-    double value = 0;
-    if (!parseNumber(typed.toString().replace(u',', u'.'), value, {u'.', {}}))
+    const auto number = typedNumber(typed.toString(), unit == Pixels ? 0 : 3);
+    if (!number)
         return Error{QStringLiteral("\"%1\" não é um número").arg(typed.trimmed())};
+    const double value = number->toDouble();
     // The size is the one that the box then shows.
     if (unit == Pixels)
         sides[side] = double(roundHalfEven(qBound(Smallest, value, Largest)));

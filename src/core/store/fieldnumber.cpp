@@ -69,7 +69,10 @@ Result<QString> numberForField(const FieldRecord &field, const QString &typed)
     if (point >= 0 && number->size() - point - 1 > field.decimals)
         return Error{QStringLiteral("O campo %1 aceita no máximo %2 casas decimais").arg(label).arg(field.decimals)};
     if (whole.size() > wholeDigits(field))
-        return Error{QStringLiteral("O campo %1 aceita no máximo %2 caracteres").arg(label).arg(field.size)};
+        return Error{(field.decimals > 0 ? QStringLiteral("O campo %1 aceita no máximo %2 algarismos antes da vírgula")
+                                         : QStringLiteral("O campo %1 aceita no máximo %2 algarismos"))
+                         .arg(label)
+                         .arg(wholeDigits(field))};
     return field.decimals > 0 ? NormaliseFloatText(*number, field.size, field.decimals)
                               : NormaliseNumericText(whole, field.size);
 }

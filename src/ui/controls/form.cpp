@@ -1,5 +1,6 @@
 #include "controls/form.h"
 
+#include "controls/refusednumber.h"
 #include "platform/messages.h"
 #include "unfocused.h"
 
@@ -176,8 +177,20 @@ bool Form::finishTyping(bool later, const QWidget *except)
     QWidget *const box = typing;
     if (!box)
         return true;
-    if (auto *spin = qobject_cast<QAbstractSpinBox *>(box))
+    if (auto *spin = qobject_cast<QAbstractSpinBox *>(box)) {
         spin->interpretText(); // what was typed is brought within the limits
+        if (auto *number = dynamic_cast<RefusedNumber *>(spin); number && refusal.isEmpty())
+            refusal = number->takeReason();
+    }
+    if (!refusal.isEmpty()) {
+        if (later) {
+            lateRefusal->start(0);
+            return false;
+        }
+        attempt([this]() -> Result<> { return Error{std::exchange(refusal, {})}; });
+        box->setFocus();
+        return false;
+    }
     bool corrected = false;
     for (const auto &[control, work] : leaves) {
         if (control != box)

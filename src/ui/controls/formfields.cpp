@@ -2,6 +2,7 @@
 
 #include "controls/memobox.h"
 #include "controls/numedit.h"
+#include "controls/refusednumber.h"
 #include "controls/textrule.h"
 #include "numberbox.h"
 #include "platform/numberformat.h"
@@ -22,6 +23,9 @@ void Form::watchTyping(QWidget *box, Dataset *rows)
     connect(line ? line : box->findChild<QLineEdit *>(), &QLineEdit::textEdited, this,
             [this, box, rows = QPointer(rows)] {
                 typing = box;
+                refusal.clear();
+                if (auto *number = dynamic_cast<RefusedNumber *>(box))
+                    (void)number->takeReason();
                 if (rows)
                     rows->edit();
             });

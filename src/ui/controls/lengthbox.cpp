@@ -1,8 +1,7 @@
 #include "controls/lengthbox.h"
 
+#include "controls/textrule.h"
 #include "platform/rounding.h"
-
-#include <QLocale>
 
 #include <cmath>
 
@@ -62,35 +61,31 @@ void LengthBox::take(double typed)
         emit pixelsChanged(length);
 }
 
-static QString plain(const QString &text)
+std::optional<double> LengthBox::typedLength(const QString &text) const
 {
-    return QString(text).replace(u',', u'.').trimmed();
+    const auto number = typedNumber(text, decimals());
+    const bool isRight = number && (decimals() > 0 || !number->contains(u'.'));
+    return isRight ? std::optional(number->toDouble()) : std::nullopt;
 }
 
 QValidator::State LengthBox::validate(QString &text, int &) const
 {
-    const QString number = plain(text);
-    if (number.isEmpty() || number == u"-" || number == u"." || number == u"-.")
-        return QValidator::Intermediate;
-    bool valid = false;
-    const double typed = QLocale::c().toDouble(number, &valid);
-    if (!valid || number.contains(u'e', Qt::CaseInsensitive) || !std::isfinite(typed))
-        return QValidator::Invalid;
-    if (decimals() == 0 && number.contains(u'.'))
-        return QValidator::Invalid;
-    return typed >= minimum() && typed <= maximum() ? QValidator::Acceptable : QValidator::Intermediate;
+    if (const auto typed = typedLength(text))
+        return *typed >= minimum() && *typed <= maximum() ? QValidator::Acceptable : QValidator::Intermediate;
+    return NumberRule::mayBegin(text.trimmed()) ? QValidator::Intermediate : QValidator::Invalid;
 }
 
 void LengthBox::fixup(QString &text) const
 {
-    bool valid = false;
-    if (const double typed = QLocale::c().toDouble(plain(text), &valid); valid)
-        text = textFromValue(qBound(minimum(), typed, maximum()));
+    if (const auto typed = typedLength(text))
+        text = textFromValue(qBound(minimum(), *typed, maximum()));
+    else
+        refuse(text.trimmed(), decimals());
 }
 
 double LengthBox::valueFromText(const QString &text) const
 {
-    return QLocale::c().toDouble(plain(text));
+    return typedLength(text).value_or(value());
 }
 
 QString LengthBox::textFromValue(double value) const

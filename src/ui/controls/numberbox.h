@@ -1,9 +1,11 @@
 #pragma once
 
+#include "controls/refusednumber.h"
+
 #include <QSpinBox>
 
 // A number with arrows. Any number can be typed; one outside the limits goes to the nearest when the box is left.
-class NumberBox : public QSpinBox
+class NumberBox : public QSpinBox, public RefusedNumber
 {
 public:
     using QSpinBox::QSpinBox;
@@ -11,7 +13,9 @@ public:
 protected:
     QValidator::State validate(QString &text, int &) const override;
     void fixup(QString &text) const override;
+    int valueFromText(const QString &text) const override;
 
 private:
+    QString bare(const QString &text) const; // without the unit behind it
     bool parse(const QString &text, int &number) const;
 };

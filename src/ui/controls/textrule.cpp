@@ -50,6 +50,11 @@ QValidator::State NumberRule::validate(QString &text, int &caret) const
 {
     text = withoutCurrency(text);
     caret = qMin(caret, int(text.size()));
+    return mayBegin(text) ? Acceptable : Invalid;
+}
+
+bool NumberRule::mayBegin(QStringView text)
+{
     const auto isPart = [](QChar c) { return (c >= u'0' && c <= u'9') || c == u',' || c == u'.' || c == u'-'; };
-    return std::ranges::all_of(text, isPart) ? Acceptable : Invalid;
+    return std::ranges::all_of(text, isPart);
 }

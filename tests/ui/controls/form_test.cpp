@@ -163,6 +163,20 @@ void FormTest::valuesFollowAndComeBack()
     find<QRadioButton>(form, "vtmoldura1")->click();
     QCOMPARE(styles->currentIndex(), 0); // follows what refresh worked out
 
+    // What is no number is refused by every way out.
+    auto *told = new ScriptedMessages;
+    installMessages(std::unique_ptr<Messages>(told));
+    columns->setFocus();
+    for (const Qt::Key key : {Qt::Key_Return, Qt::Key_Tab}) {
+        columns->selectAll();
+        QTest::keyClicks(columns, "1,5");
+        QTest::keyClick(columns, key);
+        QTRY_COMPARE(told->said, QStringList("\"1,5\" não é um número inteiro"));
+        QVERIFY(form.isVisible() && columns->hasFocus());
+        told->said.clear();
+    }
+    installMessages(nullptr);
+
     // Any number can be typed. It goes to the nearest limit before a button acts, pressed by its letter as well.
     columns->setFocus();
     columns->selectAll();

@@ -216,6 +216,7 @@ private:
     Handler live;
     QPointer<QWidget> typing; // the box being typed in: never rewritten
     QTimer *lateRefusal;
+    QString refusal; // of a number whose box shows the old one again
     bool givesBack = false;
     int measuredIn = 1;
     bool busy = false; // what controls tell now is no typing

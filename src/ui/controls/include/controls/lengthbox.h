@@ -1,15 +1,19 @@
 #pragma once
 
+#include "controls/refusednumber.h"
+
 #include <QDoubleSpinBox>
+
+#include <optional>
 
 // The units in which a project shows lengths (its ESCALA).
 namespace MeasureUnit {
 enum : int { Pixels = 1, Inches = 96, Centimetres = 377952 };
 }
 
-// Lengths are stored in whole pixels, 96 an inch, and shown in the project's unit. "," and "." both part the decimals.
+// Lengths are stored in whole pixels, 96 an inch, and shown in the project's unit.
 // A length is taken when the box is left; one outside the limits goes to the nearest.
-class LengthBox : public QDoubleSpinBox
+class LengthBox : public QDoubleSpinBox, public RefusedNumber
 {
     Q_OBJECT
 public:
@@ -32,6 +36,7 @@ protected:
     StepEnabled stepEnabled() const override;
 
 private:
+    std::optional<double> typedLength(const QString &text) const;
     void showLength();
     void take(double typed);
 

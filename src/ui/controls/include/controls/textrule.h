@@ -49,5 +49,6 @@ class NumberRule : public QValidator
 {
 public:
     using QValidator::QValidator;
-    State validate(QString &text, int &caret) const override; // it may be unfinished
+    State validate(QString &text, int &caret) const override;
+    static bool mayBegin(QStringView text); // a number, perhaps unfinished or wrong
 };
