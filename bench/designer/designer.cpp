@@ -1,6 +1,6 @@
+#include "designer/mainwindow.h"
 #include "editor/referencecheck.h"
 #include "figure.h"
-#include "designer/mainwindow.h"
 #include "platform/messages.h"
 #include "store/projecttext.h"
 #include "window/about.h"

@@ -1,7 +1,7 @@
 #include "figure.h"
 #include "figures.h"
-#include "preview/previewwindow.h"
 #include "platform/files.h"
+#include "preview/previewwindow.h"
 #include "previewsample.h"
 
 #include <QCoreApplication>

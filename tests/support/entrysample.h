@@ -1,11 +1,11 @@
 #pragma once
 
-#include "typing/datafileform.h"
-#include "typing/entrywindow.h"
-#include "typing/formsamples.h"
 #include "folders.h"
 #include "platform/paths.h"
 #include "store/projecttext.h"
+#include "typing/datafileform.h"
+#include "typing/entrywindow.h"
+#include "typing/formsamples.h"
 
 // The project is typed as in a program that keeps its data, without one.
 struct EntrySample : QObject, EntryHost

@@ -3,12 +3,12 @@
 #include "documentarchive.h"
 #include "folders.h"
 #include "lvrun/mainwindow.h"
+#include "platform/paths.h"
 #include "preview/formsamples.h"
 #include "preview/lotforms.h"
 #include "preview/mailwindow.h"
 #include "preview/previewwindow.h"
 #include "preview/searchforms.h"
-#include "platform/paths.h"
 #include "store/projecttext.h"
 
 // One of the samples in the preview, with all that it stands on.

@@ -78,7 +78,7 @@ QList<LegendEntry> legendEntries(const ChartSettings &settings, const QList<Char
     const bool isAutomatic = settings.legendKind == 0 && settings.seriesCount == 1 && ownColors;
     if (first.type == ChartSeries::Pie || settings.legendKind == 2 || isAutomatic) {
         for (int row = 0; row < rows.size(); ++row) {
-            const QString label = chartLabel(settings, rows[row].x);
+            const QString label = chartLabel(settings, rows[row]);
             const double value = rows[row].points.isEmpty() ? 0 : rows[row].points[0].value;
             entries +=
                 {settings.legendKind == 2 ? number(value) + u' ' + label : label,
@@ -185,10 +185,19 @@ void DrawChart(RenderState &state, const TobGraphic &graphic, Canvas &canvas)
     QStringList wrong;
     QList<ChartRow> rows =
         chartRows(source, settings.valueTypes, settings.seriesCount, settings.rows, graphic.Today, &wrong);
+    const QString whose = QStringLiteral("Gráfico do campo %1: ").arg(graphic.Field);
     if (!wrong.isEmpty())
         state.Problems.push_back(
             {FaultKind::ChartValue,
-             QStringLiteral("Gráfico: \"%1\" não é um número").arg(wrong.join(QStringLiteral("\", \"")))});
+             whose + QStringLiteral("\"%1\" não é um número").arg(wrong.join(QStringLiteral("\", \""))),
+             graphic.Field});
+    const bool hasDates = settings.valueTypes.startsWith(QLatin1String("Date"));
+    for (const ChartRow &row : std::as_const(rows))
+        if (row.isUnread)
+            state.Problems.push_back({FaultKind::ChartValue,
+                                      whose + QStringLiteral("\"%1\" não é %2 e sai como está escrito")
+                                                  .arg(row.x, hasDates ? u"uma data" : u"um número"),
+                                      graphic.Field});
     if (settings.pointsPerPage > 0 && rows.size() > settings.pointsPerPage)
         rows.resize(settings.pointsPerPage);
 

@@ -242,7 +242,7 @@ private:
 
     QSize rowLabelSize(int row) const
     {
-        const QSize size = area.textSize(chartLabel(settings, rows[row].x), rowFont);
+        const QSize size = area.textSize(chartLabel(settings, rows[row]), rowFont);
         return settings.x.labelAngle % 180 == 0 ? size : size.transposed();
     }
 
@@ -279,7 +279,7 @@ private:
             }
             if (!axis.labelsVisible || row % labelStep != 0)
                 continue;
-            const QString label = chartLabel(settings, rows[row].x);
+            const QString label = chartLabel(settings, rows[row]);
             const QSize size = rowLabelSize(row);
             area.text(
                 {x - size.width() / 2, y + tick + gap + area.pixels(axis.labelSpace), size.width(), size.height()},

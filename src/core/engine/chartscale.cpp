@@ -73,8 +73,11 @@ QString chartNumber(double value, const QString &picture)
     return fixedNumber(value, decimals, NumberFormat::brazilian(), picture.contains(u','));
 }
 
-QString chartLabel(const ChartSettings &settings, const QString &x)
+QString chartLabel(const ChartSettings &settings, const ChartRow &row)
 {
+    const QString &x = row.x;
+    if (row.isUnread)
+        return x;
     if (settings.valueTypes.startsWith(QLatin1String("Date")))
         return FormatDateMask(settings.x.dateFormat, x);
     return settings.valueTypes.startsWith(QLatin1String("Float")) ? QString(x).replace(u'.', u',') : x;

@@ -13,5 +13,5 @@ struct ChartScale
     int steps() const;
 };
 
-QString chartNumber(double value, const QString &picture);           // "#,##0.00"
-QString chartLabel(const ChartSettings &settings, const QString &x); // of a row
+QString chartNumber(double value, const QString &picture); // "#,##0.00"
+QString chartLabel(const ChartSettings &settings, const ChartRow &row);

@@ -257,8 +257,9 @@ bool DocumentRun::LoadDataFile(bool askValidation)
                 QStringLiteral("Dados em UTF-8, com acentos errados. Salve o arquivo como ANSI (Windows-1252)"));
             return false;
         }
-    auto found = indexFile.isEmpty() ? indexDataFile(data, *project, host, run.ValidateData.value_or(false))
-                                     : readIndexFile(indexFile, data, *project, host);
+    auto found = indexFile.isEmpty()
+                     ? indexDataFile(data, *project, host, run.ValidateData.value_or(false), isConverted)
+                     : readIndexFile(indexFile, data, *project, host);
     if (found)
         pages = std::move(*found);
     if (found && pages.count() == 0)

@@ -11,6 +11,9 @@
 
 namespace {
 
+constexpr qsizetype DateSize = 8;
+constexpr int LongestTold = 40; // of a wrong value
+
 const ImageListRecord *listOf(const std::vector<ImageListRecord> &lists, int code)
 {
     const auto found = std::find_if(lists.begin(), lists.end(), [code](const auto &list) { return list.code == code; });
@@ -106,6 +109,9 @@ ObjectLayout objectLayout(ObjectRecord record, const PageLayout &page, const Obj
     };
     object.differsByCopy =
         kind == ObjectKind::ViaText || dependsOn(SystemValue::PageNumber) || dependsOn(SystemValue::ViaNumber);
+    object.usedSlots = object.expression.fieldSlots() + object.condition.fieldSlots() + object.bank.fieldSlots();
+    if (object.slot >= 0)
+        object.usedSlots += object.slot;
     object.record = std::move(record);
     return object;
 }
@@ -120,20 +126,109 @@ int PageLayout::slotOf(QStringView fieldName) const
     return -1;
 }
 
+// Blanks in front of a number take no digit's place where it fits without them.
+static QStringView keptOf(QStringView line, int size)
+{
+    const QStringView text = line.trimmed();
+    return text.size() <= size ? text : line.left(size);
+}
+
 std::optional<QString> FieldLayout::numberOf(const QString &line) const
 {
     return type == FieldType::Float ? NormalizeDecimalText(line, record.size, record.decimals)
-                                    : NormalizeIntegerText(QStringView(line).left(record.size), record.size);
+                                    : NormalizeIntegerText(keptOf(line, record.size), record.size);
 }
 
 QString FieldLayout::numberFault(const QString &line) const
 {
-    constexpr int Longest = 40;
-    const QString text = line.trimmed().left(Longest);
-    const bool isLong = type == FieldType::Float && NormalizeDecimalText(text, 2 * Longest, record.decimals);
+    const QString text = line.trimmed().left(LongestTold);
+    const bool isLong = type == FieldType::Float && NormalizeDecimalText(text, 2 * LongestTold, record.decimals);
     return (isLong ? QStringLiteral("O número %1 não cabe no campo %2")
                    : QStringLiteral("\"%1\" não é um número que o campo %2 possa mostrar"))
         .arg(text, record.description);
+}
+
+QString FieldLayout::momentOf(const QString &line) const
+{
+    if (type != FieldType::Date && type != FieldType::DateTime)
+        return line;
+    QString text = withDayFirst(line.trimmed());
+    if (!isDate(text))
+        return line;
+    qsizetype time = DateSize;
+    while (type == FieldType::DateTime && time < text.size() && text[time] == u' ')
+        ++time;
+    return text.remove(DateSize, time - DateSize);
+}
+
+QString FieldLayout::faultOf(const QString &line) const
+{
+    const QStringView text = QStringView(line).trimmed();
+    const bool isZero = std::ranges::all_of(text, [](QChar c) { return c == u'0'; });
+    QStringList items;
+    QString value = line.left(record.size);
+    switch (type) {
+    case FieldType::Memo:
+    case FieldType::Graphic:
+        return {};
+    case FieldType::Date:
+    case FieldType::Time:
+    case FieldType::DateTime:
+        if (isZero) // or blank
+            return {};
+        value = momentOf(line).left(record.size);
+        break;
+    case FieldType::CheckBox:
+    case FieldType::Image:
+        if (text.isEmpty())
+            return {};
+        if (images)
+            for (const ImageItemRecord &item : images->items)
+                items += item.description;
+        break;
+    case FieldType::BarCode:
+        value = wholeLine ? line : value;
+        while (value.endsWith(u' '))
+            value.chop(1);
+        break;
+    case FieldType::Numeric:
+        value = keptOf(line, record.size).toString();
+        break;
+    case FieldType::Float: {
+        value = keptOf(line, record.size).toString();
+        value.remove(0, value.startsWith(u'+'));
+        const qsizetype comma = value.lastIndexOf(u',');
+        if (comma >= 0 && value.size() - comma - 1 == record.decimals)
+            value[comma] = u'.';
+        break;
+    }
+    default:
+        break;
+    }
+    const QString wrong = ValidateFieldValue(type, record.barcodeType, value, items);
+    if (!wrong.isEmpty())
+        return QStringLiteral("\"%1\" no campo %2 - %3").arg(text.left(LongestTold), record.description, wrong);
+    const bool isNumber = type == FieldType::Numeric || type == FieldType::Float;
+    return isNumber && !numberOf(line) ? numberFault(line) : QString();
+}
+
+FieldLayout::Cut FieldLayout::cutOf(const QString &line) const
+{
+    const QStringView text = QStringView(line).trimmed();
+    if (text.size() <= record.size || (type != FieldType::Numeric && type != FieldType::String))
+        return Cut::Nothing;
+    const auto isDigit = [](QChar c) { return c >= u'0' && c <= u'9'; };
+    const auto isZero = [](QChar c) { return c == u'0'; };
+    const QStringView kept = QStringView(line).left(record.size).trimmed(),
+                      lost = QStringView(line).sliced(record.size).trimmed();
+    if (kept.isEmpty() || lost.isEmpty() || !isDigit(lost[0]) || std::ranges::all_of(text, isZero))
+        return Cut::Nothing;
+    // "529982247-25" has its place too, without the dash.
+    QString digits = text.toString();
+    digits.remove(u'-');
+    const auto first = std::ranges::find_if_not(digits, isZero);
+    const bool fits = std::ranges::all_of(digits, isDigit) && digits.end() - first <= record.size;
+    return type == FieldType::Numeric && fits ? Cut::Needless : Cut::Digits;
 }
 
 ProjectLayout::ProjectLayout(ProjectContent content, const QString &folder)

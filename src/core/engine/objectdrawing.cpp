@@ -352,6 +352,8 @@ void ObjectDrawing::drawChart(const ObjectLayout &object, const QRect &box, cons
         if (!content.chartLimits[i].isNull())
             *limits[i] = content.chartLimits[i];
     chart.Values = content.text;
+    if (object.slot >= 0)
+        chart.Field = scale.layout.fields[size_t(object.slot)].record.description;
     chart.Today = scale.view.runStart.date();
     DrawChart(render, chart, canvas);
 }

@@ -155,10 +155,10 @@ bool ObjectPainter::pictureOf(const ObjectLayout &object, const FieldValue *valu
         QString fault;
         content.picture = pictures.named(value->formatted, project.workFolder, &fault);
         if (!fault.isEmpty())
-            outcome.tell(FaultKind::Picture, QStringLiteral("%1: %2").arg(value->formatted, fault));
+            outcome.tell(FaultKind::Picture, QStringLiteral("%1: %2").arg(value->formatted, fault), record.description);
         else if (content.picture.isNull() && !value->formatted.trimmed().isEmpty())
-            outcome.tell(FaultKind::Picture,
-                         QStringLiteral("A imagem \"%1\" não foi encontrada").arg(value->formatted));
+            outcome.tell(FaultKind::Picture, QStringLiteral("A imagem \"%1\" não foi encontrada").arg(value->formatted),
+                         record.description);
         return true;
     }
     const FieldLayout &field = data.layout().fields[size_t(object.slot)];

@@ -14,9 +14,14 @@ QString withReason(const QString &what, const Evaluated &result, const RecordVal
                    const QString &otherwise = {})
 {
     QStringView text;
-    const bool isNumber = result.wrongSlot >= 0 && values.fieldValue(result.wrongSlot, text) == PageValues::WrongNumber;
-    const QString reason =
-        isNumber ? values.layout().fields[size_t(result.wrongSlot)].numberFault(text.toString()) : otherwise;
+    const PageValues::Has has = result.wrongSlot >= 0 ? values.fieldValue(result.wrongSlot, text) : PageValues::Nothing;
+    QString reason = otherwise;
+    if (has == PageValues::WrongNumber || has == PageValues::Credit) {
+        const FieldLayout &field = values.layout().fields[size_t(result.wrongSlot)];
+        reason = has == PageValues::WrongNumber
+                     ? field.numberFault(text.toString())
+                     : QStringLiteral("%1 no campo %2 é um crédito").arg(text, field.record.description);
+    }
     return reason.isEmpty() ? what : what + QLatin1String(": ") + reason;
 }
 
@@ -27,7 +32,8 @@ QString evaluated(const ObjectLayout &object, const Evaluated &result, const Rec
     outcome.tell(
         FaultKind::NoValue,
         withReason(QStringLiteral("Erro na expressão \"%1\" (%2)").arg(object.record.description).arg(result.error),
-                   result, values));
+                   result, values),
+        object.record.description);
     return NoText;
 }
 
@@ -58,12 +64,20 @@ QStringView missedForm(FieldType type, QStringView text)
 QString bankValue(const ObjectLayout &object, const RecordValues &values, PageOutcome &outcome)
 {
     const Evaluated result = object.bank.evaluate(values);
-    if (!result)
-        outcome.tell(
-            FaultKind::NoValue,
-            withReason(
-                QStringLiteral("Boleto \"%1\"").arg(object.record.description), result, values,
-                QStringLiteral("falta um item ou um valor não é válido. Confira os itens e os campos associados.")));
+    if (result)
+        return result.text;
+    QStringList given;
+    for (const int slot : object.usedSlots) {
+        QStringView text;
+        values.fieldValue(slot, text);
+        given += QStringLiteral("%1 \"%2\"").arg(values.layout().fields[size_t(slot)].record.description, text);
+    }
+    outcome.tell(FaultKind::NoValue,
+                 withReason(QStringLiteral("Boleto \"%1\"").arg(object.record.description), result, values,
+                            QStringLiteral("falta um item ou um valor não é válido. Confira %1")
+                                .arg(given.isEmpty() ? QStringLiteral("os itens e os campos associados.")
+                                                     : given.join(QLatin1String(", ")))),
+                 object.record.description);
     return result.text;
 }
 
@@ -72,16 +86,19 @@ QString objectText(const ObjectLayout &object, const FieldValue *value, const Re
 {
     switch (object.record.type) {
     case ObjectKind::Edit:
-        if (value && value->isWrongNumber) {
-            outcome.tell(FaultKind::NoValue, values.layout().fields[size_t(object.slot)].numberFault(value->value));
-            return NoText;
-        }
-        if (const FieldLayout *field = value ? &values.layout().fields[size_t(object.slot)] : nullptr)
-            if (const QStringView form = missedForm(field->type, value->value); !form.isEmpty()) {
-                outcome.tell(FaultKind::NoValue, QStringLiteral("\"%1\" no campo %2 não tem a forma %3")
-                                                     .arg(value->text.trimmed(), field->record.description, form));
+        if (const FieldLayout *field = value ? &values.layout().fields[size_t(object.slot)] : nullptr) {
+            const QString &name = field->record.description;
+            const QStringView form = missedForm(field->type, value->value);
+            if (value->isWrongNumber)
+                outcome.tell(FaultKind::NoValue, field->numberFault(value->value), name);
+            else if (!form.isEmpty())
+                outcome.tell(
+                    FaultKind::NoValue,
+                    QStringLiteral("\"%1\" no campo %2 não tem a forma %3").arg(value->text.trimmed(), name, form),
+                    name);
+            if (value->isWrongNumber || !form.isEmpty())
                 return NoText;
-            }
+        }
         return value ? value->formatted : QString();
     case ObjectKind::Memo:
     case ObjectKind::Graphic:

@@ -101,6 +101,7 @@ Result<> PageData::parse(const ProjectLayout &layout, const TFileIndex &entry, i
     page = &layout.pages[entry.Page];
     pageNumber = number;
     empty = block.isEmpty();
+    anyCut = false;
     record = 1;
     const size_t cells = size_t(page->page.cells());
     values.assign(cells * page->fields.size(), {});
@@ -145,9 +146,9 @@ Result<> PageData::take(size_t slot, QByteArrayView raw, bool formatted)
     }
     value.text = converted(line);
     if (field.type == FieldType::Image) {
-        if (formatted && line.isEmpty())
-            return {};
         const QString name = upper(line.trimmed());
+        if (name.isEmpty())
+            return {};
         if (field.images)
             for (const ImageItemRecord &item : field.images->items)
                 if (item.description == name) {
@@ -158,19 +159,24 @@ Result<> PageData::take(size_t slot, QByteArrayView raw, bool formatted)
     }
     const bool isWhole = field.wholeLine && (field.type == FieldType::BarCode || !formatted);
     const int size = field.record.size;
+    if (line.size() > size) {
+        value.cut = field.cutOf(line);
+        anyCut = anyCut || value.cut != FieldLayout::Cut::Nothing;
+    }
     if (isWhole)
         value.lines = value.text;
     if (field.type == FieldType::Numeric || field.type == FieldType::Float) {
         std::optional<QString> number = field.numberOf(line);
         value.isWrongNumber = !number;
+        value.isCredit = number && field.type == FieldType::Float && isCredit(line);
         value.value = number ? std::move(*number) : line.trimmed();
         if (!number)
             return {};
     } else if (isWhole && field.type == FieldType::BarCode && !sameText(field.record.barcodeType, u"Pdf417"))
         value.value = value.lines.left(LongestValue);
     else
-        value.value =
-            isBold && field.type == FieldType::String ? Bold + value.text : CutTextUnlessTagged(value.text, size);
+        value.value = isBold && field.type == FieldType::String ? Bold + value.text
+                                                                : CutTextUnlessTagged(field.momentOf(value.text), size);
     value.formatted = isSaidInWords(field, value.value) ? value.text : field.mask.format(value.value);
     return {};
 }

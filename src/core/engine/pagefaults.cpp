@@ -1,12 +1,36 @@
 #include "engine/pagefaults.h"
 
-void PageFaults::add(int page, const QString &text)
+namespace {
+
+constexpr int MostLines = 100;
+
+QString pagesFrom(int first, int last)
+{
+    const QString start = QString::number(first + 1);
+    return last == first ? start : start + QLatin1String(" a ") + QString::number(last + 1);
+}
+
+} // namespace
+
+void PageFaults::add(int page, const QString &text, const QString &about)
 {
     const auto known = latest.constFind(text);
     if (known != latest.cend() && faults[*known].last >= page - 1) {
         faults[*known].last = page;
         return;
     }
+    const QString &name = about.isEmpty() ? text : about;
+    Subject &subject = subjects[name];
+    if (subject.lines == MostLines) {
+        if (subject.more.empty())
+            summedUp += name;
+        if (!subject.more.empty() && subject.more.back().second >= page - 1)
+            subject.more.back().second = page;
+        else
+            subject.more.emplace_back(page, page);
+        return;
+    }
+    ++subject.lines;
     latest[text] = faults.size();
     faults.push_back({page, page, text});
 }
@@ -17,10 +41,15 @@ QStringList PageFaults::lines(const std::function<QString(int page)> &nameOf) co
     for (const Fault &fault : faults) {
         const QString first = nameOf ? nameOf(fault.first) : QString(), last = nameOf ? nameOf(fault.last) : QString();
         const QString names = first == last ? first : first + QLatin1String(" a ") + last;
-        told +=
-            (fault.last == fault.first ? QStringLiteral("Página %1").arg(fault.first + 1)
-                                       : QStringLiteral("Páginas %1 a %2").arg(fault.first + 1).arg(fault.last + 1)) +
-            (names.isEmpty() ? names : QStringLiteral(" (%1)").arg(names)) + QLatin1String(": ") + fault.text;
+        told += (fault.first == fault.last ? QStringLiteral("Página ") : QStringLiteral("Páginas ")) +
+                pagesFrom(fault.first, fault.last) + (names.isEmpty() ? names : QStringLiteral(" (%1)").arg(names)) +
+                QLatin1String(": ") + fault.text;
+    }
+    for (const QString &name : summedUp) {
+        QStringList pages;
+        for (const auto &[first, last] : subjects[name].more)
+            pages += pagesFrom(first, last);
+        told += QStringLiteral("O mesmo problema em mais páginas - %1: %2").arg(name, pages.join(QLatin1String(", ")));
     }
     return told;
 }

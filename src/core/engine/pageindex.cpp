@@ -3,7 +3,6 @@
 #include "datafilereader.h"
 #include "engine/pagefaults.h"
 #include "formats/datafile.h"
-#include "formats/fieldvalues.h"
 #include "platform/log.h"
 #include "platform/text.h"
 
@@ -50,8 +49,8 @@ bool isBlank(QByteArrayView line) // also with the mark that old systems put at 
 class Indexer
 {
 public:
-    Indexer(const SourceFile &source, const ProjectLayout &project, Host &program, bool validating)
-        : file(source), reader(source), layout(project), host(program), validate(validating)
+    Indexer(const SourceFile &source, const ProjectLayout &project, Host &program, bool validating, bool converted)
+        : file(source), reader(source), layout(project), host(program), validate(validating), isConverted(converted)
     {
     }
 
@@ -65,19 +64,21 @@ private:
     Result<> checkField(QByteArrayView line);
     Result<> add(int page, qint64 offset);
     Result<> finish(qint64 end);
+    Result<> checkRest();
     Result<> progress();
     void followCommands(TFileIndex &entry);
     void restartFields();
     void checkEnd();
     void appendKey(QByteArrayView text);
-    Error fault(Fault code, const QString &extra = {}, bool inLog = false);
+    Error fault(Fault code, const QString &extra = {}, int line = 0, const QString &key = {});
+    Error wrongValue(const QString &wrong);
     const PageLayout &current() const { return layout.pages[size_t(page)]; }
 
     const SourceFile &file;
     DataFileReader reader;
     const ProjectLayout &layout;
     Host &host;
-    const bool validate;
+    const bool validate, isConverted;
     PageIndex index;
     QByteArray spare;
 
@@ -100,14 +101,17 @@ private:
     int shownPercent = -1;
 };
 
-Error Indexer::fault(Fault code, const QString &extra, bool inLog)
+Error Indexer::fault(Fault code, const QString &extra, int line, const QString &key)
 {
     const QString text = QString::fromUtf16(faultTexts[code]);
-    const QString start = QStringLiteral("Arquivo de Dados inconsistente <Linha: %1>").arg(reader.line());
+    const QString place = !isConverted    ? QStringLiteral("Linha: %1").arg(line > 0 ? line : reader.line())
+                          : key.isEmpty() ? QStringLiteral("Página: %1").arg(index.count() + !inPage)
+                                          : QStringLiteral("Cliente: ") + key;
+    const QString start = QStringLiteral("Arquivo de Dados inconsistente <%1>").arg(place);
     host.hideProgress();
     host.report(MessageKind::Error,
                 start + QLatin1String("\n\r") + text + (extra.isEmpty() ? extra : QLatin1String("\n\r") + extra),
-                start + u'<' + (inLog ? extra : text) + u'>');
+                start + u'<' + text + (extra.isEmpty() ? extra : QLatin1String(" - ") + extra) + u'>');
     return Error::givenUp();
 }
 
@@ -225,24 +229,29 @@ Result<> Indexer::checkField(QByteArrayView line)
     }
     if (expected.type == FieldType::Memo || expected.type == FieldType::Graphic)
         return {};
-    const QByteArrayView whole = line;
-    if (!expected.wholeLine || expected.type != FieldType::BarCode)
-        line = line.first(qMin<qsizetype>(line.size(), expected.record.size));
-    if (expected.isKey)
-        appendKey(line);
+    if (expected.isKey) {
+        const bool isCut = !expected.wholeLine || expected.type != FieldType::BarCode;
+        appendKey(isCut ? line.first(qMin<qsizetype>(line.size(), expected.record.size)) : line);
+    }
     if (line.isEmpty())
         return {};
-    QStringList items;
-    if (expected.images)
-        for (const ImageItemRecord &item : expected.images->items)
-            items += item.description;
-    const QString wrong = ValidateFieldValue(expected.type, expected.record.barcodeType, fromAnsi(line), items);
-    if (!wrong.isEmpty())
-        return fault(WrongValue, wrong);
-    if (expected.type != FieldType::Numeric && expected.type != FieldType::Float)
-        return {};
-    const QString number = fromAnsi(whole);
-    return expected.numberOf(number) ? Result<>() : fault(WrongValue, expected.numberFault(number), true);
+    const QString text = fromAnsi(line), wrong = expected.faultOf(text);
+    return wrong.isEmpty() ? Result<>() : wrongValue(wrong);
+}
+
+// Nobody looks for line 48213 of a file: the value, its field and the key of its record find it. The key may stand
+// below.
+Error Indexer::wrongValue(const QString &wrong)
+{
+    const int line = reader.line(), keyLine = current().keyLine;
+    QByteArrayView next;
+    while (valueLine < keyLine &&
+           reader.next(layout.isFormatted() ? DataFileReader::Lines::Formatted : DataFileReader::Lines::Plain, next) &&
+           !DataFile::isCommand(next))
+        if (++valueLine == keyLine)
+            appendKey(cleaned(next, spare).trimmed());
+    const QString key = valueLine < keyLine ? QString() : index.key(index.count() - 1).section(u'@', -2, -2).trimmed();
+    return fault(WrongValue, key.isEmpty() || isConverted ? wrong : key + QLatin1String(": ") + wrong, line, key);
 }
 
 // Programs may leave out the last lines of a record; when they did so by mistake, its values stand in the wrong fields.
@@ -334,7 +343,7 @@ Result<> Indexer::formatted()
                 continue;
         }
         if (!inPage)
-            return fault(MissingBeginPage);
+            return index.count() > 0 && isBlank(line) ? checkRest() : fault(MissingBeginPage);
         if (current().page.cells() > 1 && !inRecord)
             return fault(MissingBeginRecord);
         if (auto done = value(line); !done)
@@ -342,6 +351,17 @@ Result<> Indexer::formatted()
     }
     // A document that was cut must not be printed as a whole one.
     return inPage ? fault(OtherCommand, QStringLiteral("O arquivo termina dentro de uma página")) : Result<>();
+}
+
+// Programs may end a file with blank lines, a form feed or the end sign of old systems; nothing may follow these.
+Result<> Indexer::checkRest()
+{
+    const int blank = reader.line();
+    QByteArrayView line;
+    while (reader.next(DataFileReader::Lines::Formatted, line))
+        if (!isBlank(line))
+            return fault(MissingBeginPage, {}, blank);
+    return {};
 }
 
 // The layout says how many lines make a page, and a form feed may end one early.
@@ -433,14 +453,14 @@ QString PageIndex::key(int page) const
 }
 
 Result<PageIndex> indexDataFile(std::shared_ptr<const SourceFile> file, const ProjectLayout &layout, Host &host,
-                                bool validate)
+                                bool validate, bool isConverted)
 {
     if (!file) {
         host.report(MessageKind::Error, QStringLiteral("Arquivo de Dados não foi localizado"),
                     QStringLiteral("Arquivo de Dados nao foi localizado"));
         return Error::givenUp();
     }
-    auto index = Indexer(*file, layout, host, validate).run();
+    auto index = Indexer(*file, layout, host, validate, isConverted).run();
     if (index)
         index->data = std::move(file);
     return index;

@@ -7,6 +7,27 @@
 
 #include <algorithm>
 
+namespace {
+
+// A slip with a code that lost digits may be another customer's.
+void tellCutValues(const ObjectLayout &object, const PageData &data, PageOutcome &outcome)
+{
+    const bool isSlip = object.record.type == ObjectKind::TextBank || object.record.type == ObjectKind::BarCodeBank;
+    for (int record = 1; record <= data.layout().page.cells(); ++record)
+        for (const int slot : object.usedSlots) {
+            const FieldValue *value = data.field(record, slot);
+            if (value &&
+                (value->cut == FieldLayout::Cut::Needless || (isSlip && value->cut == FieldLayout::Cut::Digits)))
+                outcome.tell(FaultKind::CutDigits,
+                             QStringLiteral("O campo %1 ficou só com %2 de %3")
+                                 .arg(data.layout().fields[size_t(slot)].record.description, value->value.trimmed(),
+                                      value->text.trimmed()),
+                             data.layout().fields[size_t(slot)].record.description);
+        }
+}
+
+} // namespace
+
 struct PagePainter::Private
 {
     const ProjectLayout &layout;
@@ -196,6 +217,8 @@ Result<PageOutcome> PagePainter::DrawPage(int page, const PageView &view, Canvas
             outcome.tell(FaultKind::MissingField,
                          QStringLiteral("\"%1\" calcula com %2, que a página não tem")
                              .arg(object.record.description, object.missingFields.join(QLatin1String(", "))));
+        if (showsData && d->data.hasCutValues())
+            tellCutValues(object, d->data, outcome);
     }
     outcome.faults.insert(outcome.faults.end(), render.Problems.begin(), render.Problems.end());
     outcome.searchHits = render.SearchHits;

@@ -8,7 +8,7 @@ PageValues::Has RecordValues::fieldValue(int slot, QStringView &value) const
     if (!found)
         return Nothing;
     value = found->value;
-    return found->isWrongNumber ? WrongNumber : Value;
+    return found->isWrongNumber ? WrongNumber : found->isCredit ? Credit : Value;
 }
 
 QStringView RecordValues::fieldLines(int slot) const

@@ -102,7 +102,7 @@ Evaluated BankText::evaluate(const PageValues &page) const
     for (const Item &item : items) {
         QStringView value;
         const PageValues::Has has = item.slot < 0 ? PageValues::Value : page.fieldValue(item.slot, value);
-        if (has == PageValues::WrongNumber)
+        if (has == PageValues::WrongNumber || has == PageValues::Credit)
             failure.wrongSlot = item.slot;
         if (has != PageValues::Value)
             return failure;
@@ -112,4 +112,13 @@ Evaluated BankText::evaluate(const PageValues &page) const
     if (!(mode == Text ? library->Processa_TextBank(request, result) : library->Processa_BarCodeBank(request, result)))
         return failure;
     return {result.left(LongestText)};
+}
+
+QList<int> BankText::fieldSlots() const
+{
+    QList<int> found;
+    for (const Item &item : items)
+        if (item.slot >= 0)
+            found += item.slot;
+    return found;
 }

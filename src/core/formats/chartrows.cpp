@@ -47,9 +47,33 @@ QString xValue(QStringView text, QStringView type, QDate today)
     return text.toString();
 }
 
-// "1000.5", or an amount as a Float field takes it: "1.000,50".
-std::optional<double> pointValue(QStringView text)
+// The x of a row as a field of its type is read; nothing when it can't be.
+std::optional<QString> readLabel(QStringView text, QStringView type, QDate today)
 {
+    if (type == u"String") {
+        const bool isQuoted = text.size() > 1 && text.startsWith(u'"') && text.endsWith(u'"');
+        return (isQuoted ? text.sliced(1, text.size() - 2) : text).toString();
+    }
+    if (type == u"Numeric")
+        return !isNumber(text, false) ? std::nullopt : std::optional(wholeNumber(text, QStringLiteral("0")));
+    if (type == u"Float")
+        return text.isEmpty() ? QStringLiteral("0.00") : NormalizeDecimalText(text, NumberSize, 2);
+    if (type != u"Date")
+        return text.toString();
+    const QString date = withDayFirst(text.toString());
+    if (isDate(date))
+        return date.first(8);
+    const bool isNone = std::ranges::all_of(text, [](QChar c) { return c == u'0'; });
+    return isNone ? std::optional(today.toString(QStringLiteral("ddMMyyyy"))) : std::nullopt;
+}
+
+// "1000.5", or an amount as a Float field takes it: "1.000,50". Where whole numbers are expected, "1.234" may be two.
+std::optional<double> pointValue(QStringView text, bool isWhole)
+{
+    const QStringView digits = text.sliced(text.startsWith(u'-'));
+    const qsizetype point = digits.indexOf(u'.');
+    if (isWhole && point > 0 && point <= 3 && digits.size() == point + 4 && digits[0] != u'0' && isNumber(text, true))
+        return {};
     bool isRight = text.size() <= NumberSize && isNumber(text, true); // "inf" and 1e999 have no place on an axis
     const double plain = isRight ? text.toDouble(&isRight) : 0;
     if (isRight || text.isEmpty())
@@ -62,18 +86,18 @@ std::optional<double> pointValue(QStringView text)
 
 QList<ChartRow> chartRows(QStringView rows, QStringView types, int series, int count, QDate today, QStringList *wrong)
 {
-    const QStringView xType = types.split(u',').value(0);
+    const QStringView xType = types.split(u',').value(0), yType = types.split(u',').value(1);
     const QStringList lines = linesOf(rows.trimmed());
     QList<ChartRow> result;
     for (const QString &line : lines.first(qBound<qsizetype>(qsizetype(0), count, lines.size()))) {
         const QList<QStringView> items = QStringView(line).split(u';');
-        ChartRow row{xValue(items.value(0).trimmed(), xType, today), {}};
-        if (xType == u"String")
-            row.x = row.x.sliced(1, row.x.size() - 2);
+        const QStringView label = items.value(0).trimmed();
+        const std::optional<QString> x = readLabel(label, xType, today);
+        ChartRow row{x ? *x : label.toString(), {}, !x};
         for (int i = 0; i < series; ++i) {
             ChartPoint point;
             const QStringView value = items.value(2 * i + 1).trimmed();
-            const std::optional<double> number = pointValue(value);
+            const std::optional<double> number = pointValue(value, yType == u"Numeric");
             point.value = number.value_or(0);
             if (!number && wrong)
                 *wrong += value.toString();

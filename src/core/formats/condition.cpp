@@ -157,6 +157,11 @@ Evaluated Condition::EvaluateIif(const PageValues &page) const
     return (CompareValues(a.text, b.text, comparison) ? thenText : elseText).ResolveText(page);
 }
 
+QList<int> Condition::fieldSlots() const
+{
+    return left.fieldSlots() + right.fieldSlots() + thenText.fieldSlots() + elseText.fieldSlots();
+}
+
 QStringList Condition::missingFields() const
 {
     QStringList names =

@@ -426,6 +426,16 @@ Evaluated TextExpression::ResolveText(const PageValues &page, EmptyDates dates) 
     return Evaluation(*program, page, dates).run();
 }
 
+QList<int> TextExpression::fieldSlots() const
+{
+    QList<int> found;
+    if (program)
+        for (const ReferenceTo &reference : program->references)
+            if (reference.slot >= 0)
+                found += reference.slot;
+    return found;
+}
+
 QStringList TextExpression::missingFields() const
 {
     return program ? program->missing : QStringList();

@@ -7,6 +7,8 @@
 #include <QDate>
 #include <QStringBuilder>
 
+#include <span>
+
 namespace {
 
 bool isDigit(QChar c)
@@ -53,6 +55,45 @@ bool isSeparator(QChar c)
 bool isMinus(QChar c)
 {
     return c == u'-' || c == u'–'; // which text processors make of it
+}
+
+// The word behind an amount, as lists write what they owe: "17308.85CR".
+constexpr QStringView CreditWords[] = {u"C", u"CR", u"CRED", u"CRÉD", u"CREDITO", u"CRÉDITO"};
+constexpr QStringView OtherAmountWords[] = {u"D", u"DB", u"REAIS"};
+
+bool isOneOf(std::span<const QStringView> words, QStringView text)
+{
+    return std::ranges::any_of(words, [text](QStringView word) { return sameText(word, text); });
+}
+
+// Without the blanks beside a comma or point, as in "1.234, 50"; nothing when there are none. Where other text follows
+// they may part it from the number: "150, 10 vezes".
+std::optional<QString> closedUp(QStringView text)
+{
+    const auto isBlank = [](QChar c) { return c.isSpace(); };
+    const qsizetype from = std::ranges::find_if(text, isDigit) - text.begin();
+    qsizetype end = text.size();
+    while (end > from && !isDigit(text[end - 1]))
+        --end;
+    const QStringView number = text.sliced(from, end - from);
+    if (std::ranges::none_of(number, isBlank) ||
+        !std::ranges::all_of(number, [&](QChar c) { return isDigit(c) || isSeparator(c) || isBlank(c); }))
+        return {};
+    QStringView behind = text.sliced(end).trimmed();
+    if (behind.startsWith(u'-') || behind.startsWith(u'+') || behind.startsWith(u')'))
+        behind = behind.sliced(1);
+    if (!behind.isEmpty() && !isOneOf(CreditWords, behind) && !isOneOf(OtherAmountWords, behind))
+        return {};
+    QString closed = text.first(from).toString();
+    for (qsizetype i = 0, next = 0; i < number.size(); ++i) {
+        for (next = i; isBlank(number[next]);)
+            ++next;
+        if (next == i || (!isSeparator(closed.back()) && !isSeparator(number[next])))
+            closed += number[i];
+    }
+    if (closed.size() == end)
+        return {};
+    return closed += text.sliced(end);
 }
 
 // The number in a line of a data file, which may have a currency before it and any text behind it.
@@ -114,10 +155,10 @@ std::optional<WrittenDecimal> WrittenDecimal::read(QStringView text)
     while (end < text.size() && (isDigit(text[end]) || isSeparator(text[end]) || isThousand(end)))
         ++end;
 
-    // 12/05, 12-3, 1'234 and 12 50 are something else.
+    // 12/05, 12-3, 1'234, 1’234 and 12 50 are something else.
     const QStringView behind = text.sliced(end);
     const bool isWhole = std::ranges::none_of(text.sliced(start, end - start), isSeparator);
-    if (digitAt(end + 1) && (QStringView(u"-/:'").contains(text[end]) || (isWhole && text[end].isSpace())))
+    if (digitAt(end + 1) && (QStringView(u"-/:'’").contains(text[end]) || (isWhole && text[end].isSpace())))
         return {};
     if (hasLetterAmongDigits(text.first(start), behind))
         return {};
@@ -247,7 +288,8 @@ std::optional<QString> NormalizeDecimalText(QStringView text, int length, int de
     text = text.trimmed();
     if (text.isEmpty())
         return QString();
-    const std::optional<WrittenDecimal> number = WrittenDecimal::read(text);
+    const std::optional<QString> closed = closedUp(text);
+    const std::optional<WrittenDecimal> number = WrittenDecimal::read(closed ? QStringView(*closed) : text);
     if (!number)
         return {};
     TextBuffer plain;
@@ -264,6 +306,18 @@ std::optional<QString> NormalizeDecimalText(QStringView text, int length, int de
     plain.append(u'.');
     add(plain, number->part);
     return withDecimals(QStringView(plain.data(), plain.size()), length, decimals, u'0');
+}
+
+bool isCredit(QStringView text)
+{
+    text = text.trimmed();
+    qsizetype word = text.size();
+    while (word > 0 && text[word - 1].isLetter())
+        --word;
+    if (word == text.size() || !isOneOf(CreditWords, text.sliced(word)))
+        return false;
+    const QStringView number = text.first(word).trimmed();
+    return !number.isEmpty() && isDigit(number.back());
 }
 
 QString NormaliseNumericText(QStringView text, int size)

@@ -129,7 +129,7 @@ QStringList PageOutput::linesOf(const FaultsByPage &faults) const
     PageFaults entries;
     for (const auto &[page, told] : faults)
         for (const PageFault &fault : told)
-            entries.add(page, fault.text);
+            entries.add(page, fault.text, fault.about);
     return entries.lines([this](int page) { // the customer's key, of a sheet of labels the first one
         return index.key(page).section(u'@', 0, 0).trimmed();
     });

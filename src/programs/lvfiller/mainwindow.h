@@ -1,8 +1,8 @@
 #pragma once
 
-#include "typing/entrywindow.h"
 #include "entry/fillersession.h"
 #include "lvfiller/arguments.h"
+#include "typing/entrywindow.h"
 
 namespace lvfiller {
 

@@ -1,7 +1,7 @@
-#include "dialogs/designeroptions.h"
-#include "printing/cataloguewindow.h"
 #include "designer/commands.h"
 #include "designer/mainwindow.h"
+#include "dialogs/designeroptions.h"
+#include "printing/cataloguewindow.h"
 
 namespace lvdesign {
 

@@ -1,9 +1,9 @@
-#include "editor/guides.h"
-#include "editor/moving.h"
-#include "editor/selection.h"
 #include "designer/commands.h"
 #include "designer/mainwindow.h"
 #include "designer/objectdialogs.h"
+#include "editor/guides.h"
+#include "editor/moving.h"
+#include "editor/selection.h"
 
 #include <QMenu>
 #include <QScrollArea>

@@ -1,9 +1,9 @@
-#include "editor/grid.h"
-#include "editor/zorder.h"
 #include "designer/commands.h"
 #include "designer/layoutdialogs.h"
 #include "designer/mainwindow.h"
 #include "designer/objectdialogs.h"
+#include "editor/grid.h"
+#include "editor/zorder.h"
 
 namespace lvdesign {
 

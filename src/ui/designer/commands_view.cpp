@@ -1,8 +1,8 @@
-#include "dialogs/designeroptions.h"
 #include "designer/commands.h"
 #include "designer/griddialog.h"
 #include "designer/mainwindow.h"
 #include "designer/objectdialogs.h"
+#include "dialogs/designeroptions.h"
 #include "store/columns.h"
 
 namespace lvdesign {

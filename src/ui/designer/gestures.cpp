@@ -1,9 +1,9 @@
 #include "controls/form.h"
+#include "designer/mainwindow.h"
+#include "designer/objectdialogs.h"
 #include "editor/create.h"
 #include "editor/moving.h"
 #include "editor/selection.h"
-#include "designer/mainwindow.h"
-#include "designer/objectdialogs.h"
 
 #include <QElapsedTimer>
 #include <QPainter>

@@ -1,7 +1,7 @@
-#include "editor/guides.h"
-#include "editor/moving.h"
 #include "designer/mainwindow.h"
 #include "designer/ruler.h"
+#include "editor/guides.h"
+#include "editor/moving.h"
 
 #include <QPainter>
 

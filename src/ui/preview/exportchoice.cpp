@@ -1,7 +1,7 @@
 #include "host/exportformats.h"
-#include "preview/exportform.h"
 #include "platform/messages.h"
 #include "platform/paths.h"
+#include "preview/exportform.h"
 #include "store/projectsession.h"
 
 #include <QDir>

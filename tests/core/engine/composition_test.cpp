@@ -216,8 +216,8 @@ private slots:
         TestDocument document("field D Date 8\n    EDITMASK = DD/MM/AAAA\nfield H Time 6\n    EDITMASK = HH:MM\n"
                               "Edit 0,0 99x20 D\nEdit 0,20 99x20 H\n",
                               pageOf({"10122026", "093000"}) + pageOf({"101226", "0930"}) + pageOf({"00000000", ""}) +
-                                  pageOf({" 1122026", " 93000"}) + pageOf({"2026-12-10", "09:30"}) +
-                                  pageOf({"20261210", "93000"}) + pageOf({"1122026", "930"}) +
+                                  pageOf({" 1122026", " 93000"}) + pageOf({"10/12/2026", "09:30"}) +
+                                  pageOf({"40122026", "93000"}) + pageOf({"1122026", "930"}) +
                                   pageOf({"CONTRA ENTREGA", "-"}) + pageOf({"--------", "AAAAAA"}),
                               false);
         QStringList printed;
@@ -278,6 +278,83 @@ private slots:
         QVERIFY(!isTold || faults[0].kind == FaultKind::CutDigits);
     }
 
+    void datesYearFirst()
+    {
+        TestDocument document("field D Date 8\n    EDITMASK = DD/MM/AAAA\n"
+                              "field M DateTime 14\n    EDITMASK = DD/MM/AAAA HH:MM\n"
+                              "Edit 0,0 300x20 D\nEdit 0,20 300x20 M\n"
+                              "Expression 0,40 300x20 FORMAT_DATE([D] + 1,'DD/MM/AAAA')\n",
+                              pageOf({"20101231", "2010-12-31 134500"}) + pageOf({"2010-12-31", "25122026 134500"}) +
+                                  pageOf({" 10012025", "25122026134500"}),
+                              false);
+        QStringList printed;
+        for (int page = 0; page < 3; ++page) {
+            RecordingCanvas canvas(Dpi);
+            QCOMPARE(document.draw(canvas, page).faultTexts(), QStringList());
+            printed += canvas.textsOnly().join(' ');
+        }
+        QCOMPARE(printed,
+                 QStringList({"31/12/2010 31/12/2010 13:45 01/01/2011", "31/12/2010 25/12/2026 13:45 01/01/2011",
+                              "10/01/2025 25/12/2026 13:45 11/01/2025"}));
+    }
+
+    // A code without its last digits may be another customer's. Where somebody cuts longer numbers nothing is told.
+    void cutCodes_data()
+    {
+        QTest::addColumn<QString>("code");
+        QTest::addColumn<QString>("printed");
+        QTest::addColumn<bool>("isTold"); // where it's shown
+        QTest::addColumn<bool>("isToldOfSlips");
+        const auto row = [](const char *name, const char *code, const char *printed, bool isTold, bool ofSlips) {
+            QTest::newRow(name) << code << printed << isTold << ofSlips;
+        };
+        row("that fits", "0012345678", "0012345678", false, false);
+        row("zeros in front", "00000482117", "0000048211", true, true);
+        row("longer", "12345678901", "1234567890", false, true);
+        row("blanks in front", "      12345678", "0012345678", false, false);
+        row("blanks behind", "1234567890    ", "1234567890", false, false);
+        row("with its check digit", "1234567890-1", "1234567890", false, false);
+        row("none", "00000000000000", "0000000000", false, false);
+    }
+    void cutCodes()
+    {
+        QFETCH(QString, code);
+        QFETCH(bool, isTold);
+        QFETCH(bool, isToldOfSlips);
+        const QString field = "field N Numeric 10\n    EDITMASK = 0000000000\n", shown = "Edit 0,0 300x20 N\n";
+        const QString slip = "TextBank 0,20 700x20\n    VARLABEL = 001 - Banco do Brasil\n    | Linha Digitável\n"
+                             "    | Convênio                     N(07)   2701234\n"
+                             "    | Nosso Número                 N(10)   [N]\n"
+                             "    | Carteira                     N(02)   17\n"
+                             "    | Data de Vencimento           D(08)   10122024\n"
+                             "    | Valor do Documento           F(11,2) 181.42\n";
+        const auto told = [&](const QString &objects) {
+            TestDocument document(field + objects, pageOf({code}), false);
+            RecordingCanvas canvas(Dpi);
+            const QStringList errors = document.draw(canvas).faultTexts();
+            if (objects == shown)
+                [&] { QTEST(canvas.textsOnly().value(0), "printed"); }();
+            return errors;
+        };
+        QCOMPARE(told(shown).size(), isTold);
+        QCOMPARE(told("Expression 0,0 300x20 [N] + 0\n").size(), isTold);
+        QCOMPARE(told(shown + "    VISIBLE = N\n").size(), 0);
+        const QStringList ofSlip = told(slip);
+        QCOMPARE(ofSlip.size(), isToldOfSlips);
+        if (isToldOfSlips)
+            QVERIFY2(ofSlip[0].contains("campo N") && ofSlip[0].contains(code), qPrintable(ofSlip[0]));
+    }
+
+    void blankPicture()
+    {
+        TestDocument document("project T\nimages FIGURAS\npage P\nfield F Image 20\n"
+                              "    CODIMAGELIST = 1\nfield A String 5\nVarImage 0,0 40x40 F\nEdit 0,60 99x20 A\n",
+                              pageOf({"   ", "Ana"}));
+        RecordingCanvas canvas(Dpi);
+        QCOMPARE(document.draw(canvas).faultTexts(), QStringList());
+        QCOMPARE(canvas.textsOnly(), QStringList("Ana"));
+    }
+
     // A field that was renamed counts as 0 where it has its old name, and the run says so once for a sheet of labels.
     void missingField()
     {
@@ -306,6 +383,8 @@ private slots:
                                                    << "181.42" << false;
         QTest::newRow("a negative value") << "10122024"
                                           << "-5.00" << false;
+        QTest::newRow("a credit") << "10122024"
+                                  << "5.00CR" << false;
     }
 
     void bankSlipData()

@@ -139,8 +139,9 @@ private slots:
         QTest::addColumn<QString>("script");
         QTest::addColumn<QString>("data");
         QTest::addColumn<QString>("error");
-        QTest::newRow("cut inside a page") << "" << Ready + "@BEGIN_PAGE P\nRui\n"
-                                           << "Arquivo de Dados inconsistente <Linha: 5><Comando incorreto>";
+        QTest::newRow("cut inside a page")
+            << "" << Ready + "@BEGIN_PAGE P\nRui\n"
+            << "Arquivo de Dados inconsistente <Linha: 5><Comando incorreto - O arquivo termina dentro de uma página>";
         QTest::newRow("empty") << ""
                                << ""
                                << "O Arquivo de Dados nao tem paginas";

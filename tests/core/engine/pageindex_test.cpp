@@ -1,4 +1,5 @@
 #include "engine/pagedata.h"
+#include "engine/pagefaults.h"
 #include "platform/files.h"
 #include "platform/messages.h"
 #include "platform/text.h"
@@ -64,12 +65,15 @@ private slots:
 
     void structure_data();
     void structure();
+    void checkedValues_data();
+    void checkedValues();
     void entries();
     void drawingState();
     void plainFiles();
     void values();
     void recordsAndMemos();
     void brokenPages();
+    void manyFaults();
     void indexFile();
 
 private:
@@ -116,7 +120,11 @@ void PageIndexTest::structure_data()
     row("unknown page", "@BEGIN_PAGE OUTRA|", "1 Nome de Página incorreto");
     row("record number too high", "@BEGIN_PAGE ETIQ|@BEGIN_RECORD 5|", "2 Código de RECORD incorreto");
     row("no number", "@BEGIN_PAGE ETIQ|@BEGIN_RECORD x|", "2 Código de RECORD incorreto");
-    row("blank line between pages", "@BEGIN_PAGE NOTA|a|1|@END_PAGE||", "5 Comando @BEGIN_PAGE não encontrado");
+    row("blank line between pages", "@BEGIN_PAGE NOTA|a|1|@END_PAGE|||@BEGIN_PAGE NOTA|a|1|@END_PAGE|",
+        "5 Comando @BEGIN_PAGE não encontrado");
+    row("value behind blank lines", "@BEGIN_PAGE NOTA|a|1|@END_PAGE||a|", "5 Comando @BEGIN_PAGE não encontrado");
+    row("blank lines at the end", "@BEGIN_PAGE NOTA|a|1|@END_PAGE||  |", "");
+    row("form feed and end sign", "@BEGIN_PAGE NOTA|a|1|@END_PAGE|\f\x1A", "");
     row("value outside a record", "@BEGIN_PAGE ETIQ|a|", "2 Comando @BEGIN_RECORD não encontrado");
     row("cut inside a page", "@BEGIN_PAGE NOTA|Ana|10|", "3 Comando incorreto");
     row("surplus line", "@BEGIN_PAGE NOTA|a|1|2|@END_PAGE|", "4 Comando incorreto", true);
@@ -141,6 +149,58 @@ void PageIndexTest::structure()
     QVERIFY2(said->first().startsWith(QStringLiteral("Arquivo de Dados inconsistente <Linha: %1>\n\r%2")
                                           .arg(fault.section(' ', 0, 0), fault.section(' ', 1))),
              qPrintable(said->first()));
+}
+
+// What prints right passes; the values of fixed width have blanks behind them.
+void PageIndexTest::checkedValues_data()
+{
+    QTest::addColumn<QString>("type");
+    QTest::addColumn<QString>("value");
+    QTest::addColumn<bool>("isRight");
+    const auto row = [](const char *type, const char *value, bool isRight = true) {
+        QTest::addRow("%s '%s'", type, value) << type << value << isRight;
+    };
+    row("Date", "        ");
+    row("Date", "00000000");
+    row("Date", "2026-12-31");
+    row("Date", "31022026", false);
+    row("Date", "--------", false);
+    row("Time", "      ");
+    row("DateTime", "31122026 134500");
+    row("DateTime", "00000000000000");
+    row("DateTime", "31122026", false);
+    row("CheckBox", " ");
+    row("CheckBox", "X", false);
+    row("BarCode", "1234      ");
+    row("BarCode", "12 34", false);
+    row("Float", "+150.00");
+    row("Float", "150,00    ");
+    row("Float", "1.234,50");
+    row("Float", "150,0", false);
+    row("Float", "150,00 reais", false);
+    row("Numeric", "           123");
+    row("Numeric", "12,50", false);
+}
+
+void PageIndexTest::checkedValues()
+{
+    QFETCH(QString, type);
+    QFETCH(QString, value);
+    QFETCH(bool, isRight);
+    FieldRecord record = field("CAMPO", qPrintable(type), type == "Date" ? 8 : type == "DateTime" ? 14 : 10);
+    record.decimals = 2;
+    record.barcodeType = "I25";
+    const ProjectLayout layout(project('F', {page(1, "N", {record, key(field("NOME"))})}));
+    const QByteArray text = "@BEGIN_PAGE N|" + value.toUtf8() + "|Ana|@END_PAGE|";
+    QCOMPARE(bool(index(layout, text, true)), isRight);
+    if (isRight)
+        return;
+    // Whoever gets the message finds the value; a script's data file is gone by then.
+    QVERIFY2(said->last().contains("<Linha: 2>") && said->last().contains("Ana: \"" + value) &&
+                 said->last().contains("campo CAMPO"),
+             qPrintable(said->last()));
+    QVERIFY(!indexDataFile(SourceFile::open(write(text)), layout, host, true, true));
+    QVERIFY2(said->last().contains("<Cliente: Ana>"), qPrintable(said->last()));
 }
 
 void PageIndexTest::entries()
@@ -272,6 +332,23 @@ void PageIndexTest::brokenPages()
     QVERIFY(old.open(QIODevice::Append) && old.write("x") == 1);
     old.close();
     QVERIFY(!PageBlocks(found->data).read((*found)[40]));
+}
+
+// 60,000 amounts that nobody can read must not fill the disk of whoever prints them every night.
+void PageIndexTest::manyFaults()
+{
+    PageFaults faults;
+    for (int page = 0; page < 60000; ++page) {
+        faults.add(page, QStringLiteral("%1 no campo VALOR").arg(page), "VALOR");
+        if (page % 2 == 0)
+            faults.add(page, page < 300 || page > 59000 ? "a imagem falta" : "outro");
+        faults.add(page, "sempre");
+    }
+    const QStringList lines = faults.lines();
+    QCOMPARE(lines.size(), 100 + 100 + 100 + 1 + 3);
+    QVERIFY(lines.contains("Páginas 1 a 60000: sempre"));
+    QVERIFY(lines.contains("O mesmo problema em mais páginas - VALOR: 101 a 60000"));
+    QVERIFY(lines[302].startsWith("O mesmo problema em mais páginas - a imagem falta: 201, 203, 205, "));
 }
 
 void PageIndexTest::indexFile()

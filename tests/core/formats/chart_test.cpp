@@ -222,6 +222,50 @@ private slots:
         QCOMPARE(amounts[1].points[0].value, 1234.5);
         QCOMPARE(wrong, QStringList("1.234.567"));
     }
+
+    void labelsToDraw_data()
+    {
+        QTest::addColumn<QString>("type");
+        QTest::addColumn<QString>("x");
+        QTest::addColumn<QString>("drawn"); // with "?" in front when it's none of its type
+        const auto row = [](const char *type, const char *x, const char *drawn) {
+            QTest::addRow("%s %s", type, x) << type << x << QString(drawn);
+        };
+        row("String", "Jan", "Jan");
+        row("Numeric", "-12", "-12");
+        row("Numeric", "", "0");
+        row("Numeric", "1.234", "?1.234");
+        row("Numeric", "jan", "?jan");
+        row("Float", "12,5", "12.50");
+        row("Float", "1.234,50", "1234.50");
+        row("Float", "N/D", "?N/D");
+        row("Date", "30112024", "30112024");
+        row("Date", "2024-11-30", "30112024");
+        row("Date", "30/11/2024", "?30/11/2024");
+        row("Date", "31022024", "?31022024");
+        row("Date", "", "05032024");
+        row("Date", "00000000", "05032024");
+    }
+    void labelsToDraw()
+    {
+        QFETCH(QString, type);
+        QFETCH(QString, x);
+        const ChartRow row = chartRows(QString(x + ";1"), QString(type + ",Numeric"), 1, 1, QDate(2024, 3, 5)).value(0);
+        QTEST((row.isUnread ? "?" : "") + row.x, "drawn");
+    }
+
+    // "1.234" may be a thousand or a little more than one.
+    void wholeValues()
+    {
+        QStringList wrong;
+        const auto rows = chartRows(u"a;1234\nb;1.234\nc;12.50\nd;1.234,50\ne;0.125\nf;-1.234", u"String,Numeric", 1, 6,
+                                    QDate(2024, 3, 5), &wrong);
+        QList<double> values;
+        for (const ChartRow &row : rows)
+            values += row.points[0].value;
+        QCOMPARE(values, QList<double>({1234, 0, 12.5, 1234.5, 0.125, 0}));
+        QCOMPARE(wrong, QStringList({"1.234", "-1.234"}));
+    }
 };
 
 QTEST_GUILESS_MAIN(ChartTest)

@@ -147,9 +147,17 @@ private slots:
         row("BRL12,50D", "12.50");
         row("100un", "100.00");
         row("120,5m2", "120.50");
-        for (const char *other :
-             {"123456.78", "123456", "-12345.00", "1,234.56", "1.234.567", "12.50,", "1,234,567", "1.2E+05",
-              "12/05/2026", "12-3", "12 50", "1'234.56", "*****", "6O.28", "1OO", "12,O5", "l2,50"})
+        row("1.234, 50", "1234.50");
+        row("1.234 ,50", "1234.50");
+        row("R$ 1. 234,50", "1234.50");
+        row("1 234 , 50 CR", "1234.50");
+        row("(12, 50)", "-12.50");
+        row("10,00 até o dia 5", "10.00");
+        row("150, 10 vezes", "150.00");
+        row("150,00 (2x75,00)", "150.00");
+        for (const char *other : {"123456.78", "123456", "-12345.00", "1,234.56", "1.234.567", "12.50,", "1,234,567",
+                                  "1.2E+05", "12/05/2026", "12-3", "12 50", "1'234.56", "1’234.56", "12,50, 3", "*****",
+                                  "6O.28", "1OO", "12,O5", "l2,50"})
             row(other, nullptr);
     }
     void decimals()
@@ -157,6 +165,14 @@ private slots:
         QFETCH(QString, number);
         QFETCH(QString, text);
         QCOMPARE(NormalizeDecimalText(text, 8, 2), number.isNull() ? std::nullopt : std::optional(number));
+    }
+
+    void credits()
+    {
+        for (const QStringView credit : {u"17308.85CR", u"12,50 cr", u" 12 C ", u"1,5 Crédito"})
+            QVERIFY2(isCredit(credit), qPrintable(credit.toString()));
+        for (const QStringView other : {u"12.50", u"12,50 D", u"CR", u"CR$ 12", u"12 creches", u"12,50 por CR", u""})
+            QVERIFY2(!isCredit(other), qPrintable(other.toString()));
     }
 
     void yearFirst()

@@ -1,9 +1,9 @@
 #include "allforms.h"
 #include "controls/progress.h"
 #include "designer/ruler.h"
-#include "preview/previewwindow.h"
 #include "platform/messages.h"
 #include "platform/settings.h"
+#include "preview/previewwindow.h"
 #include "window/look.h"
 
 #include <QAction>

@@ -1,9 +1,9 @@
 #include "documentarchive.h"
 #include "lvrun/mainwindow.h"
-#include "preview/lotforms.h"
-#include "preview/previewwindow.h"
 #include "platform/paths.h"
 #include "platform/settings.h"
+#include "preview/lotforms.h"
+#include "preview/previewwindow.h"
 
 #include <QAction>
 #include <QApplication>

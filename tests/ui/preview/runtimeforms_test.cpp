@@ -1,9 +1,9 @@
 #include "folders.h"
 #include "lvrun/mainwindow.h"
-#include "preview/runtimeforms.h"
 #include "platform/files.h"
 #include "platform/messages.h"
 #include "platform/paths.h"
+#include "preview/runtimeforms.h"
 #include "store/projecttext.h"
 
 #include <QDir>

@@ -1,10 +1,10 @@
-#include "printing/extractionforms.h"
 #include "folders.h"
 #include "ghostpcl.h"
 #include "platform/files.h"
 #include "platform/imagecanvas.h"
 #include "platform/paths.h"
 #include "platform/processes.h"
+#include "printing/extractionforms.h"
 #include "store/projecttext.h"
 
 #include <QPushButton>

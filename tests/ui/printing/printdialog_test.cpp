@@ -1,12 +1,12 @@
-#include "printing/paperdialogs.h"
-#include "printing/printdialog.h"
-#include "printing/traydialogs.h"
 #include "folders.h"
 #include "output/printjob.h"
 #include "platform/files.h"
 #include "platform/messages.h"
 #include "platform/paths.h"
 #include "platform/processes.h"
+#include "printing/paperdialogs.h"
+#include "printing/printdialog.h"
+#include "printing/traydialogs.h"
 #include "store/projecttext.h"
 
 #include <QListWidget>

@@ -1,8 +1,8 @@
 #include "pdf/pdfcontent.h"
 
+#include "pdf/pdftext.h"
 #include "pictures/jpegheader.h"
 #include "pictures/palette.h"
-#include "pdf/pdftext.h"
 
 #include <array>
 

@@ -1,7 +1,7 @@
 #include "platform/dataset.h"
 
-#include "tables/datasetprivate.h"
 #include "platform/text.h"
+#include "tables/datasetprivate.h"
 
 Dataset::Dataset(TablePointer table, QObject *parent) : QObject(parent), d(std::make_unique<Private>(this))
 {

@@ -12,6 +12,7 @@ struct TobGraphic
     int Left = 0, Top = 0, Width = 0, Height = 0; // in dots of the canvas
     ChartSettings Settings;
     QString Values; // the chart's rows; "DESIGN" shows the sample rows of the settings
+    QString Field;  // that they come from
     QDate Today;
 };
 

@@ -31,6 +31,19 @@ struct FieldLayout
     // Of a Numeric or Float, what a line of the data file holds; nothing when it can't be shown as the same number.
     std::optional<QString> numberOf(const QString &line) const;
     QString numberFault(const QString &line) const; // why
+    // Of a Date or DateTime, the line with its digits in their places: "2026-12-31 134500" becomes "31122026134500". A
+    // line that doesn't begin with a date stays, and so do those of other fields.
+    QString momentOf(const QString &line) const;
+    // What is wrong with a line, or an empty text. A page that prints right has nothing wrong.
+    QString faultOf(const QString &line) const;
+
+    // Fields keep the first digits of a longer line, and some cut codes so on purpose.
+    enum class Cut : char {
+        Nothing,
+        Digits,  // gone, which a slip needs
+        Needless // the number has its place without the zeros in front or a dash
+    };
+    Cut cutOf(const QString &line) const;
 };
 
 struct ObjectLayout
@@ -46,6 +59,7 @@ struct ObjectLayout
     Condition condition;
     BankText bank;
     QStringList lines;                          // copies of a ViaText, options of a GroupBox
+    QList<int> usedSlots;                       // fields that it shows or works with
     QStringList missingFields;                  // that it calculates with and the page doesn't have
     bool singleChoice = false;                  // of a GroupBox
     std::shared_ptr<const ChartSettings> chart; // of a Graphic

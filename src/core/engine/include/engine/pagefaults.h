@@ -37,11 +37,12 @@ inline const FaultRow &rowOf(FaultKind kind)
     return faultRows[size_t(kind)];
 }
 
-// What is wrong with the pages of a document, as a log tells it: pages in a row that share a fault have one line.
+// What is wrong with the pages of a document, as a log tells it: pages in a row that share a fault have one line, and
+// after a hundred lines about one field or object the rest of its pages have a single one.
 class PageFaults
 {
 public:
-    void add(int page, const QString &text); // in the order of pages, which count from 0
+    void add(int page, const QString &text, const QString &about = {}); // in the order of pages, which count from 0
     // "Páginas 2 a 9: ...", or "Página 2 (Ana): ..." where the page has a name.
     QStringList lines(const std::function<QString(int page)> &nameOf = {}) const;
 
@@ -52,5 +53,12 @@ private:
         QString text;
     };
     std::vector<Fault> faults;
+    struct Subject
+    {
+        int lines = 0;
+        std::vector<std::pair<int, int>> more; // pages without a line of their own, from the first to the last in a row
+    };
     QHash<QString, size_t> latest; // fault of each text
+    QHash<QString, Subject> subjects;
+    QStringList summedUp; // in the order in which they became too many
 };

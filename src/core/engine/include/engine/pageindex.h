@@ -40,10 +40,10 @@ public:
 };
 
 // Reads the structure of a data file once, and with validation every value. What is wrong is reported to the host,
-// with its line; the answer is a silent error then. The host sees the progress and may stop it.
-// A file that is null couldn't be opened.
+// with its line, or with its customer where a script has written the file; the answer is a silent error then. The host
+// sees the progress and may stop it. A file that is null couldn't be opened.
 Result<PageIndex> indexDataFile(std::shared_ptr<const SourceFile> file, const ProjectLayout &layout, Host &host,
-                                bool validate);
+                                bool validate, bool isConverted = false);
 
 // The index file that a document archive carries beside its data file: one line for each page.
 Result<PageIndex> readIndexFile(const QString &path, std::shared_ptr<const SourceFile> data,

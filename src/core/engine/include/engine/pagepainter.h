@@ -42,7 +42,7 @@ struct FieldPlace
 struct PageOutcome
 {
     std::vector<PageFault> faults; // of visible objects alone
-    void tell(FaultKind kind, const QString &text) { faults.push_back({kind, text}); }
+    void tell(FaultKind kind, const QString &text, const QString &about = {}) { faults.push_back({kind, text, about}); }
     QStringList faultTexts() const; // each once, though several records may have it
     // In dots of the canvas, from top to bottom and from left to right.
     QList<QRect> markedRegions; // of the texts that a preview steps through

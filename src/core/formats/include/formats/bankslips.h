@@ -55,6 +55,7 @@ public:
     BankText(QStringView items, Mode mode, const QList<FieldSlot> &fields, const BankLibrary &library = bankSlips());
 
     Evaluated evaluate(const PageValues &page) const;
+    QList<int> fieldSlots() const; // whose values it takes
 
 private:
     struct Item

@@ -16,10 +16,12 @@ struct ChartRow
 {
     QString x;                // a text without its quotes, a number with ".", or "ddmmyyyy"
     QList<ChartPoint> points; // one for each series
+    bool isUnread = false;    // x is the text as it was written, since its type can't be
 };
 
-// At most so many rows, to be drawn. A value that a row lacks, or that is wrong as a number, counts as 0; a missing
-// date is today's. Types are "x type,y type", as the field keeps them.
+// At most so many rows, to be drawn: both values are read as fields of their types are. A value that a row lacks, or
+// that is wrong as a number, counts as 0; a missing date is today's. Types are "x type,y type", as the field keeps
+// them.
 QList<ChartRow> chartRows(QStringView rows, QStringView types, int series, int count, QDate today,
                           QStringList *wrong = nullptr);
 

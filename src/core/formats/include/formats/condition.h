@@ -43,6 +43,7 @@ public:
     Condition(QStringView text, const QList<FieldSlot> &fields);
 
     Evaluated EvaluateIif(const PageValues &page) const;
+    QList<int> fieldSlots() const;
     QStringList missingFields() const; // of all its expressions
     bool dependsOn(SystemValue value) const;
     bool givesNumber() const { return thenText.givesNumber() || elseText.givesNumber(); }

@@ -19,7 +19,8 @@ enum class FaultKind : char {
 struct PageFault
 {
     FaultKind kind;
-    QString text; // one sentence for the user
+    QString text;    // one sentence for the user
+    QString about{}; // the field or object that may have the same fault on many pages
     bool operator==(const PageFault &) const = default;
 };
 inline size_t qHash(const PageFault &fault, size_t seed = 0)

@@ -1,10 +1,10 @@
 #pragma once
 
+#include "designer/pagepicture.h"
 #include "editor/commandstate.h"
 #include "editor/fieldlist.h"
 #include "editor/maskimport.h"
 #include "editor/spacing.h"
-#include "designer/pagepicture.h"
 #include "window/commands.h"
 #include "window/pagecanvas.h"
 #include "window/windowhost.h"

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "printing/listform.h"
 #include "output/lotreport.h"
+#include "printing/listform.h"
 
 class PageCanvas;
 class WindowHost;

@@ -1,10 +1,10 @@
 #pragma once
 
-#include "printing/printdialog.h"
 #include "output/exportrun.h"
 #include "output/pagemarks.h"
 #include "output/printjob.h"
 #include "output/textsearch.h"
+#include "printing/printdialog.h"
 #include "window/commands.h"
 #include "window/pagecanvas.h"
 #include "window/windowhost.h"

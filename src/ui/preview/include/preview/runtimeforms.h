@@ -1,8 +1,8 @@
 #pragma once
 
 #include "drivers/catalogue.h"
-#include "printing/listform.h"
 #include "output/passthrough.h"
+#include "printing/listform.h"
 #include "store/projectvalues.h"
 #include "store/records.h"
 

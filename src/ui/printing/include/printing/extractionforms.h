@@ -1,8 +1,8 @@
 #pragma once
 
 #include "drivers/extractproject.h"
-#include "printing/listform.h"
 #include "platform/printers.h"
+#include "printing/listform.h"
 #include "store/projectsession.h"
 
 // What both dialogs ask of a printer: it lends its paper, margins and resolutions. What they write is PCL in any case.

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "printing/printdialog.h"
 #include "entry/pagechecks.h"
+#include "printing/printdialog.h"
 #include "store/projectsession.h"
 #include "window/commands.h"
 #include "window/pagecanvas.h"
