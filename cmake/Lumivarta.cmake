@@ -79,7 +79,9 @@ function(lumivarta_tests folder)
       ${CMAKE_BINARY_DIR}/folders)
     target_link_libraries(${name} PRIVATE ${PART_USES} Qt6::Test)
     add_test(NAME ${name} COMMAND ${name})
-    set_tests_properties(${name} PROPERTIES TIMEOUT 300 ENVIRONMENT
-      "QT_QPA_PLATFORM=offscreen;ASAN_OPTIONS=detect_leaks=0;UBSAN_OPTIONS=print_stacktrace=1")
+    # TIMEOUT is the only limit: Qt would have one of its own for each function.
+    set(environment QT_QPA_PLATFORM=offscreen QTEST_FUNCTION_TIMEOUT=3600000 ASAN_OPTIONS=detect_leaks=0
+      UBSAN_OPTIONS=print_stacktrace=1)
+    set_tests_properties(${name} PROPERTIES TIMEOUT 300 ENVIRONMENT "${environment}")
   endforeach()
 endfunction()
