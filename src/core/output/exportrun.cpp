@@ -206,9 +206,22 @@ void Export::write(OutputFile &file, int threads, bool isMainThread)
             cancelled = cancelled || host.cancelRequested();
         return isMainThread && !finished.empty() ? showProgress(job.JobTarget, finished.back() + 1) : !cancelled;
     };
-    file.written = run.ExportType == ExportFormat::Pdf ? writePdf(file, threads, progress)
-                   : isArchive()                       ? WriteQdxDocument(file, progress)
-                                                       : WriteDataExport(file, progress);
+    switch (run.ExportType) {
+    case ExportFormat::Pdf:
+        file.written = writePdf(file, threads, progress);
+        break;
+    case ExportFormat::Qdx:
+    case ExportFormat::QdxData:
+        file.written = WriteQdxDocument(file, progress);
+        break;
+    case ExportFormat::None:
+    case ExportFormat::Data:
+        file.written = WriteDataExport(file, progress);
+        break;
+    case ExportFormat::Bmp:
+    case ExportFormat::Gif:
+        Q_UNREACHABLE(); // pictures have a road of their own
+    }
     if (!file.written && !cancelled) // nothing came of it that could be accounted for
         return;
     if (!file.written)

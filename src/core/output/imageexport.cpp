@@ -79,12 +79,28 @@ Result<std::vector<PictureFile>> picturesByField(DocumentRun &document, const st
     return pictures;
 }
 
+static Result<QByteArray> pictureBytes(const QImage &picture, int dpi, ExportFormat format)
+{
+    switch (format) {
+    case ExportFormat::Bmp:
+        return bmpBytes(picture, dpi);
+    case ExportFormat::Gif:
+        return gifBytes(picture);
+    case ExportFormat::None:
+    case ExportFormat::Data:
+    case ExportFormat::Pdf:
+    case ExportFormat::Qdx:
+    case ExportFormat::QdxData:
+        break; // no pictures
+    }
+    Q_UNREACHABLE();
+}
+
 ExportedPictures exportImages(DocumentRun &document, ProjectSession &session, const std::vector<PictureFile> &pictures,
                               const QString &listFile)
 {
     Host &host = session.host;
     const RunParameters &run = host.run;
-    const bool isGif = run.ExportType == ExportFormat::Gif;
     const QString caption = QStringLiteral("Exportando %1 ...").arg(QString::fromUtf16(rowOf(run.ExportType).choice));
     const int resolutions[] = {96, 144, 192, 288};
     const int dpi = resolutions[qBound(0, run.ExportResolution, 3)];
@@ -118,7 +134,7 @@ ExportedPictures exportImages(DocumentRun &document, ProjectSession &session, co
             return;
         if (run.ExportPalette == 1)
             picture = picture.convertToFormat(QImage::Format_Mono, Qt::ThresholdDither);
-        const auto bytes = isGif ? gifBytes(picture) : bmpBytes(picture, dpi);
+        const auto bytes = pictureBytes(picture, dpi, run.ExportType);
         file.done = bytes ? replaceFile(path, *bytes) : Result<>(bytes.error());
         file.isThere = bool(file.done);
     };
