@@ -1,4 +1,5 @@
 #include "entry/fieldinput.h"
+#include "formats/fieldvalues.h"
 
 #include <QTest>
 
@@ -16,37 +17,46 @@ private slots:
 
 namespace {
 
-// What becomes of a text; nullptr where it is refused.
+// What becomes of a text that somebody types and of a line of a data file; nullptr where it is refused. A lone point
+// stands before decimals in a file, and units may follow an amount there.
 struct Written
 {
-    const char *text, *typed;
+    const char *text, *typed, *inFile;
 };
 
 const Written amounts[] = {
     // Float, 12 with 2 decimals
-    {"1234,56", "1234.56"},      {"1.234,56", "1234.56"}, {"1234.56", "1234.56"},    {"1,234.56", "1234.56"},
-    {"1.234", "1234.00"},        {"88.5", "88.50"},       {"-88,5", "-88.50"},       {",5", "0.50"},
-    {"1.234.567", "1234567.00"}, {"1.23.4", nullptr},     {"1,234", nullptr},        {"12,3,4", nullptr},
-    {"12 50", nullptr},          {"12-5", nullptr},       {"123456789012", nullptr},
+    {"1234,56", "1234.56", "1234.56"},    {"1.234,56", "1234.56", "1234.56"},
+    {"1234.56", "1234.56", "1234.56"},    {"1,234.56", "1234.56", nullptr},
+    {"1.234", "1234.00", "1.23"},         {"88.5", "88.50", "88.50"},
+    {"-88,5", "-88.50", "-88.50"},        {",5", "0.50", "0.50"},
+    {"1.234.567", "1234567.00", nullptr}, {"1.23.4", nullptr, nullptr},
+    {"1,234", nullptr, "1.23"},           {"12,3,4", nullptr, nullptr},
+    {"12 50", nullptr, nullptr},          {"12-5", nullptr, nullptr},
+    {"123456789012", nullptr, nullptr},   {"1.234, 50", nullptr, "1234.50"},
+    {"17308.85CR", nullptr, "17308.85"},  {"120m2", nullptr, "120.00"},
+    {"1’234.50", nullptr, nullptr},
 };
 
 const Written codes[] = {
-    // Numeric, 11
-    {"52998224725", "52998224725"},
-    {"529982247-25", "52998224725"},
-    {"529.982.247-25", "52998224725"},
-    {"01310-100", "01310100"},
-    {"1.234", "1234"},
-    {"-12", "-12"},
-    {"88,5", nullptr},
-    {"88.5", nullptr},
-    {"88,5-2", nullptr},
-    {"529982247251", nullptr},
+    // Numeric, 11. A dash is a sign in a file, wherever hosts put it, and longer codes are cut.
+    {"52998224725", "52998224725", "52998224725"},
+    {"529982247-25", "52998224725", "-5299822472"},
+    {"529.982.247-25", "52998224725", nullptr},
+    {"01310-100", "01310100", "-01310100"},
+    {"1.234", "1234", nullptr},
+    {"-12", "-12", "-12"},
+    {"88,5", nullptr, nullptr},
+    {"88.5", nullptr, nullptr},
+    {"88,5-2", nullptr, nullptr},
+    {"529982247251", nullptr, "52998224725"},
+    {"          12", "12", "12"},
 };
 
 const Written days[] = {
-    {"31122010", "31122010"}, {"31/12/2010", "31122010"}, {"20101231", "31122010"}, {"2010/12/31", "31122010"},
-    {"20102010", "20102010"}, {"20/10/0205", nullptr},    {"31/12/10", nullptr},
+    {"31122010", "31122010", "31122010"},   {"31/12/2010", "31122010", nullptr}, {"20101231", "31122010", "31122010"},
+    {"2010-12-31", "31122010", "31122010"}, {"2010/12/31", "31122010", nullptr}, {"20102010", "20102010", "20102010"},
+    {"20/10/0205", nullptr, nullptr},       {"31/12/10", nullptr, nullptr},
 };
 
 } // namespace
@@ -58,9 +68,11 @@ void WrittenValuesTest::values_data()
     QTest::addColumn<int>("decimals");
     QTest::addColumn<QString>("text");
     QTest::addColumn<QString>("typed");
+    QTest::addColumn<QString>("inFile");
     const auto rows = [](const char *type, int size, int decimals, std::span<const Written> values) {
         for (const Written &value : values)
-            QTest::addRow("%s %s", type, value.text) << type << size << decimals << value.text << value.typed;
+            QTest::addRow("%s %s", type, value.text)
+                << type << size << decimals << value.text << value.typed << value.inFile;
     };
     rows("Float", 12, 2, amounts);
     rows("Numeric", 11, 0, codes);
@@ -80,6 +92,11 @@ void WrittenValuesTest::values()
     field.type = fieldTypeOf(type);
     const auto typed = storedValue(field, text);
     QTEST(typed ? *typed : QString(), "typed");
+    const QString date = field.momentOf(text);
+    const auto read = field.type != FieldType::Date ? field.numberOf(text)
+                      : isDate(date)                ? std::optional(date)
+                                                    : std::nullopt;
+    QTEST(read.value_or(QString()), "inFile");
 }
 
 QTEST_GUILESS_MAIN(WrittenValuesTest)
