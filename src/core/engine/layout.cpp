@@ -177,6 +177,8 @@ QString FieldLayout::faultOf(const QString &line) const
         if (isZero) // or blank
             return {};
         value = momentOf(line).left(record.size);
+        if (type == FieldType::DateTime && value.trimmed().size() == DateSize && isDate(value)) // at no time
+            return {};
         break;
     case FieldType::CheckBox:
     case FieldType::Image:

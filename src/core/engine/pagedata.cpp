@@ -88,9 +88,9 @@ Result<QByteArrayView> PageBlocks::read(const TFileIndex &entry)
     return QByteArrayView(buffer).sliced(entry.Offset - start, entry.Length);
 }
 
-Error PageData::inconsistent() const
+Error PageData::inconsistent(const QString &reason) const
 {
-    return {QStringLiteral("Arquivo de Dados Inconsistente - página: %1").arg(pageNumber)};
+    return {QStringLiteral("Arquivo de Dados Inconsistente - página: %1").arg(pageNumber) + reason};
 }
 
 Result<> PageData::parse(const ProjectLayout &layout, const TFileIndex &entry, int number, QByteArrayView block,
@@ -155,7 +155,8 @@ Result<> PageData::take(size_t slot, QByteArrayView raw, bool formatted)
                     value.imageItem = item.code;
                     return {};
                 }
-        return inconsistent();
+        return inconsistent(QStringLiteral(" - \"%1\" no campo %2 não está na lista de imagens")
+                                .arg(value.text.trimmed(), field.record.description));
     }
     const bool isWhole = field.wholeLine && (field.type == FieldType::BarCode || !formatted);
     const int size = field.record.size;

@@ -63,7 +63,7 @@ Search::Answer Search::test(const QString &raw, QString &value) const
     }
     bool isValue = false, met = false;
     if (field->type == FieldType::Date) {
-        value = NormalizeIntegerText(value, size).value_or(QString());
+        value = NormalizeIntegerText(field->momentOf(value), size).value_or(QString());
         const QDate date(value.mid(4, 4).toInt(), value.mid(2, 2).toInt(), value.left(2).toInt());
         isValue = date.isValid();
         met = compares(date, wanted.sign, wanted.date);

@@ -77,7 +77,7 @@ private slots:
              "field COD String 5\n    CONSISTFUNC = AK1\nfield RUA String 20\nfield VALOR Float 10.2\n"
              "field DATA Date 8\nfield OBS Memo 20x2\nfield FIM String 5\npage OUTRA\nfield X String 20\n",
              "@BEGIN_PAGE P\nAna\nk1\nRua A\n10,00\n\num\ndois\nx\n@END_PAGE\n"
-             "@BEGIN_PAGE P\nk2\nk2\n@@T,1,1,1,aqui\nRua da ação\n-2,5\n01012025\num\ndois\nx\n@END_PAGE\n"
+             "@BEGIN_PAGE P\nk2\nk2\n@@T,1,1,1,aqui\nRua da ação\n-2,5\n2025-01-01\num\ndois\nx\n@END_PAGE\n"
              "@BEGIN_PAGE OUTRA\nação Rua\n@END_PAGE\n");
         PageCondition condition{.field = field, .sign = PageCondition::Sign(sign), .text = wanted};
         condition.number = wanted.toDouble();

@@ -49,7 +49,7 @@ private:
     Result<> beginRecord(QStringView rest);
     Result<> take(size_t slot, QByteArrayView line, bool formatted);
     FieldValue &valueAt(int record, size_t slot) { return values[size_t(record - 1) * page->fields.size() + slot]; }
-    Error inconsistent() const;
+    Error inconsistent(const QString &reason = {}) const;
 
     const ProjectLayout *project = nullptr;
     const PageLayout *page = nullptr;
