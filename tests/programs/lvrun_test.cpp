@@ -374,8 +374,8 @@ void LvrunTest::dataOfAStranger_data()
     QTest::newRow("mailed, its server remembered")
         << "EXPORT -X3 -TMAILTO:localhost:ana|x|N:1:Loja:l@x.com:Ana:a@x.com:Oi:Texto"
         << "" << QStringList() << 1;
-    QTest::newRow("printed, not deleted") << "PRINT -Fsaida.pdf -Ddados.txt -KS"
-                                          << "" << QStringList() << 0;
+    QTest::newRow("printed into a file") << "PRINT -Fsaida.pdf -Ddados.txt -KS"
+                                         << "" << QStringList() << 1;
     QTest::newRow("asked for by the user") << "EXPORT -X0 -Tsaida.txt -Dfalta.txt"
                                            << "" << QStringList{"-Ddados.txt"} << 0;
 }

@@ -307,6 +307,8 @@ RunResult printDocument(DocumentRun &document, ProjectSession &session, PrintSys
         settings->masks ? chosenPages(1, forms.count(), true, true)
                         : chosenPages(settings->firstPage, settings->lastPage, settings->even, settings->odd);
     const bool asOne = settings->printer.isPdf || !settings->printFile.isEmpty();
+    if (asOne && run.OnlyOnPaper)
+        return failed(QStringLiteral("o comando em um arquivo de dados só imprime outros dados em papel"));
     if (!asOne && !acceptsPapers(host, pages, index, document.layout(), *settings)) {
         logEnd(host.steps);
         return RunResult::Incomplete;

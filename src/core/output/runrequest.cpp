@@ -40,6 +40,15 @@ enum class Reading {
     Resolution // one of four, else the password of a PDF
 };
 
+// What the first line of a data file, or a command file that it names, may ask for: whoever sent the file has written
+// it.
+enum class ByStranger {
+    Nothing,
+    Beside, // a file in the folder of the data
+    Log,    // a file that may be a log
+    Anything
+};
+
 struct Parameter
 {
     const char *option;      // of the command line
@@ -47,60 +56,74 @@ struct Parameter
     const char16_t *meaning; // for the help; nothing for what only windows use
     std::variant<Number, Text, YesNo, Format> member;
     Reading reading;
+    ByStranger byStranger = ByStranger::Nothing;
     int highest = 0;       // of a Choice or Digit
     bool fileWins = false; // over the command line
 };
 
 const Parameter parameters[] = {
-    {"-P", nullptr, u"projeto (.lvr)", &RunParameters::ProjectFile, Reading::File},
+    {"-P", nullptr, u"projeto (.lvr)", &RunParameters::ProjectFile, Reading::File, ByStranger::Anything},
     {"-D", "datafile", u"arquivo de dados; %DEFAULT% usa os dados de exemplo do projeto", &RunParameters::DataFile,
-     Reading::DataFile},
+     Reading::DataFile, ByStranger::Anything},
     {"-S", "searchfile", u"S permite escolher outro arquivo de dados no preview", &RunParameters::AllowDataFileChoice,
-     Reading::Yes},
-    {"-V", "validate", u"S confere cada valor antes da primeira página", &RunParameters::ValidateData, Reading::Yes},
-    {"-G", "log", u"arquivo que recebe uma linha sobre cada execução", &RunParameters::LogFileName, Reading::File},
+     Reading::Yes, ByStranger::Anything},
+    {"-V", "validate", u"S confere cada valor antes da primeira página", &RunParameters::ValidateData, Reading::Yes,
+     ByStranger::Anything},
+    {"-G", "log", u"arquivo que recebe uma linha sobre cada execução", &RunParameters::LogFileName, Reading::File,
+     ByStranger::Log},
     {"-Q", nullptr, u"pasta de trabalho própria; as etapas vão para lvrun_N.log", &RunParameters::InstanceFolderSuffix,
-     Reading::Plain},
-    {"-W", "printer", u"impressora; DEFAULT é a do sistema", &RunParameters::PrinterName, Reading::Printer},
+     Reading::Plain, ByStranger::Anything},
+    {"-W", "printer", u"impressora; DEFAULT é a do sistema", &RunParameters::PrinterName, Reading::Printer,
+     ByStranger::Anything},
     {"-F", "fileprint", u"imprime neste arquivo (sem ele, a Lumivarta PDF grava na pasta PDF)",
-     &RunParameters::PrintFileName, Reading::File},
+     &RunParameters::PrintFileName, Reading::File, ByStranger::Anything},
     {"-B", "objects", u"1 imprime só os dados, sobre formulários prontos", &RunParameters::ObjectsMode, Reading::Digit,
-     2},
-    {"-$B1", "bin1", u"bandeja", &RunParameters::Bin1, Reading::Integer},
-    {"-$B2", "bin2", u"segunda bandeja", &RunParameters::Bin2, Reading::Integer},
-    {"-$IT", "intercala", u"0 alterna as duas bandejas", &RunParameters::Interleave, Reading::Zero},
-    {"-$IQ", "qtdintercala", u"folhas de cada bandeja por vez", &RunParameters::InterleaveCount, Reading::Integer},
-    {"-$BO", "boneca", u"bandeja de cada página e via: CAPA.1=2,NOTA.2=1", &RunParameters::BonecaBin, Reading::Plain},
+     ByStranger::Anything, 2},
+    {"-$B1", "bin1", u"bandeja", &RunParameters::Bin1, Reading::Integer, ByStranger::Anything},
+    {"-$B2", "bin2", u"segunda bandeja", &RunParameters::Bin2, Reading::Integer, ByStranger::Anything},
+    {"-$IT", "intercala", u"0 alterna as duas bandejas", &RunParameters::Interleave, Reading::Zero,
+     ByStranger::Anything},
+    {"-$IQ", "qtdintercala", u"folhas de cada bandeja por vez", &RunParameters::InterleaveCount, Reading::Integer,
+     ByStranger::Anything},
+    {"-$BO", "boneca", u"bandeja de cada página e via: CAPA.1=2,NOTA.2=1", &RunParameters::BonecaBin, Reading::Plain,
+     ByStranger::Anything},
     {"-$DU", "duplex", u"0 só frente; 1 frente e verso, borda longa; 2 frente e verso, borda curta",
-     &RunParameters::Duplex, Reading::Duplex},
-    {"-N", "copies", u"cópias", &RunParameters::Copies, Reading::Integer},
+     &RunParameters::Duplex, Reading::Duplex, ByStranger::Anything},
+    {"-N", "copies", u"cópias", &RunParameters::Copies, Reading::Integer, ByStranger::Anything},
     {"-E", "even", u"N não imprime nem exporta as páginas pares; -E sem valor também não", &RunParameters::PrintEven,
-     Reading::Yes},
+     Reading::Yes, ByStranger::Anything},
     {"-O", "odd", u"N não imprime nem exporta as páginas ímpares; -O sem valor também não", &RunParameters::PrintOdd,
-     Reading::Yes},
-    {"-SP", "splitpage", u"exporta um arquivo a cada tantas páginas", &RunParameters::SplitPages, Reading::Integer},
-    {"-I", "beginpage", u"primeira página", &RunParameters::FirstPage, Reading::Page},
-    {"-J", "endpage", u"última página", &RunParameters::LastPage, Reading::Page},
+     Reading::Yes, ByStranger::Anything},
+    {"-SP", "splitpage", u"exporta um arquivo a cada tantas páginas", &RunParameters::SplitPages, Reading::Integer,
+     ByStranger::Anything},
+    {"-I", "beginpage", u"primeira página", &RunParameters::FirstPage, Reading::Page, ByStranger::Anything},
+    {"-J", "endpage", u"última página", &RunParameters::LastPage, Reading::Page, ByStranger::Anything},
     {"-ZX", "offsetx", u"desloca a impressão para a direita, em décimos de milímetro", &RunParameters::OffsetX,
-     Reading::Integer},
-    {"-ZY", "offsety", u"desloca para baixo", &RunParameters::OffsetY, Reading::Integer},
-    {"-X", "exporttype", u"", &RunParameters::ExportType, Reading::Digit, int(ExportFormat::Last)},
+     Reading::Integer, ByStranger::Anything},
+    {"-ZY", "offsety", u"desloca para baixo", &RunParameters::OffsetY, Reading::Integer, ByStranger::Anything},
+    {"-X", "exporttype", u"", &RunParameters::ExportType, Reading::Digit, ByStranger::Anything,
+     int(ExportFormat::Last)},
     {"-T", "exportlocation",
      u"arquivo exportado; seu nome sempre termina em .pdf, .txt ou .qdx, o das imagens em _1.bmp ou _1.gif",
-     &RunParameters::ExportLocation, Reading::Location},
+     &RunParameters::ExportLocation, Reading::Location, ByStranger::Anything},
     {"-R", "resolution",
      u"senha do PDF, ou [CAMPO] que a contém (um só PDF fica com a do primeiro documento); das imagens, 96, 144, "
      u"192 ou 288 dpi",
-     &RunParameters::ExportResolution, Reading::Resolution},
-    {"-L", "palette", u"1 exporta imagens em preto e branco", &RunParameters::ExportPalette, Reading::Choice, 1},
+     &RunParameters::ExportResolution, Reading::Resolution, ByStranger::Anything},
+    {"-L", "palette", u"1 exporta imagens em preto e branco", &RunParameters::ExportPalette, Reading::Choice,
+     ByStranger::Anything, 1},
     {"-Y", "silence", u"S não mostra janelas; as mensagens vão para lvrun.log", &RunParameters::ShowMessages,
-     Reading::No},
+     Reading::No, ByStranger::Anything},
     {"-K", "killfile", u"S apaga o arquivo de dados depois que tudo saiu certo", &RunParameters::KeepDataFile,
-     Reading::No},
-    {"-U", "sqluser", u"usuário do banco de dados", &RunParameters::SqlUser, Reading::Plain, 0, true},
-    {"-H", "sqlpassword", u"senha do banco de dados", &RunParameters::SqlPassword, Reading::Plain, 0, true},
-    {"-M", "sqldatabase", u"conexão, de conexoes.ini", &RunParameters::SqlDatabase, Reading::Plain, 0, true},
-    {"-@", nullptr, u"arquivo que é apagado quando a execução termina", &RunParameters::DoneFile, Reading::File},
+     Reading::No, ByStranger::Anything},
+    {"-U", "sqluser", u"usuário do banco de dados", &RunParameters::SqlUser, Reading::Plain, ByStranger::Anything, 0,
+     true},
+    {"-H", "sqlpassword", u"senha do banco de dados", &RunParameters::SqlPassword, Reading::Plain, ByStranger::Anything,
+     0, true},
+    {"-M", "sqldatabase", u"conexão, de conexoes.ini", &RunParameters::SqlDatabase, Reading::Plain,
+     ByStranger::Anything, 0, true},
+    {"-@", nullptr, u"arquivo que é apagado quando a execução termina", &RunParameters::DoneFile, Reading::File,
+     ByStranger::Beside},
 };
 
 struct Command
@@ -228,9 +251,69 @@ void addUnused(RunRequest &request, const QString &words)
     request.unusedWords += (request.unusedWords.isEmpty() ? QString() : QStringLiteral(" ")) + words;
 }
 
-void read(RunRequest &request, const Parameter &parameter, const QString &value, bool fromFile)
+// The file of this name in the folder of the data, also behind all links: an unpacked archive brings links that are the
+// user's own. Empty for any other.
+QString besideData(const QString &name, const QString &folder)
+{
+    const QString path = absoluteName(name), inside = storedPath(folder, QFileInfo(path).fileName());
+    const bool isPlain = QFileInfo(path).path() == startFolder() && QFileInfo(inside).isFile();
+    if (!isPlain && !sameFile(path, inside))
+        return {};
+    const QFileInfo file(inside);
+    const QString real = file.exists() || file.isSymLink() ? QFileInfo(file.canonicalFilePath()).path()
+                                                           : QFileInfo(file.path()).canonicalFilePath();
+    return real == QFileInfo(folder).canonicalFilePath() ? inside : QString();
+}
+
+void leaveOut(const RunRequest &request, const QString &reason, const QString &words)
+{
+    WriteErrorLog(request.stranger.dataFile, QStringLiteral("Ignorado, %1: %2").arg(reason, words));
+}
+
+const QString NotBeside = QStringLiteral("fora da pasta dos dados");
+
+// The value as it may be taken; nothing when it may not.
+std::optional<QString> allowed(const RunRequest &request, const Parameter &parameter, const QString &value)
+{
+    const QString words = QLatin1String(parameter.option) + value;
+    if (request.stranger.dataFile.isEmpty() || value.isEmpty())
+        return value;
+    switch (parameter.byStranger) {
+    case ByStranger::Nothing:
+        leaveOut(request, QStringLiteral("só vale na linha de comando"), words);
+        return {};
+    case ByStranger::Beside: {
+        const QString file = besideData(value, request.stranger.folder);
+        if (file.isEmpty())
+            leaveOut(request, NotBeside, words);
+        return file.isEmpty() ? std::nullopt : std::optional(file);
+    }
+    case ByStranger::Log:
+        if (mayBeLog(absoluteName(value)))
+            return value;
+        leaveOut(request, QStringLiteral("não é nome de um log"), words);
+        return {};
+    case ByStranger::Anything:
+        break;
+    }
+    // A mail may bring its text from a file.
+    const QString text = value.section(u':', 9).trimmed();
+    if (parameter.reading != Reading::Location || !text.startsWith(QLatin1String("$$")) ||
+        !value.startsWith(QLatin1String("MAILTO:"), Qt::CaseInsensitive))
+        return value;
+    const QString file = besideData(text.sliced(2).trimmed(), request.stranger.folder);
+    if (file.isEmpty())
+        leaveOut(request, NotBeside, text);
+    return value.section(u':', 0, 8) + u':' + (file.isEmpty() ? file : QLatin1String("$$") + file);
+}
+
+void read(RunRequest &request, const Parameter &parameter, const QString &given, bool fromFile)
 {
     RunParameters &run = request.run;
+    const auto permitted = allowed(request, parameter, given);
+    if (!permitted)
+        return;
+    const QString &value = *permitted;
     if (parameter.reading == Reading::Resolution) {
         readResolution(run, value, fromFile);
     } else if (const Text *text = std::get_if<Text>(&parameter.member)) {
@@ -298,8 +381,9 @@ void checkWords(RunRequest &request, const QStringList &arguments)
 
 } // namespace
 
-void RunRequest::readArguments(const QStringList &arguments)
+void RunRequest::readArguments(const QStringList &arguments, const QString &dataFile)
 {
+    stranger = {dataFile, QFileInfo(dataFile).path()};
     for (const QString &argument : arguments) {
         if (const Command *command = commandOf(argument); command && command->mode >= 0) {
             run.RunMode = command->mode;
@@ -320,24 +404,35 @@ void RunRequest::readArguments(const QStringList &arguments)
         if (argument.startsWith(QLatin1String("-A"), Qt::CaseInsensitive))
             addScriptParameters(*this, value);
         if (argument.startsWith(QLatin1String("-D"), Qt::CaseInsensitive))
-            byDataFile.otherData = false;
+            noteOtherData();
         if (argument.startsWith(QLatin1String("-T"), Qt::CaseInsensitive))
-            byDataFile.target = false;
+            byStranger.target = !dataFile.isEmpty();
         if (argument.startsWith(QLatin1String("-C"), Qt::CaseInsensitive)) {
-            byDataFile.commandFile = false;
             ParamFile.clear();
             ParamFileMode = value == QLatin1String("S") ? 1 : value == QLatin1String("T") ? 2 : 0;
             if (ParamFileMode == 0 && !value.isEmpty() && value != QLatin1String("N")) { // N says that there is none
-                ParamFileMode = 3;
-                ParamFile = absoluteName(value);
+                ParamFile = dataFile.isEmpty() ? absoluteName(value) : besideData(value, stranger.folder);
+                ParamFileMode = ParamFile.isEmpty() ? 0 : 3;
+                if (ParamFile.isEmpty())
+                    leaveOut(*this, NotBeside, argument);
             }
+            byStranger.commandFile = !dataFile.isEmpty() && ParamFileMode != 2; // the one in TEMP was written here
         }
     }
     checkWords(*this, arguments);
 }
 
-bool RunRequest::readCommandFile(const QString &text)
+void RunRequest::noteOtherData()
 {
+    byStranger.otherData = !stranger.dataFile.isEmpty() && !run.DataFile.isEmpty() &&
+                           !isDeliveryAddress(run.DataFile) && !sameText(run.DataFile, u"%DEFAULT%") &&
+                           !sameFile(run.DataFile, stranger.dataFile);
+}
+
+bool RunRequest::readCommandFile(const QString &text, const QString &dataFile)
+{
+    stranger = {byStranger.commandFile ? dataFile : QString(), QFileInfo(commandFile()).path()};
+    const QString before = run.DataFile, target = run.ExportLocation;
     QStringList seen;
     bool isKnown = text.trimmed().isEmpty();
     for (const QString &line : linesOf(text)) {
@@ -351,8 +446,11 @@ bool RunRequest::readCommandFile(const QString &text)
             std::ranges::any_of(parameters, [&key](const Parameter &each) { return each.key && key == each.key; });
         if (value.isEmpty()) // as good as no line
             continue;
-        if (key == QLatin1String("manual"))
-            StepModeRequested = sameText(value, u"S");
+        if (key == QLatin1String("manual")) {
+            StepModeRequested = sameText(value, u"S") && !byStranger.commandFile;
+            if (byStranger.commandFile) // each step could ask for anything
+                leaveOut(*this, QStringLiteral("só vale na linha de comando"), line.trimmed());
+        }
         if (key == QLatin1String("script"))
             addScriptParameters(*this, value);
         for (const Parameter &parameter : parameters)
@@ -362,47 +460,10 @@ bool RunRequest::readCommandFile(const QString &text)
                     addUnused(*this, line.trimmed());
             }
     }
+    if (run.DataFile != before)
+        noteOtherData();
+    byStranger.target = byStranger.target || (byStranger.commandFile && run.ExportLocation != target);
     return isKnown;
-}
-
-void RunRequest::limit(const RunParameters &before, const QString &dataFile, const QString &folder)
-{
-    const auto leaveOut = [&dataFile](const char *option, QString &name, const QString &reason) {
-        WriteErrorLog(dataFile, QStringLiteral("Ignorado, %1: %2%3").arg(reason, QLatin1String(option), name));
-        name.clear();
-    };
-    const auto keepInside = [&](const char *option, QString &name) {
-        const QString inside = storedPath(folder, QFileInfo(name).fileName());
-        const bool isPlain = QFileInfo(name).path() == startFolder() && QFileInfo(inside).isFile();
-        if (isPlain || sameFile(name, inside))
-            name = inside;
-        else
-            leaveOut(option, name, QStringLiteral("fora da pasta dos dados"));
-    };
-    if (run.DoneFile != before.DoneFile)
-        keepInside("-@", run.DoneFile);
-    if (ParamFileMode != 0 && !byDataFile.commandFile) { // the command file can name no other
-        if (ParamFileMode == 3)
-            keepInside("-C", ParamFile);
-        if (ParamFileMode == 3 && ParamFile.isEmpty())
-            ParamFileMode = 0;
-        byDataFile.commandFile = ParamFileMode == 1 || ParamFileMode == 3; // the one in TEMP was written here
-    }
-    if (run.LogFileName != before.LogFileName && !mayBeLog(run.LogFileName))
-        leaveOut("-G", run.LogFileName, QStringLiteral("não é nome de um log"));
-    if (run.DataFile != before.DataFile)
-        byDataFile.otherData = !isDeliveryAddress(run.DataFile) && !sameText(run.DataFile, u"%DEFAULT%") &&
-                               !sameFile(run.DataFile, dataFile);
-    if (run.ExportLocation == before.ExportLocation)
-        return;
-    byDataFile.target = true;
-    const QString text = run.ExportLocation.section(u':', 9).trimmed();
-    if (!run.ExportLocation.startsWith(QLatin1String("MAILTO:"), Qt::CaseInsensitive) ||
-        !text.startsWith(QLatin1String("$$")))
-        return;
-    QString message = absoluteName(text.sliced(2).trimmed());
-    keepInside("$$", message);
-    run.ExportLocation = run.ExportLocation.section(u':', 0, 8) + u':' + (message.isEmpty() ? message : "$$" + message);
 }
 
 QString RunRequest::commandFile() const

@@ -221,26 +221,25 @@ bool Runtime::readCommandFile()
         return refuse(text.error().text);
     // Some editors write UTF-8 and say so at the start.
     const QByteArray mark("\xEF\xBB\xBF");
-    const RunParameters before = run;
-    isCommandFile = request.readCommandFile(text->startsWith(mark) ? QString::fromUtf8(text->sliced(mark.size()))
-                                                                   : fromAnsi(*text));
+    isCommandFile = request.readCommandFile(
+        text->startsWith(mark) ? QString::fromUtf8(text->sliced(mark.size())) : fromAnsi(*text), dataFile);
     if (!isCommandFile && request.ParamFileMode > 1)
         WriteErrorLog(run.ProjectFile, QStringLiteral("Mantido, não é um arquivo de comandos: %1").arg(file));
-    if (request.byDataFile.commandFile)
-        request.limit(before, dataFile, QFileInfo(file).path());
     tellUnused();
     return request.refusal.isEmpty() || refuse(request.refusal);
 }
 
-// Another data file that only such a line names is shown and printed, but doesn't leave, nor goes.
+// Another data file that only such a line names is shown, and printed on paper. It doesn't leave, nor goes: not
+// everybody may be able to read it.
 bool Runtime::leavesOtherData()
 {
-    if (!request.byDataFile.otherData)
+    if (!request.byStranger.otherData)
         return true;
     const bool isPreview = run.PreviewKind == 2 && run.ExportLocation.isEmpty();
     if (run.RunMode == 2 && !isPreview)
         return refuse(
             QStringLiteral("O comando em um arquivo de dados só exporta os dados dele, e não %1").arg(run.DataFile));
+    run.OnlyOnPaper = run.RunMode == 1;
     if (run.KeepDataFile == false)
         WriteErrorLog(dataFile, QStringLiteral("Ignorado, apagaria outros dados: -KS"));
     run.KeepDataFile = true;
@@ -293,10 +292,8 @@ bool Runtime::prepare(const QStringList &arguments)
         return refuse(asked.error().text);
     logStep(host.steps, u"P1G TRUE", u"P1G  - INICIO MONTAGEM DE PARÂMETROS - OK");
     logStep(host.steps, u"P1G1 TRUE", u"P1G1 - INICIO DA MONTAGEM DE PARÂMETROS - OK");
-    request.readArguments(asked->words.first(asked->fromFile));
     dataFile = asked->file;
-    if (!dataFile.isEmpty())
-        request.limit({}, dataFile, QFileInfo(dataFile).path());
+    request.readArguments(asked->words.first(asked->fromFile), dataFile);
     request.readArguments(asked->words.sliced(asked->fromFile));
     if (!request.refusal.isEmpty())
         return refuseStart(request.refusal);
@@ -327,7 +324,7 @@ bool Runtime::prepare(const QStringList &arguments)
     if (request.ParamFileMode > 1 && isCommandFile)
         QFile::remove(request.commandFile());
     logStep(host.steps, u"P1G3 TRUE", u"P1G3 - PARÂMETROS EM ARQUIVO CNF - OK");
-    if (run.ExportLocation.startsWith(u"MAILTO:", Qt::CaseInsensitive) && !request.byDataFile.target)
+    if (run.ExportLocation.startsWith(u"MAILTO:", Qt::CaseInsensitive) && !request.byStranger.target)
         WriteMailTarget(run.ExportLocation, run.ExportType);
 
     run.ShowMessages = run.AskScriptParameters = isInteractive();

@@ -249,6 +249,8 @@ void RunRequestTest::commandOfAStranger_data()
         "LogFileName=~/sub/a.log DoneFile=~/pronto ParamFile=~/pedido.cnf");
     row("elsewhere", "-@/etc/motd|-Csub/letter.lvr|-G.bashrc|-N2", "Copies=2");
     row("a text", "-T" + mail + "$$ carta.htm", "ExportLocation=" + mail + "$$~/carta.htm");
+    row("behind links", "-@atalho|-Cpasta/../atalho|-N2", "Copies=2");
+    row("its command file", "-Cpedido.cnf", "Copies=3 ParamFile=~/pedido.cnf"); // has "manual", too
     row("a secret as text", "-T" + mail + "$$/etc/passwd", "ExportLocation=" + mail);
     row("no file", "-T" + mail + "a: $$5", "ExportLocation=" + mail + "a: $$5");
 }
@@ -261,8 +263,10 @@ void RunRequestTest::commandOfAStranger()
     setStartFolder(folder.path());
     RunParameters run;
     RunRequest request(run);
-    request.readArguments(words.split(u'|'));
-    request.limit({}, folder.filePath("dados.txt"), folder.path());
+    QFile::link("/etc/passwd", folder.filePath("atalho"));
+    request.readArguments(words.split(u'|'), folder.filePath("dados.txt"));
+    if (words == "-Cpedido.cnf")
+        request.readCommandFile("manual = s\r\ncopies = 3", folder.filePath("dados.txt"));
     const QString found = asked(request);
     setStartFolder(before);
     QCOMPARE(found, expected);

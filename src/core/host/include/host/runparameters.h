@@ -26,9 +26,10 @@ struct RunParameters
     QString ScriptParameters; // a line "NAME=value" for each
     QString SqlUser, SqlPassword, SqlDatabase;
 
-    QString PrinterName;   // empty: the system's default printer
-    QString PrintFileName; // print into this file instead
-    int ObjectsMode = -1;  // 0 all objects, 1 those with data, 2 overlay
+    QString PrinterName;      // empty: the system's default printer
+    QString PrintFileName;    // print into this file instead
+    bool OnlyOnPaper = false; // and into none
+    int ObjectsMode = -1;     // 0 all objects, 1 those with data, 2 overlay
     int Bin1 = -1, Bin2 = -1;
     std::optional<bool> Interleave;
     int InterleaveCount = -1;

@@ -24,18 +24,24 @@ public:
     struct
     {
         bool otherData = false, target = false, commandFile = false;
-    } byDataFile;
+    } byStranger;
+    // The data file whose words are being read, if they are its own, and the folder where they may name files.
+    struct
+    {
+        QString dataFile, folder;
+    } stranger;
 
-    // Reads the arguments, in order; a later one replaces what an earlier one said.
-    void readArguments(const QStringList &arguments);
+    // Reads the arguments, in order; a later one replaces what an earlier one said. Those that a data file brings may
+    // not ask for everything: the log names what was left out.
+    void readArguments(const QStringList &arguments, const QString &dataFile = {});
     // Reads "key = value" lines. They fill what the command line left open; a few always hold. False for what is no
-    // command file.
-    bool readCommandFile(const QString &text);
-    // Leaves out what the first line of this data file, or a command file that it names, may not ask for. What was read
-    // before it isn't theirs. Files to be read or deleted have to lie in the folder.
-    void limit(const RunParameters &before, const QString &dataFile, const QString &folder);
+    // command file. One that a data file named may ask for no more than that file itself.
+    bool readCommandFile(const QString &text, const QString &dataFile = {});
     // The command file that belongs to the project, when there is one.
     QString commandFile() const;
+
+private:
+    void noteOtherData();
 };
 
 // The first argument that names a data file, here or by FTP, may bring a command line: the words of its first line,
