@@ -225,15 +225,17 @@ Result<> beginJob(TPrinter &printer)
     return begun;
 }
 
-// For whoever prints the rest: the number of its first page among all.
-void tellWhatCameOut(const Host &host, const std::vector<int> &pages, int count)
+// For whoever prints the rest: the number of its first page among all. A printer that was stopped in the middle of a
+// job has perhaps printed some of it.
+void tellWhatCameOut(const Host &host, const std::vector<int> &pages, int count, bool wasStopped)
 {
     if (count <= 0 || size_t(count) >= pages.size())
         return;
     const int first = pages.front() + 1, last = pages[size_t(count) - 1] + 1, next = pages[size_t(count)] + 1;
     WriteErrorLog(
         host.run.ProjectFile,
-        QStringLiteral("Impressas as paginas %1 a %2. Para imprimir o resto: -I%3").arg(first).arg(last).arg(next));
+        QStringLiteral("Impressas as paginas %1 a %2. Para imprimir o resto: -I%3").arg(first).arg(last).arg(next) +
+            (wasStopped ? QStringLiteral(". Confira a ultima folha: ela pode ser de uma pagina seguinte") : QString()));
 }
 
 void logPages(const RunSteps &steps, PageOutput &output, std::span<const int> pages)
@@ -412,7 +414,7 @@ RunResult printDocument(DocumentRun &document, ProjectSession &session, PrintSys
     }
     job.JobPagesDone = jobs.pagesGone(takenBack);
     if (!settings->masks && !account)
-        tellWhatCameOut(host, pages, job.JobPagesDone);
+        tellWhatCameOut(host, pages, job.JobPagesDone, !takenBack.empty());
     const bool isWhole = result == RunResult::Complete;
     if (!settings->masks && (isWhole || cancelled || job.JobPagesDone > 0)) // else there is nothing to account for
         WriteJobStatistics(host, project.description, job, !isWhole);

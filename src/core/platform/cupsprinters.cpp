@@ -605,8 +605,12 @@ std::optional<std::vector<int>> SpoolerPrinters::cancelRun(const QString &printe
             isOurs = mark == ippGetString(attribute, 0, nullptr);
     }
     finish();
-    for (const int each : left)
+    std::erase_if(left, [&](int each) { // some may have come out meanwhile
+        const bool isDone =
+            !onlyHeld && cupsCancelJob2(connection.get(), queue.constData(), each, 0) == IPP_STATUS_ERROR_NOT_POSSIBLE;
         purge(connection, queue, each);
+        return isDone;
+    });
     return left;
 }
 

@@ -227,6 +227,12 @@ private slots:
         QCOMPARE(conversion.run(script), "<ok>|");
         QCOMPARE(conversion.output(), "C,D8050320212.500000\n");
         QVERIFY(conversion.losses.isEmpty() && LastErrorMessage().endsWith(" nada"));
+        conversion.request.ExtParValues = "valor=12x\ninteiro=9999999999";
+        QCOMPARE(conversion.run(script), "<ok>|");
+        QCOMPARE(conversion.output(), "A,B012.000000\n");
+        QVERIFY(conversion.losses.isEmpty() &&
+                toldErrors().contains("script.sct: Sem efeito: VALOR=12x, lido como 12"));
+        QCOMPARE(LastErrorMessage(), "Sem efeito: Inteiro=9999999999, lido como 0");
         conversion.request.ExtParValues = "dia=2026-12-10\nvalor=dois\ninteiro=0";
         QCOMPARE(conversion.run(script), "<ok>|");
         QCOMPARE(conversion.losses.size(), 2);
