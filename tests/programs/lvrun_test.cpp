@@ -196,7 +196,7 @@ void LvrunTest::pagesThatFail()
     // Programs may leave out the last lines, so they are told only when somebody checks.
     QVERIFY(replaceFile(at("dados.txt"), "@BEGIN_PAGE NOTA\r\nAna\r\n@END_PAGE\r\n"));
     run = lvrun(asked + QStringList{"-KS", "-VS"});
-    QVERIFY2(run.status == 0 && run.log.contains("Página 1: Faltam linhas"), qPrintable(run.log));
+    QVERIFY2(run.status == 0 && run.log.contains("Página 1 (Ana): Faltam linhas"), qPrintable(run.log));
 
     writeData({"Ana|um valor a mais"}, "0");
     run = lvrun(asked + QStringList{"-KS"});

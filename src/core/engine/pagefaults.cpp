@@ -2,7 +2,7 @@
 
 namespace {
 
-constexpr int MostLines = 100;
+constexpr int MostLines = 100; // about one subject; also pages on a line
 
 QString pagesFrom(int first, int last)
 {
@@ -46,10 +46,14 @@ QStringList PageFaults::lines(const std::function<QString(int page)> &nameOf) co
                 QLatin1String(": ") + fault.text;
     }
     for (const QString &name : summedUp) {
-        QStringList pages;
-        for (const auto &[first, last] : subjects[name].more)
-            pages += pagesFrom(first, last);
-        told += QStringLiteral("O mesmo problema em mais páginas - %1: %2").arg(name, pages.join(QLatin1String(", ")));
+        const Subject &subject = subjects[name];
+        for (size_t i = 0; i < subject.more.size();) {
+            QStringList pages;
+            for (; i < subject.more.size() && pages.size() < MostLines; ++i)
+                pages += pagesFrom(subject.more[i].first, subject.more[i].second);
+            told +=
+                QStringLiteral("O mesmo problema em mais páginas - %1: %2").arg(name, pages.join(QLatin1String(", ")));
+        }
     }
     return told;
 }

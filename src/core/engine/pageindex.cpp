@@ -439,7 +439,7 @@ Result<PageIndex> Indexer::run()
         host.report(MessageKind::Error, QStringLiteral("Erro de leitura do Arquivo de Dados"));
         return Error::givenUp();
     }
-    for (const QString &line : faults.lines())
+    for (const QString &line : faults.lines([this](int of) { return index.key(of).section(u'@', 0, 0).trimmed(); }))
         WriteErrorLog(host.run.ProjectFile, line);
     return std::move(index);
 }

@@ -353,7 +353,7 @@ void PageIndexTest::manyFaults()
         faults.add(page, "sempre");
     }
     const QStringList lines = faults.lines();
-    QCOMPARE(lines.size(), 100 + 100 + 100 + 1 + 3);
+    QCOMPARE(lines.size(), 100 + 100 + 100 + 1 + 1 + 6 + 293);
     QVERIFY(lines.contains("Páginas 1 a 60000: sempre"));
     QVERIFY(lines.contains("O mesmo problema em mais páginas - VALOR: 101 a 60000"));
     QVERIFY(lines[302].startsWith("O mesmo problema em mais páginas - a imagem falta: 201, 203, 205, "));
