@@ -133,7 +133,8 @@ private slots:
             find<QRadioButton>(dialog, "tipo1")->click();
             auto *edit = find<QLineEdit>(dialog, box);
             edit->setFocus();
-            edit->setText(text);
+            edit->selectAll();
+            QTest::keyClicks(edit, text);
             confirm(dialog);
             return association;
         };
@@ -141,6 +142,8 @@ private slots:
         QCOMPARE(typed({"", u'S', 5}, "vtstring", "12"), "12000");
         QCOMPARE(typed({"", u'D', 8}, "vtdate", "31/12/2009"), "31122009");
         QCOMPARE(typed({"", u'F', 5, 2}, "vtvalor", "1234"), "[FALTA]"); // never without its first digits
+        QCOMPARE(typed({"", u'F', 10, 2}, "vtvalor", "1.234,56"), "1234.56");
+        QCOMPARE(typed({"", u'F', 10, 2}, "vtvalor", "1234,567"), "[FALTA]");
     }
 
     void chartRows()
