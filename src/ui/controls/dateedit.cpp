@@ -1,5 +1,6 @@
 #include "controls/dateedit.h"
 
+#include "formats/fieldvalues.h"
 #include "platform/dates.h"
 #include "platform/messages.h"
 #include "platform/rounding.h"
@@ -52,7 +53,10 @@ QString TDateEdit::NormalizeDateText(const QString &text) const
     const int width = century ? 4 : 2;
     const QString thisYear = QString::number(now.year()).right(width);
 
-    const QString plain = QString(text).remove(u' ');
+    QString plain = QString(text).remove(u' ');
+    const QString digits = QString(plain).remove(separator);
+    if (const QString date = withDayFirst(digits); century && digits.size() == 8 && date != digits)
+        plain = date.left(2) + separator + date.mid(2, 2) + separator + date.mid(4);
     const qsizetype first = plain.indexOf(separator), last = plain.lastIndexOf(separator);
     QString year = last < 0 ? QString() : plain.mid(last + 1).left(4).right(width);
     if (year.isEmpty() && !assumeDefault)

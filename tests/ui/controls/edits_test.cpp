@@ -118,6 +118,7 @@ private slots:
         QTest::newRow("a month too many, a short year") << "5/13/24" << true << "05/12/2024";
         QTest::newRow("no month") << "5/00/2024" << true << "05/03/2024";
         QTest::newRow("one digit of the year") << "1/1/7" << false << "01/01/27";
+        QTest::newRow("the year first") << "20/10/1231" << true << "31/12/2010";
         QTest::newRow("untouched") << "  /  /    " << true << "";
     }
     void completedDates()
@@ -144,6 +145,11 @@ private slots:
         form.leave();
         QCOMPARE(form.edit.text(), "01/02/2024");
         QCOMPARE(form.edit.DateValue(), 45323.0);
+        QApplication::clipboard()->setText("2010-12-31");
+        form.enter();
+        form.edit.paste();
+        form.leave();
+        QCOMPARE(form.edit.text(), "31/12/2010");
         form.edit.clear();
         QCOMPARE(form.edit.DateValue(), 0.0);
     }
