@@ -6,3 +6,5 @@
 bool stepFigures(const QString &home);
 // How fast pages become pictures.
 bool pictureFigures(const QString &home);
+// How long people wait for the first mail of a long delivery.
+bool deliveryFigures(const QString &home);

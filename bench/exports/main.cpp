@@ -11,7 +11,7 @@ int main(int argc, char **argv)
     setProgramFolder(home.path());
     qputenv("LUMIVARTA_HOME", QFile::encodeName(home.path()));
     bool ran = true;
-    for (const auto figures : {stepFigures, pictureFigures})
+    for (const auto figures : {stepFigures, pictureFigures, deliveryFigures})
         ran = figures(home.path()) && ran;
     return ran ? 0 : 1;
 }

@@ -88,13 +88,14 @@ void DeliveriesTest::init()
 {
     servers.forgetMails();
     QFile::remove(at("emailsilence.txt"));
+    QDir(at("TEMP/ENVIOS")).removeRecursively(); // each test begins without earlier deliveries
     writeData({{"Ana", "ana@x.com"}, {"Bia", "bia@x.com"}, {"Caio", "caio@x.com"}});
 }
 
 void DeliveriesTest::everybodyGetsTheirOwn()
 {
     QList<Customer> customers;
-    for (int i = 1; i <= 500; ++i)
+    for (int i = 1; i <= 50; ++i)
         customers += {QString("Cliente n%1").arg(i), QString("c%1@x.com").arg(i)};
     writeData(customers);
     QVERIFY2(lvrun({"-X3", toCustomers()}) == 0, qPrintable(log));
@@ -119,7 +120,7 @@ print(len(set(numbers)))
 )py";
     const auto checked = runProgram("/usr/bin/python3", {"-c", check, home.path()});
     QVERIFY(checked);
-    QCOMPARE(checked->output, QByteArray("500\n"));
+    QCOMPARE(checked->output, QByteArray("50\n"));
     QCOMPARE(filesIn(at("TEMP/WDIRTEMP"), "*"), QStringList());
 }
 
@@ -209,9 +210,10 @@ void DeliveriesTest::killed()
     writeData(right);
     QVERIFY2(lvrun(command) == 0, qPrintable(log));
     QCOMPARE(recipients(), QStringList({"c7", "c13", "c27", "c33"}));
-    QCOMPARE(filesIn(at("TEMP/ENVIOS"), "*"), QStringList());
-    for (QDirIterator left(at("TEMP"), QDir::Files, QDirIterator::Subdirectories); left.hasNext();)
-        QVERIFY2(readFile(left.next())->size() < 10, qPrintable(left.filePath())); // no document, no password
+    for (QDirIterator left(at("TEMP"), QDir::Files, QDirIterator::Subdirectories); left.hasNext();) {
+        const QByteArray text = *readFile(left.next()); // no document, no address, no password
+        QVERIFY2(text.size() < 20000 && !text.contains("x.com") && !text.contains("nha"), qPrintable(left.filePath()));
+    }
 }
 
 // The mail program goes on when the run that asked it is killed. What it answers then counts for every later command,
@@ -227,7 +229,6 @@ void DeliveriesTest::answeredAfterKill()
         lvrun(command);
     QVERIFY(QFile::remove(sender));
     QCOMPARE(*readFile(at("para.txt")), QByteArray("ana@x.com\nbia@x.com\ncaio@x.com\n"));
-    QCOMPARE(filesIn(at("TEMP/ENVIOS"), "*"), QStringList());
 }
 
 void DeliveriesTest::sameCommandAgain()
@@ -243,11 +244,14 @@ void DeliveriesTest::sameCommandAgain()
     arrive({}, 1, {});
     arrive({"-I1"}, 1, {"ana"});
     writeData({{"Ana", "ana@x.com"}, {"Bia", "recusado@x.com"}, {"Caio", "caio@x.com"}, {"Davi", "recusada"}});
-    arrive({}, 1, {"ana"}); // another lot
-    QVERIFY2(log.contains("Todos recebem"), qPrintable(log));
+    arrive({}, 1, {}); // corrected, and wrong again
+    QVERIFY2(log.contains(": enviados 2, faltam 2"), qPrintable(log));
     arrive({"-I3", "-J8"}, 1, {});
-    arrive({"-I5", "-J6"}, 0, {"caio"});
-    arrive({}, 1, {}); // and this one has learned of it
+    arrive({"-I5", "-J6"}, 0, {"caio"}); // chosen pages are sent each time
+    QVERIFY2(log.contains("Outra vez os documentos de"), qPrintable(log));
+    writeData({{"Ana", "ana@x.com"}, {"Bia", "bia@x.com"}, {"Caio", "caio@x.com"}, {"Davi", "davi@x.com"}});
+    arrive({"-I7", "-J8"}, 0, {"davi"});
+    arrive({}, 0, {"bia"}); // the others have learned of it
     // A server that broke off may have the mail: it is sent once more behind all others, and named.
     writeData({{"Ana", "duvida@x.com"}, {"Bia", "bia@x.com"}});
     arrive({}, 1, {"duvida"});

@@ -6,7 +6,6 @@
 #include "platform/settings.h"
 #include "platform/text.h"
 #include "render/renderers.h"
-#include "script/conversion.h"
 #include "store/runlog.h"
 
 #include <QDir>
@@ -159,7 +158,8 @@ void DocumentRun::tellLoss(const QString &text)
 DocumentRun::Conversion DocumentRun::RunConversion(QString &reason)
 {
     RunParameters &run = host.run;
-    conversionInput.clear();
+    readBesides = {};
+    clockLines.clear();
     const auto inWorkFolder = [this](const char *name) {
         return storedPath(session.workFolder(), QString::fromLatin1(name));
     };
@@ -183,7 +183,8 @@ DocumentRun::Conversion DocumentRun::RunConversion(QString &reason)
     TDataModule1 conversion(host);
     conversion.WrapText = textWrapper(session);
     const QString result = conversion.RunScript(request);
-    conversionInput = conversion.InputDigest;
+    readBesides = conversion.Input;
+    clockLines = conversion.LinesFromClock;
     if (result.startsWith(QLatin1String("<ok>"))) {
         host.job.DataFileName = request.OutputFile;
         for (const QString &loss : std::as_const(conversion.Losses))

@@ -3,19 +3,18 @@
 #include "platform/files.h"
 #include "platform/paths.h"
 #include "platform/tempfolder.h"
-#include "platform/text.h"
 #include "platform/trust.h"
+#include "transfer/session.h"
 
-#include <QCryptographicHash>
+#include <QCoreApplication>
 #include <QDateTime>
 #include <QDir>
+#include <QElapsedTimer>
 #include <QFileInfo>
 
 #include <algorithm>
 
 namespace {
-
-constexpr int DaysKept = 31;
 
 // Whoever may write beside the programs may go on with what a colleague has begun.
 void shareAs(const QString &folder, const QString &path, QFile::Permissions which)
@@ -31,224 +30,213 @@ QString notesFolder()
     return folder;
 }
 
-void removeOldNotes(const QDir &folder)
+// A data file that lies there as it was left needs its note however old it is.
+bool isNeeded(const QFileInfo &note, const DeliveryHistory &history, const QDateTime &now)
 {
-    const QDateTime oldest = QDateTime::currentDateTime().addDays(-DaysKept);
-    for (const QFileInfo &note : folder.entryInfoList({QStringLiteral("*.txt")}, QDir::Files | QDir::NoSymLinks))
-        if (note.lastModified() < oldest)
-            if (const auto unused = LockFile::take(note.filePath()))
-                QFile::remove(note.filePath());
+    if (!history.isValid())
+        return note.lastModified().daysTo(now) < DeliveryHistory::DaysKept;
+    const QString &data = history.dataFile();
+    return !history.isOver(now) || (!data.isEmpty() && data == writtenFile(data.section(u'|', 0, -2)));
+}
+
+void removeUnused(const QString &note)
+{
+    if (const auto unused = LockFile::take(note))
+        QFile::remove(note);
+}
+
+// Of most notes the beginning says that they are of something else, and they are long.
+DeliveryHistory historyIn(const QString &note, qint64 length = std::numeric_limits<qint64>::max())
+{
+    QFile file(note);
+    return file.open(QIODevice::ReadOnly) ? DeliveryHistory::of(file.read(qMin(length, file.size())))
+                                          : DeliveryHistory();
+}
+
+Error alreadyUnderWay()
+{
+    return {QStringLiteral("Este envio já está em andamento em outro programa")};
 }
 
 } // namespace
 
-// First and last page, fate, recipient, and where the answer is. Of a document the last line counts.
-QByteArray DeliveryNote::lineOf(int first, const Entry &entry)
+QString writtenFile(const QString &path)
 {
-    const QByteArray line = QByteArray::number(first) + ' ' + QByteArray::number(entry.last) + ' ' + char(entry.fate) +
-                            ' ' + entry.recipient + ' ' + entry.answer;
-    return '\n' + line.trimmed() + '\n'; // a line before it may have been cut by a power failure
+    const QFileInfo file(path);
+    return file.isFile() ? file.canonicalFilePath() + u'|' + QString::number(file.lastModified().toMSecsSinceEpoch())
+                         : QString();
 }
 
-DeliveryNote::Content DeliveryNote::Content::of(const QByteArray &lines)
-{
-    Content content;
-    for (const QByteArray &line : lines.split('\n')) {
-        const QByteArrayList parts = line.split(' ');
-        if (parts.size() == 3) {
-            content.documents = parts[0].toInt();
-            content.range = {parts[1].toInt(), parts[2].toInt()};
-        }
-        if (parts.size() < 4 || parts[2].size() != 1)
-            continue;
-        content.entries.insert(parts[0].toInt(),
-                               {parts[1].toInt(), Fate(parts[2][0]), parts[3], parts.value(4), ++content.lines});
-    }
-    return content;
-}
-
-int DeliveryNote::Content::sent() const
-{
-    int sent = 0;
-    for (auto entry = entries.begin(); entry != entries.end(); ++entry)
-        sent += entry->fate == Sent && entry.key() >= range.first && entry->last <= range.last;
-    return sent;
-}
-
-// Notes that nobody needs any more go; one that is complete doesn't keep the next delivery of its documents from
-// beginning anew.
 DeliveryNote::~DeliveryNote()
 {
-    if (!isOpen())
-        return;
-    if (content.entries.isEmpty() || content.isComplete())
+    if (isOpen() && isNew && isEmpty)
         QFile::remove(file);
-    for (const QString &other : std::as_const(others))
-        if (const auto lines = readFile(other); lines && Content::of(*lines).isComplete())
-            if (const auto unused = LockFile::take(other))
-                QFile::remove(other);
 }
 
-QByteArray DeliveryNote::Content::head() const
+Result<DeliveryNote::Earlier> DeliveryNote::open(Host &host, const DeliveryRequest &request, const QString &answers,
+                                                 const DeliveryHistory::IsMended &isMended, const AllDocuments &all)
 {
-    return QByteArray::number(documents) + ' ' + QByteArray::number(range.first) + ' ' +
-           QByteArray::number(range.last) + '\n';
+    start = DeliveryHistory::startLine(request, answers);
+    auto found = find(request, isMended, all);
+    if (!found || !found->goesOn)
+        return found;
+    if (const auto learned = findLastAnswers(host); !learned)
+        return learned.error();
+    else if (*learned)
+        found->known = historyIn(file).goOn(request, isMended).value_or(std::move(found->known));
+    return found;
 }
 
-// With as many documents it may be the same lot, where more than an address was corrected.
-QString DeliveryNote::unfinishedOf(const QFileInfo &note, int documents)
+Result<DeliveryNote::Earlier> DeliveryNote::find(const DeliveryRequest &request,
+                                                 const DeliveryHistory::IsMended &isMended, const AllDocuments &all)
 {
-    const auto lines = readFile(note.filePath());
-    const Content left = lines ? Content::of(*lines) : Content();
-    const int sent = left.sent();
-    const bool wasStopped = left.entries.size() < left.documents;
-    if (sent == 0 || (!wasStopped && left.documents != documents) || LockFile::isHeld(note.filePath()))
-        return {};
-    return QStringLiteral("%1, com %2 de %3 enviados")
-        .arg(note.lastModified().toString(QStringLiteral("dd/MM 'às' HH:mm")))
-        .arg(sent)
-        .arg(left.documents);
-}
-
-Result<> DeliveryNote::open(Host &host, const QString &road, const QString &data, const QString &pages, PageRange range,
-                            int documents)
-{
+    constexpr int PatienceMs = 60000;
     const QDir folder(notesFolder());
-    removeOldNotes(folder);
-    const QString name = delivery = road + data;
-    file = behindLinks(folder.filePath(name + u'_' + pages + QLatin1String(".txt")));
-    auto taken = LockFile::take(file, 500);
-    if (!taken)
-        return LockFile::isHeld(file) ? Error{QStringLiteral("Este envio já está em andamento em outro programa")}
-                                      : taken.error();
-    lock = std::move(*taken);
-    for (const QFileInfo &other :
-         folder.entryInfoList({road + QLatin1String("*.txt")}, QDir::Files | QDir::NoSymLinks, QDir::Time))
-        if (!other.fileName().startsWith(name))
-            unfinished = unfinished.isEmpty() ? unfinishedOf(other, documents) : unfinished;
-        else if (other.filePath() != file)
-            others += other.filePath();
-    const auto lines = readFile(file);
-    if (!lines)
-        return lines.error();
-    if (lines->isEmpty())
-        shareAs(folder.path(), file, QFile::ReadGroup | QFile::WriteGroup | QFile::ReadOther | QFile::WriteOther);
-    content = Content::of(*lines);
-    content.documents = documents;
-    content.range = range;
-    if (auto written = appendToDisk(file, '\n' + content.head()); !written)
-        return written;
-    return findLastAnswer(host);
+    // Of two starts at the same moment each would find no note of the other.
+    const auto turn = LockFile::take(folder.filePath(QStringLiteral("vez")), PatienceMs, LockFile::SharedFolder);
+    if (!turn)
+        return turn.error();
+    Earlier found;
+    qsizetype mostSent = 0;
+    std::optional<DeliveryRequest> whole; // the same for all pages
+    for (const QFileInfo &note :
+         folder.entryInfoList({QStringLiteral("*.txt")}, QDir::Files | QDir::NoSymLinks, QDir::Name)) {
+        const QString path = note.filePath();
+        const DeliveryHistory beginning = historyIn(path, 4096);
+        if (!isNeeded(note, beginning, request.time)) {
+            removeUnused(path);
+            continue;
+        }
+        if (!beginning.isLike(request))
+            continue;
+        const DeliveryHistory history = historyIn(path);
+        const bool isHeld = LockFile::isHeld(path);
+        if (isHeld && history.isRepeatedBy(request))
+            return alreadyUnderWay();
+        if (history.pages() != request.pages) {
+            if (!whole) {
+                whole = request;
+                if (!request.pages.isEmpty())
+                    whole->documents = all();
+            }
+            whole->pages = history.pages();
+            if (history.goOn(*whole, isMended))
+                others += path;
+        }
+        auto known = isHeld ? std::nullopt : history.goOn(request, isMended);
+        const bool goesOn = known.has_value();
+        if (!goesOn)
+            known = history.recall(request);
+        const auto sent = std::ranges::count(*known, Fate::Sent, &DeliveryHistory::Memory::fate);
+        if (!goesOn && (found.goesOn || sent == 0 || sent < mostSent))
+            continue;
+        if (found.goesOn) // the latest one counts
+            others += earlier;
+        earlier = path;
+        mostSent = sent;
+        found = {history.firstMail(), goesOn, *std::move(known)};
+    }
+    if (auto ready = found.goesOn ? take(earlier) : create(); !ready)
+        return ready.error();
+    return found;
 }
 
-// The companion that was started for the last document has ended its work without the program that waited for it.
-Result<> DeliveryNote::findLastAnswer(Host &host)
+Result<> DeliveryNote::take(const QString &path)
 {
-    for (auto entry = content.entries.begin(); entry != content.entries.end(); ++entry) {
-        if (entry->fate != UnderWay)
-            continue;
-        const QString folder = QString::fromUtf8(entry->answer),
-                      answer = TempFolder::lastAnswer(folder, [&host] { return host.cancelRequested(); });
-        if (host.cancelRequested())
-            return Error::givenUp();
-        if (answer.isEmpty())
-            continue;
-        entry->fate = answer == QLatin1String("OK") ? Sent : Untried;
-        entry->answer.clear();
-        if (auto written = append(entry.key(), *entry); !written)
-            return written;
-        TempFolder::forgetAnswer(folder);
-    }
+    auto taken = LockFile::take(path);
+    if (!taken)
+        return LockFile::isHeld(path) ? alreadyUnderWay() : taken.error();
+    if (isOpen() && isNew)
+        QFile::remove(file);
+    lock = std::move(*taken);
+    file = path;
+    isNew = false;
     return {};
 }
 
-// Colleagues can read the notes, and need not know the customers.
-QByteArray DeliveryNote::mark(const QString &recipient) const
+// Others have to see from now on what is under way.
+Result<> DeliveryNote::create()
 {
-    return QCryptographicHash::hash((delivery + recipient.toLower()).toUtf8(), QCryptographicHash::Sha256)
-        .toHex()
-        .first(16);
+    const QString folder = notesFolder(),
+                  name = QDateTime::currentDateTime().toString(QStringLiteral("yyyyMMdd_HHmmss_zzz_")) +
+                         QString::number(QCoreApplication::applicationPid(), 16);
+    const QString path = folder + u'/' + name + QLatin1String(".txt");
+    auto taken = LockFile::take(path);
+    if (!taken)
+        return taken.error();
+    lock = std::move(*taken);
+    file = path;
+    isNew = isEmpty = true;
+    shareAs(folder, file, QFile::ReadGroup | QFile::WriteGroup | QFile::ReadOther | QFile::WriteOther);
+    return appendToDisk(file, start);
 }
 
-DeliveryNote::Entry DeliveryNote::entryOf(PageRange document, const QString &recipient) const
+Result<> DeliveryNote::begin(bool goesOn)
 {
-    const Entry entry = content.entries.value(document.first);
-    return entry.last == document.last && entry.recipient == mark(recipient) ? entry : Entry();
-}
-
-Result<> DeliveryNote::write(PageRange document, const QString &recipient, Fate fate, const QString &answer)
-{
-    const Entry entry{document.last, fate, mark(recipient), answer.toUtf8(), ++content.lines};
-    content.entries.insert(document.first, entry);
-    return append(document.first, entry);
-}
-
-Result<> DeliveryNote::append(int first, const Entry &entry) const
-{
-    const QByteArray line = lineOf(first, entry);
-    if (entry.fate == Sent)
-        for (const QString &other : others)
-            (void)appendToDisk(other, line); // one that is gone by now needs to know nothing
-    return appendToDisk(file, line);
-}
-
-Result<> DeliveryNote::startAgain()
-{
-    content.entries.clear();
-    return QFile::resize(file, 0) ? appendToDisk(file, content.head()) : cannotWrite(file, qt_error_string());
-}
-
-// ---- What is sent
-
-namespace {
-
-bool isPartOfWord(char letter)
-{
-    return QChar::isLetterOrNumber(uchar(letter)) || QByteArrayView("@.-_+%").contains(letter);
-}
-
-// The length of the first word, with a sign that stands before it.
-qsizetype beginningOf(QByteArrayView text)
-{
-    return std::find_if_not(text.begin() + !isPartOfWord(text[0]), text.end(), &isPartOfWord) - text.begin();
-}
-
-} // namespace
-
-QByteArray digestWithout(const QStringList &addresses, const SourceFile &source)
-{
-    QMultiHash<QByteArray, QByteArray> known; // by their beginning, since a wrong one can have several words
-    for (const QString &address : addresses)
-        if (const QByteArray text = toAnsi(address).toLower(); !text.isEmpty())
-            if (const QByteArray word = text.first(beginningOf(text)); !known.contains(word, text))
-                known.insert(word, text);
-    QCryptographicHash digest(QCryptographicHash::Sha256);
-    const auto addWithoutBlanks = [&digest](QByteArray text) { digest.addData(text.replace(' ', "")); }; // columns move
-    const auto add = [&](const QByteArray &text) {
-        qsizetype kept = 0;
-        for (qsizetype place = 0; place < text.size();) {
-            const QByteArrayView rest = QByteArrayView(text).sliced(place);
-            const qsizetype length = beginningOf(rest);
-            qsizetype found = 0;
-            const auto [first, last] = known.equal_range(QByteArray::fromRawData(rest.data(), length));
-            for (auto address = first; address != last; ++address)
-                if (rest.startsWith(*address))
-                    found = qMax(found, address->size());
-            if (found > 0) {
-                addWithoutBlanks(text.mid(kept, place - kept));
-                kept = place + found;
-            }
-            place += found > 0 ? found : isPartOfWord(rest[0]) ? length : 1;
-        }
-        addWithoutBlanks(text.mid(kept));
-    };
-    QByteArray block(1 << 20, Qt::Uninitialized), text;
-    for (qint64 place = 0, got = 0; (got = source.read(place, block.data(), block.size())) > 0; place += got) {
-        text += block.first(got).toLower();
-        const qsizetype lines = text.lastIndexOf('\n') + 1;
-        add(text.first(lines));
-        text.remove(0, lines);
+    if (goesOn) {
+        if (file != earlier)
+            if (auto taken = take(earlier); !taken)
+                return taken;
+        return appendToDisk(file, start);
     }
-    add(text);
-    return digest.result();
+    return isNew ? Result<>() : create();
+}
+
+// The companion that was started for the last document has ended its work without the program that waited for it, or is
+// at it still. Answers whether anything is known now that the note didn't say.
+Result<bool> DeliveryNote::findLastAnswers(Host &host)
+{
+    constexpr int MostSeconds = 120; // that a server can take
+    auto unanswered = historyIn(file).unanswered();
+    std::ranges::reverse(unanswered);
+    bool hasLearned = false;
+    for (const auto &[document, folder] : unanswered) {
+        QElapsedTimer waiting;
+        waiting.start();
+        qint64 shown = -1;
+        const auto givenUp = [&] {
+            if (const qint64 seconds = waiting.elapsed() / 1000; seconds > std::exchange(shown, seconds))
+                host.showProgress({.caption = QStringLiteral("Envio anterior"),
+                                   .title = QStringLiteral("Aguardando a resposta do servidor ao último documento ..."),
+                                   .maximum = MostSeconds,
+                                   .position = seconds,
+                                   .cancellable = true});
+            return host.cancelRequested();
+        };
+        const QString answer = TempFolder::lastAnswer(folder, givenUp);
+        const bool isCancelled = host.cancelRequested();
+        host.hideProgress();
+        if (isCancelled)
+            return Error::givenUp();
+        if (answer.isEmpty())
+            continue;
+        if (!mayHaveArrived(answer)) {
+            if (auto written = write(document, answer == QLatin1String("OK") ? Fate::Sent : Fate::Untried); !written)
+                return written.error();
+            hasLearned = true;
+        }
+        TempFolder::forgetAnswer(folder);
+    }
+    return hasLearned;
+}
+
+Result<> DeliveryNote::write(const DocumentMark &document, Fate fate)
+{
+    const bool isResult = std::exchange(underWay, fate == Fate::UnderWay ? document.page : 0) == document.page;
+    isEmpty = false;
+    if (fate == Fate::Sent)
+        for (const QString &other : std::as_const(others))
+            (void)appendToDisk(other, DeliveryHistory::documentLine(document, fate)); // one that is gone needs nothing
+    return appendToDisk(file, isResult ? DeliveryHistory::resultLine(document.page, fate)
+                                       : DeliveryHistory::documentLine(document, fate));
+}
+
+Result<> DeliveryNote::tellLastTurn()
+{
+    return appendToDisk(file, DeliveryHistory::lastTurnLine(QDateTime::currentDateTime()));
+}
+
+Result<> DeliveryNote::tellReachedAll()
+{
+    return isNew ? appendToDisk(file, DeliveryHistory::reachedAllLine()) : Result<>();
 }

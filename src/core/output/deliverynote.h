@@ -1,79 +1,52 @@
 #pragma once
 
 #include "host/host.h"
-#include "output/exportrun.h"
+#include "output/deliveryhistory.h"
 #include "platform/lockfile.h"
-#include "platform/sourcefile.h"
 
-#include <QFileInfo>
-#include <QHash>
-
-// What became of each document of a delivery. It is kept in TEMP/ENVIOS from the first document until the last one has
-// arrived, for a month at most, and a run that is started once more goes on by it. Whoever delivers holds its lock.
+// The note of a delivery, in TEMP/ENVIOS: there a later start finds what went out, and goes on. Whoever delivers holds
+// its lock.
 class DeliveryNote
 {
 public:
-    enum Fate : char {
-        Untried = '.',
-        UnderWay = '>', // nobody knows whether it has arrived
-        Sent = '+',
-        HeldBack = '!', // for what stands on it
-        Failed = '-'
-    };
-
     DeliveryNote() = default;
     ~DeliveryNote();
     DeliveryNote(const DeliveryNote &) = delete;
 
-    // A delivery is named after the road it takes and the data it sends. Each choice of its pages has a note of its
-    // own, which learns what went out by the others. Refused while somebody else is at it.
-    Result<> open(Host &host, const QString &road, const QString &data, const QString &pages, PageRange range,
-                  int documents);
+    // A delivery that has sent some of the same documents before.
+    struct Earlier
+    {
+        QDateTime firstMail{}; // invalid when there is none
+        bool goesOn = false;   // by the rule; else everybody gets theirs, unless somebody wants it otherwise
+        DeliveryHistory::Memories known{};
+    };
+    using AllDocuments = std::function<std::vector<DocumentMark>()>; // those of all pages
+    // Refused while somebody else sends the same. answers: the folder where the answer about a document under way will
+    // be, below that for temporary files.
+    Result<Earlier> open(Host &host, const DeliveryRequest &request, const QString &answers,
+                         const DeliveryHistory::IsMended &isMended, const AllDocuments &all);
     bool isOpen() const { return lock.held(); }
-    // Of a document that has another recipient by now nothing is known.
-    Fate fateOf(PageRange document, const QString &recipient) const { return entryOf(document, recipient).fate; }
-    // 0 when there was none; a later one has a higher number.
-    int lastTry(PageRange document, const QString &recipient) const { return entryOf(document, recipient).line; }
-    // One that took the same road with other data: "25/12 às 16:10, com 20 de 300 enviados".
-    const QString &unfinishedBefore() const { return unfinished; }
+    // Before the first document: whether those who have theirs are left out.
+    Result<> begin(bool goesOn);
 
-    // answer: the folder where the answer about a document under way will be, below that for temporary files.
-    Result<> write(PageRange document, const QString &recipient, Fate fate, const QString &answer = {});
-    Result<> startAgain(); // everybody gets their document once more
+    Result<> write(const DocumentMark &document, Fate fate);
+    Result<> tellLastTurn();   // the last one who wasn't tried yet is about to be
+    Result<> tellReachedAll(); // at once
 
 private:
-    struct Entry
-    {
-        int last = 0;
-        Fate fate = Untried;
-        QByteArray recipient, answer;
-        int line = 0;
-    };
-    struct Content
-    {
-        int documents = 0;
-        PageRange range;
-        int lines = 0;
-        QHash<int, Entry> entries; // by their first page; also of other ranges
+    Result<Earlier> find(const DeliveryRequest &request, const DeliveryHistory::IsMended &isMended,
+                         const AllDocuments &all);
+    Result<> take(const QString &path);
+    Result<> create();
+    Result<bool> findLastAnswers(Host &host);
 
-        static Content of(const QByteArray &lines);
-        QByteArray head() const;
-        int sent() const;
-        bool isComplete() const { return sent() >= documents; }
-    };
-    static QByteArray lineOf(int first, const Entry &entry);
-    Result<> append(int first, const Entry &entry) const;
-    QByteArray mark(const QString &recipient) const;
-    Entry entryOf(PageRange document, const QString &recipient) const;
-    Result<> findLastAnswer(Host &host);
-    static QString unfinishedOf(const QFileInfo &note, int documents);
-
-    QString file, delivery, unfinished;
-    QStringList others; // notes of the same delivery
-    Content content;
+    QByteArray start; // the line of this one
+    QString file, earlier;
+    QStringList others; // notes of the same documents, which learn what goes out
     LockFile lock;
+    bool isNew = false, isEmpty = true;
+    int underWay = 0; // the page of the document that the note ends with
 };
 
-// Stands for the content of a file without the addresses of its recipients: whoever corrects one there, or adds one
-// that was missing, goes on with the same delivery.
-QByteArray digestWithout(const QStringList &addresses, const SourceFile &source);
+// A file and the time when it was written; empty when it isn't there.
+QString writtenFile(const QString &path);

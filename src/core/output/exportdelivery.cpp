@@ -1,3 +1,4 @@
+#include "documentdigests.h"
 #include "exporting.h"
 #include "imageexport.h"
 #include "platform/files.h"
@@ -16,6 +17,8 @@
 #include <span>
 
 namespace {
+
+const QString DeliveryTime = QStringLiteral("dd/MM 'às' HH:mm");
 
 // A part of a file's name that comes from the data.
 QString nameOf(QString text)
@@ -170,19 +173,35 @@ void Export::nameFile(Parcel &parcel, const NamedDocuments &named, QSet<QString>
     parcel.recipient += QLatin1String(".PDF");
 }
 
-std::vector<Export::Parcel> Export::parcels()
+// Each document would only say that it lacks what nobody has.
+Result<> Export::findFields() const
+{
+    const auto *mail = std::get_if<MailCommand>(&target);
+    const auto *named = std::get_if<NamedDocuments>(&target);
+    const QString password = run.ExportType == ExportFormat::Pdf ? run.ExportPdfPassword : QString();
+    for (const QString &asked :
+         {mail ? mail->message.recipientAddress : QString(), named ? named->field : QString(), password})
+        if (const QString field = fieldReference(asked);
+            !field.isEmpty() && std::ranges::none_of(document.layout().pages, [&field](const PageLayout &page) {
+                return page.slotOf(field) >= 0;
+            }))
+            return Error{QStringLiteral("O campo %1 não existe no projeto").arg(field)};
+    return {};
+}
+
+std::vector<Export::Parcel> Export::parcels(PageRange of)
 {
     const auto *mail = std::get_if<MailCommand>(&target);
     const auto *named = std::get_if<NamedDocuments>(&target);
     QSet<QString> taken;
     // A name is the same whatever pages are chosen, so that no part of a lot replaces files of another one.
-    if (named && range.first > 1)
-        for (const PageRange &part : documentsByKey(document.index(), {1, range.first - 1})) {
+    if (named && of.first > 1)
+        for (const PageRange &part : documentsByKey(document.index(), {1, of.first - 1})) {
             Parcel before{part};
             nameFile(before, *named, taken);
         }
     std::vector<Parcel> all;
-    for (const PageRange &part : isBatch ? documentsByKey(document.index(), range) : std::vector{range}) {
+    for (const PageRange &part : isBatch ? documentsByKey(document.index(), of) : std::vector{of}) {
         if (pagesOf(part).empty())
             continue;
         Parcel &parcel = all.emplace_back(part);
@@ -228,7 +247,7 @@ Export::Outcome Export::deliverDocument(const Parcel &parcel, const TempFolder &
     }
 
     if (note.isOpen())
-        if (auto noted = note.write(parcel.pages, parcel.recipient, DeliveryNote::UnderWay, folder.name()); !noted)
+        if (auto noted = note.write(parcel.mark, Fate::UnderWay); !noted)
             return {Outcome::Refused, noted.error().text};
     Result<> sent;
     if (named) {
@@ -270,117 +289,164 @@ Export::Outcome Export::deliverDocument(const Parcel &parcel, const TempFolder &
     return {wasAsked && troubleOf(reason) == Trouble::Message ? Outcome::Refused : Outcome::Unreached, reason};
 }
 
-static QString digestOf(const QStringList &parts)
+void Export::mark(std::vector<Parcel> &documents) const
 {
-    return QString::fromLatin1(
-        QCryptographicHash::hash(parts.join(QChar(0)).toUtf8(), QCryptographicHash::Sha256).toHex().first(16));
+    std::vector<PageRange> parts;
+    for (const Parcel &parcel : documents)
+        parts.push_back(parcel.pages);
+    const std::vector<quint64> digests = digestsOf(document, parts);
+    for (size_t i = 0; i < documents.size(); ++i)
+        documents[i].mark = {documents[i].pages.first, digestOf(lower(documents[i].recipient).toUtf8()), digests[i]};
 }
 
-// What decides whether two runs are the same delivery: the road from a project to its recipients, and what takes it.
-// The mail server is no part of it, since a wrong password may be what the first one stopped at.
-Result<> Export::openNote(const QString &pages, int documents)
+// The mail server is no part of what was asked for, since a wrong password may be what the first start stopped at.
+DeliveryRequest Export::request(const std::vector<Parcel> &documents) const
 {
+    const auto number = [](const QStringList &parts) { return digestOf(parts.join(QChar(0)).toUtf8()); };
     const QFileInfo project(run.ProjectFile);
-    QStringList road{project.canonicalPath() + u'/' + project.completeBaseName()},
-        data{QString::number(int(run.ExportType)), QStringLiteral("%1 %2").arg(even).arg(odd), upper(attachmentName),
-             fieldReference(run.ExportPdfPassword), QString::fromLatin1(document.inputDigest().toHex())},
-        addresses;
+    QStringList road{QStringLiteral("MAILTO")},
+        asked = QStringList{QString::number(int(run.ExportType)), QStringLiteral("%1 %2").arg(even).arg(odd)} +
+                document.conversionInput().parameters;
     if (const auto *mail = std::get_if<MailCommand>(&target)) {
-        const MailMessage &message = mail->message;
-        road += {QStringLiteral("MAILTO"), lower(message.senderAddress), upper(message.recipientName),
-                 lower(message.recipientAddress)};
-        data += {message.subject, message.text.trimmed()};
-        if (const QString field = fieldReference(message.recipientAddress); !field.isEmpty())
-            for (int page = 0; page < document.pageCount(); ++page)
-                if (const auto values = valuesOf(field, {page}))
-                    addresses += *values;
+        asked += {mail->message.subject.trimmed(), mail->message.text.trimmed()};
     } else if (const auto *named = std::get_if<NamedDocuments>(&target)) {
         const FtpTransfer &server = named->server->transfer;
-        road +=
-            {QStringLiteral("FTP"), lower(server.host), QString::number(server.port), server.user, server.remotePath};
-        data += {upper(named->field), named->prefix};
+        road = {QStringLiteral("FTP"), lower(server.host), QString::number(server.port), server.user,
+                server.remotePath};
     }
-    // The rows of a query are in the digest of the conversion.
-    const QString kind = document.GetDataSourceType();
-    if (const auto source = document.source();
-        source && (kind == QLatin1String("NO") || kind == QLatin1String("TEXTO")))
-        data += QString::fromLatin1(digestWithout(addresses, *source).toHex());
-    return note.open(host, digestOf(road), digestOf(data), pages, range, documents);
-}
-
-// Somebody may have changed more than an address, and take these documents for the rest of others.
-Result<> Export::tellOtherData()
-{
-    const QString &other = note.unfinishedBefore();
-    if (other.isEmpty())
-        return {};
-    if (!run.isInteractive()) {
-        WriteErrorLog(run.ProjectFile,
-                      QStringLiteral("Todos recebem, com dados diferentes do envio incompleto de ") + other);
-        return {};
+    DeliveryRequest request{.time = QDateTime::currentDateTime(),
+                            .road = number(road),
+                            .asked = number(asked),
+                            .projectFile = number({project.canonicalPath(), project.completeBaseName()}),
+                            .project = digestOf(session.contentDigest()),
+                            .dataFile = run.KeepDataFile == false ? writtenFile(document.givenFile()) : QString()};
+    QCryptographicHash input(QCryptographicHash::Sha1);
+    input.addData(document.conversionInput().rows);
+    for (const Parcel &parcel : documents)
+        request.documents.push_back(parcel.mark);
+    if (const auto source = document.source(); source && document.GetDataSourceType() == QLatin1String("TEXTO")) {
+        QByteArray block(1 << 20, Qt::Uninitialized);
+        for (qint64 place = 0, got = 0; (got = source->read(place, block.data(), block.size())) > 0; place += got)
+            input.addData(QByteArrayView(block).first(got));
+    } else if (source) {
+        for (const DocumentMark &mark : request.documents)
+            input.addData(QByteArrayView(reinterpret_cast<const char *>(&mark.data), sizeof mark.data));
     }
-    const QString text =
-        QStringLiteral("Um envio ficou incompleto em %1.\nAgora os dados são outros, e todos os destinatários "
-                       "recebem.\n\nEnviar?")
-            .arg(other);
-    const Answer answer = host.ask({.text = text, .answers = {Answer::Yes, Answer::Cancel}, .safe = Answer::Cancel});
-    return answer == Answer::Yes ? Result<>() : Error::givenUp();
-}
-
-// A delivery that ended early goes on, unless somebody wants it from the beginning.
-Result<> Export::goOnByNote(std::vector<Parcel> &documents)
-{
+    request.input = digestOf(input.resultView());
     const JobSettings &job = host.job;
-    const auto number = [](int page) { return page < 0 ? QString() : QString::number(page); };
-    const QString pages = job.JobPages == 0   ? QStringLiteral("todas")
-                          : job.JobPages == 1 ? number(job.DocCurrentPage)
-                                              : number(job.JobFirstPage) + u'-' + number(job.JobLastPage);
-    if (auto opened = openNote(pages, int(documents.size())); !opened)
-        return opened;
-    int sent = 0, failed = 0;
-    QStringList doubtful;
-    for (Parcel &parcel : documents) {
-        parcel.fate = note.fateOf(parcel.pages, parcel.recipient);
-        sent += parcel.fate == DeliveryNote::Sent;
-        failed += parcel.fate == DeliveryNote::Failed;
-        if (parcel.fate == DeliveryNote::UnderWay && std::holds_alternative<MailCommand>(target)) // a file is replaced
-            doubtful +=
-                QStringLiteral("Página %1 pode chegar duas vezes a %2").arg(parcel.pages.first).arg(parcel.recipient);
-    }
-    const int left = int(documents.size()) - sent;
-    if (sent == 0 && doubtful.isEmpty())
-        return tellOtherData();
-    if (!run.isInteractive()) {
-        if (pages == QLatin1String("todas"))
-            WriteErrorLog(run.ProjectFile, QStringLiteral("Para enviar todos outra vez: -I1"));
-        for (const QString &document : std::as_const(doubtful))
-            WriteErrorLog(run.ProjectFile, document);
-        WriteErrorLog(run.ProjectFile,
-                      left == 0
-                          ? QStringLiteral("Todos os documentos já tinham sido enviados")
-                          : QStringLiteral("Envio anterior continua: faltam %1, %2 recusados").arg(left).arg(failed));
-        return {};
-    }
+    const auto page = [](int chosen) { return chosen < 0 ? QString() : QString::number(chosen); };
+    if (job.JobPages != 0)
+        request.pages =
+            job.JobPages == 1 ? page(job.DocCurrentPage) : page(job.JobFirstPage) + u'-' + page(job.JobLastPage);
+    return request;
+}
+
+// Whether a document would go out as it is now.
+bool Export::isPresentable(PageRange part, const TempFolder &folder)
+{
+    PageOutput trial(document, host);
+    const std::vector<int> pages = pagesOf(part);
+    const std::vector<SheetView> views = sheetsOf();
+    const QString file = folder.file(QStringLiteral("prova.pdf"));
+    const auto written =
+        writePdfFile(file, trial.source(pages, views, [](std::span<const int>) { return true; }), PdfOptions());
+    QFile::remove(file);
+    return written && !isHeldBack(trial.faults());
+}
+
+// Only those who lack it, or everybody.
+Result<bool> Export::askWhoGetsIt(const DeliveryNote::Earlier &earlier, const std::vector<Parcel> &documents,
+                                  const QStringList &doubtful)
+{
+    const auto sent = std::ranges::count(documents, Fate::Sent, &Parcel::fate);
+    const bool isAll = sent == qsizetype(documents.size());
+    const QString date = earlier.firstMail.toString(DeliveryTime);
     QString text =
-        left == 0 ? QStringLiteral("Estes documentos já foram enviados.\n\nEnviar todos outra vez?")
-                  : QStringLiteral("Um envio destes documentos não terminou. Documentos enviados: %1 de %2.\n%3\n\n"
-                                   "Enviar só os que faltam? Com Não, todos recebem outra vez.")
-                        .arg(sent)
-                        .arg(documents.size())
-                        .arg(notSentText(unsentOf(documents)));
+        isAll ? QStringLiteral("Estes documentos já foram enviados em %1.\n\nEnviar todos outra vez?").arg(date)
+              : QStringLiteral("Documentos já enviados em %1: %2 de %3.\n%4\n\n"
+                               "Enviar só os que faltam? Com Não, todos recebem outra vez.")
+                    .arg(date)
+                    .arg(sent)
+                    .arg(documents.size())
+                    .arg(notSentText(unsentOf(documents)));
     if (!doubtful.isEmpty())
         text += QStringLiteral("\n\nNinguém sabe se já chegou:\n") + doubtful.join(u'\n');
     QList<Answer> answers{Answer::Yes, Answer::No};
-    if (left > 0)
+    if (!isAll)
         answers += Answer::Cancel;
     const Answer answer = host.ask({.text = text, .answers = answers, .safe = Answer::Cancel});
-    if (answer == Answer::Cancel || (left == 0 && answer == Answer::No))
+    if (answer == Answer::Cancel || (isAll && answer == Answer::No))
         return Error::givenUp();
-    if (answer == Answer::Yes && left > 0)
+    return answer == Answer::Yes && !isAll;
+}
+
+// Whoever has his document from an earlier delivery is left out when this one goes on with it.
+Result<> Export::goOnByNote(std::vector<Parcel> &documents, const TempFolder &folder)
+{
+    mark(documents);
+    const DeliveryRequest asked = request(documents);
+    std::vector<Parcel> whole;
+    const auto all = [&] {
+        whole = parcels({1, document.pageCount()});
+        mark(whole);
+        std::vector<DocumentMark> marks;
+        for (const Parcel &parcel : whole)
+            marks.push_back(parcel.mark);
+        return marks;
+    };
+    const auto isMended = [&](const DocumentMark &held) {
+        for (const std::vector<Parcel> *some : {&documents, &whole})
+            if (const auto parcel =
+                    std::ranges::lower_bound(*some, held.page, {}, [](const Parcel &each) { return each.pages.first; });
+                parcel != some->end() && parcel->pages.first == held.page)
+                return isPresentable(parcel->pages, folder);
+        return false;
+    };
+    const auto earlier = note.open(host, asked, folder.name(), isMended, all);
+    if (!earlier)
+        return earlier.error();
+
+    QStringList doubtful;
+    for (size_t i = 0; i < earlier->known.size(); ++i) {
+        Parcel &parcel = documents[i];
+        parcel.fate = earlier->known[i].fate;
+        parcel.lastTry = earlier->known[i].line;
+        if (earlier->goesOn && parcel.fate == Fate::UnderWay &&
+            std::holds_alternative<MailCommand>(target)) // a file is replaced
+            doubtful +=
+                QStringLiteral("Página %1 pode chegar duas vezes a %2").arg(parcel.pages.first).arg(parcel.recipient);
+    }
+    const auto sent = std::ranges::count(documents, Fate::Sent, &Parcel::fate);
+    bool goesOn = earlier->goesOn;
+    if (run.isInteractive() && (sent > 0 || !doubtful.isEmpty()) && (goesOn || documents.size() > 1)) {
+        const auto answer = askWhoGetsIt(*earlier, documents, doubtful);
+        if (!answer)
+            return answer.error();
+        goesOn = *answer;
+    }
+    if (auto begun = note.begin(goesOn); !begun)
+        return begun;
+    const QString date = earlier->firstMail.toString(DeliveryTime);
+    const auto log = [this](const QString &text) { WriteErrorLog(run.ProjectFile, text); };
+    if (goesOn) {
+        if (sent > 0 && asked.pages.isEmpty())
+            log(QStringLiteral("Para enviar todos outra vez: -I1"));
+        for (const QString &document : std::as_const(doubtful))
+            log(document);
+        if (sent > 0)
+            log(QStringLiteral("Segue o envio de %1: enviados %2, faltam %3")
+                    .arg(date)
+                    .arg(sent)
+                    .arg(qsizetype(documents.size()) - sent));
         return {};
-    for (Parcel &parcel : documents)
-        parcel.fate = DeliveryNote::Untried;
-    return note.startAgain();
+    }
+    if (sent > 0)
+        log(QStringLiteral("Outra vez os documentos de %1: %2").arg(date).arg(sent));
+    for (Parcel &parcel : documents) {
+        parcel.fate = Fate::Untried;
+        parcel.lastTry = 0;
+    }
+    return {};
 }
 
 // Sends what is left: what was never tried, then once more what was refused. Answers why it had to stop.
@@ -390,26 +456,33 @@ QString Export::sendLeft(std::vector<Parcel> &documents, const TempFolder &folde
     const bool goesOn = goesOnSilently();
     std::vector<Parcel *> left;
     for (Parcel &parcel : documents)
-        if (parcel.fate != DeliveryNote::Sent)
+        if (parcel.fate != Fate::Sent)
             left.push_back(&parcel);
     // What was tried last comes last, or a document that stops every run would keep the others from ever being tried.
-    std::ranges::stable_sort(left, {},
-                             [this](const Parcel *parcel) { return note.lastTry(parcel->pages, parcel->recipient); });
+    std::ranges::stable_sort(left, {}, &Parcel::lastTry);
+    const auto triedBefore = std::ranges::find_if(left, [](const Parcel *parcel) { return parcel->lastTry > 0; });
+    const Parcel *lastUntried = triedBefore == left.begin() ? nullptr : *std::prev(triedBefore);
+    if (note.isOpen() && !lastUntried)
+        if (auto told = note.tellLastTurn(); !told)
+            return told.error().text;
     int unreached = 0;
     for (Parcel *parcel : left) {
         if (!showProgress(attachmentName, parcel->pages.first))
             return {};
+        if (note.isOpen() && parcel == lastUntried)
+            if (auto told = note.tellLastTurn(); !told)
+                return told.error().text;
         const Outcome outcome = deliverDocument(*parcel, folder);
         const bool isSent = outcome.fate == Outcome::Sent, isUnknown = outcome.fate == Outcome::Unknown;
         cancelled = cancelled || host.cancelRequested();
         const bool isOwnFault = outcome.fate == Outcome::HeldBack || outcome.fate == Outcome::Skipped;
-        parcel->fate = isSent                                            ? DeliveryNote::Sent
-                       : isUnknown                                       ? DeliveryNote::UnderWay
-                       : cancelled || outcome.fate == Outcome::Unreached ? DeliveryNote::Untried
-                       : outcome.fate == Outcome::HeldBack               ? DeliveryNote::HeldBack
-                                                                         : DeliveryNote::Failed;
+        parcel->fate = isSent                                            ? Fate::Sent
+                       : isUnknown                                       ? Fate::UnderWay
+                       : cancelled || outcome.fate == Outcome::Unreached ? Fate::Untried
+                       : outcome.fate == Outcome::HeldBack               ? Fate::HeldBack
+                                                                         : Fate::Failed;
         if (note.isOpen() && !isUnknown)
-            if (auto noted = note.write(parcel->pages, parcel->recipient, parcel->fate); !noted)
+            if (auto noted = note.write(parcel->mark, parcel->fate); !noted)
                 return noted.error().text;
         QFile::remove(folder.commandFile()); // nothing there is told of the next document
         if (cancelled)
@@ -436,7 +509,7 @@ std::vector<PageRange> Export::unsentOf(const std::vector<Parcel> &documents)
 {
     std::vector<PageRange> unsent;
     for (const Parcel &parcel : documents) {
-        if (parcel.fate == DeliveryNote::Sent)
+        if (parcel.fate == Fate::Sent)
             continue;
         if (!unsent.empty() && unsent.back().last + 1 == parcel.pages.first)
             unsent.back().last = parcel.pages.last;
@@ -483,7 +556,7 @@ RunResult Export::tellOutcome(const std::vector<Parcel> &documents, const QStrin
     for (const PageRange &part : unsent) // first, since the last entry is shown to whoever started the run
         WriteErrorLog(run.ProjectFile,
                       QStringLiteral("Paginas nao enviadas: -I%1 -J%2").arg(part.first).arg(part.last));
-    const auto sent = std::ranges::count(documents, DeliveryNote::Sent, &Parcel::fate);
+    const auto sent = std::ranges::count(documents, Fate::Sent, &Parcel::fate);
     QString text = notSentText(unsent);
     if (isBatch)
         text.prepend(QStringLiteral("Documentos %1os: %2 de %3.\n").arg(doneWord()).arg(sent).arg(documents.size()));
@@ -525,12 +598,16 @@ RunResult Export::deliver()
     if (mail && !isMailAddress(mail->message.senderAddress.trimmed()))
         return fail(QStringLiteral("O endereço do remetente, \"%1\", não é válido").arg(mail->message.senderAddress));
 
-    std::vector<Parcel> documents = parcels();
+    if (auto found = findFields(); !found)
+        return fail(found.error().text);
+    std::vector<Parcel> documents = parcels(range);
     // Into a folder nobody gets anything twice.
     if (mail || (named && named->server))
-        if (auto ready = goOnByNote(documents); !ready)
+        if (auto ready = goOnByNote(documents, folder); !ready)
             return ready.error().silent ? RunResult::Incomplete : fail(ready.error().text);
     const QString refusal = sendLeft(documents, folder);
     host.hideProgress();
+    if (note.isOpen() && std::ranges::all_of(documents, [](const Parcel &parcel) { return parcel.fate == Fate::Sent; }))
+        (void)note.tellReachedAll(); // else the next start goes on, and has nothing to send
     return tellOutcome(documents, refusal);
 }

@@ -59,7 +59,9 @@ private:
         QString recipient{};
         QString problem{};      // why it can't be sent
         bool hasNumber = false; // behind a name that another one has already
-        DeliveryNote::Fate fate = DeliveryNote::Untried;
+        DocumentMark mark{};
+        Fate fate = Fate::Untried;
+        int lastTry = 0; // 0 when there was none; a later one has a higher number
     };
     // What became of it. HeldBack: for what stands on it. Skipped: what it lacks is no fault of the others.
     struct Outcome
@@ -67,8 +69,9 @@ private:
         enum Fate { Sent, HeldBack, Skipped, Refused, Unreached, Unknown } fate = Sent;
         QString reason{};
     };
-    bool findTarget(); // what the run's location asks for, when no dialog did
-    std::vector<Parcel> parcels();
+    bool findTarget();           // what the run's location asks for, when no dialog did
+    Result<> findFields() const; // that name recipients, files and passwords
+    std::vector<Parcel> parcels(PageRange of);
     void addressMail(Parcel &parcel, const MailCommand &mail);
     void nameFile(Parcel &parcel, const NamedDocuments &named, QSet<QString> &taken);
     RunResult deliver();
@@ -90,9 +93,12 @@ private:
         const auto restored = qScopeGuard([&] { run.ShowMessages = before; });
         return work();
     }
-    Result<> openNote(const QString &pages, int documents);
-    Result<> tellOtherData();
-    Result<> goOnByNote(std::vector<Parcel> &documents);
+    void mark(std::vector<Parcel> &documents) const;
+    DeliveryRequest request(const std::vector<Parcel> &documents) const;
+    bool isPresentable(PageRange part, const TempFolder &folder);
+    Result<> goOnByNote(std::vector<Parcel> &documents, const TempFolder &folder);
+    Result<bool> askWhoGetsIt(const DeliveryNote::Earlier &earlier, const std::vector<Parcel> &documents,
+                              const QStringList &doubtful);
 
     DocumentRun &document;
     ProjectSession &session;

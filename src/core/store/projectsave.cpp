@@ -4,10 +4,12 @@
 #include "platform/files.h"
 #include "platform/paths.h"
 #include "platform/tablefile.h"
+#include "platform/text.h"
 #include "store/columns.h"
 #include "store/layoutindex.h"
 #include "store/projectvalues.h"
 
+#include <QCryptographicHash>
 #include <QDateTime>
 #include <QDir>
 #include <QFile>
@@ -19,6 +21,15 @@
 namespace {
 
 const QString SampleData = QStringLiteral("default.txt");
+
+// The data and pictures of documents that were shown or exported are no part of the project.
+bool isLeftByRun(const QString &name)
+{
+    const QString file = upper(name);
+    return file.startsWith(QLatin1String("LVIMG")) || file == QLatin1String("DEFAULT.TXT") ||
+           file == QLatin1String("FILEOUT.TXT") || file == QLatin1String("LVWDEFAULT.TXT") ||
+           file == QLatin1String("LVWDEFAULT.IDX");
+}
 
 Error notOpen()
 {
@@ -50,6 +61,20 @@ Result<std::vector<ArchiveEntry>> ProjectSession::workFolderEntries() const
         entries.push_back({name, std::move(*content)});
     }
     return entries;
+}
+
+QByteArray ProjectSession::contentDigest() const
+{
+    QCryptographicHash digest(QCryptographicHash::Sha1);
+    for (const TablePointer &table : open.all)
+        if (const auto files = tableFiles(*table, 0))
+            for (const TableFile &file : *files)
+                digest.addData(file.content);
+    for (const QString &name : filesIn(workFolder(), QStringLiteral("*.*")))
+        if (!isTableFile(name) && !isLeftByRun(name))
+            if (const auto content = readFile(workFolder() + u'/' + name))
+                digest.addData(name.toUtf8() + '\n' + *content);
+    return digest.result();
 }
 
 Result<> ProjectSession::packWorkFolder(const QString &fileName, ArchiveKind kind)
@@ -129,11 +154,9 @@ Result<> ProjectSession::SaveProject(const QString &fileName)
     step("Salvando");
     if (auto written = WriteLayoutIndex(); !written)
         return written;
-    for (const QString &pattern :
-         {QStringLiteral("LVIMG*.*"), QStringLiteral("default.txt"), QStringLiteral("FILEOUT.txt"),
-          QStringLiteral("lvwdefault.txt"), QStringLiteral("lvwdefault.idx")})
-        for (const QString &leftover : filesIn(workFolder(), pattern))
-            QFile::remove(workFolder() + u'/' + leftover);
+    for (const QString &name : filesIn(workFolder(), QStringLiteral("*.*")))
+        if (isLeftByRun(name))
+            QFile::remove(workFolder() + u'/' + name);
     auto entries = workFolderEntries();
     if (!entries)
         return entries.error();

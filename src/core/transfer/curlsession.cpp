@@ -68,6 +68,7 @@ size_t CurlSession::keepAnswer(char *data, size_t size, size_t count, void *sess
     if (line.startsWith('4') || line.startsWith('5'))
         own->refusal = line.left(200);
     own->isMailDue = line.startsWith("354");
+    own->hasAnswered = true;
     return size * count;
 }
 
@@ -124,19 +125,23 @@ bool mayHaveArrived(const QString &answer)
 
 Result<> CurlSession::perform()
 {
-    const CURLcode code = curl_easy_perform(handle.get());
+    CURLcode code = curl_easy_perform(handle.get());
     if (code == CURLE_OK)
         return {};
-    const auto isOneOf = [code](std::initializer_list<CURLcode> codes) {
+    const auto isOneOf = [&code](std::initializer_list<CURLcode> codes) {
         return std::ranges::find(codes, code) != codes.end();
     };
+    // A server that hangs up at once, without a word or with "421 not available", does so to everybody.
+    if (isOneOf({CURLE_SEND_ERROR, CURLE_RECV_ERROR, CURLE_GOT_NOTHING, CURLE_WEIRD_SERVER_REPLY}) &&
+        (!hasAnswered || refusal.startsWith("421")))
+        code = CURLE_COULDNT_CONNECT;
     const auto known = std::ranges::find_if(
         reasons(), [code](const Reason &reason) { return std::ranges::count(reason.codes, code) > 0; });
     const bool isKnown = known != reasons().end();
     const QString doubt =
         isMailDue && isOneOf({CURLE_RECV_ERROR, CURLE_GOT_NOTHING, CURLE_OPERATION_TIMEDOUT}) ? Unconfirmed : QString();
-    const bool serverAnswered =
-        !isKnown || isOneOf({CURLE_LOGIN_DENIED, CURLE_REMOTE_ACCESS_DENIED, CURLE_REMOTE_FILE_NOT_FOUND});
+    const bool serverAnswered = !isKnown || isOneOf({CURLE_COULDNT_CONNECT, CURLE_LOGIN_DENIED,
+                                                     CURLE_REMOTE_ACCESS_DENIED, CURLE_REMOTE_FILE_NOT_FOUND});
     if (serverAnswered && !refusal.isEmpty() && doubt.isEmpty())
         return Error{(isKnown ? known->text : QStringLiteral("Recusado pelo servidor")) + QStringLiteral(": ") +
                      QString::fromUtf8(refusal)};

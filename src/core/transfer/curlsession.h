@@ -32,6 +32,7 @@ private:
 
     const TransferLimits limits;
     std::unique_ptr<CURL, void (*)(CURL *)> handle;
-    QByteArray refusal;     // the server's own words
+    QByteArray refusal; // the server's own words
+    bool hasAnswered = false;
     bool isMailDue = false; // the server waits for a message, or has it and hasn't answered yet
 };

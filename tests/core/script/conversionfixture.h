@@ -13,6 +13,7 @@ struct Conversion
     QTemporaryDir folder;
     Host *host = &unattended;
     QStringList losses;
+    ClockLines linesFromClock;
     QString layout = "PROJECT=Teste,F\n"
                      "PAGE=NOTA,N,1,1,1,1,1\n"
                      "FIELD=NOTA,NOME,STRING,5,1,0,\n"
@@ -58,6 +59,7 @@ struct Conversion
         TDataModule1 module(*host);
         const QString result = module.RunScript(request);
         losses = module.Losses;
+        linesFromClock = module.LinesFromClock;
         return plain(result);
     }
     QString output() const { return text("saida.txt"); }

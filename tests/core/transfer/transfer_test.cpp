@@ -6,8 +6,11 @@
 #include "transfer/mail.h"
 
 #include <QTcpServer>
+#include <QTcpSocket>
 #include <QTemporaryDir>
 #include <QTest>
+
+#include <thread>
 
 // Mail and files, to and from real servers.
 class TransferTest : public QObject
@@ -24,6 +27,7 @@ private slots:
     void refusals_data();
     void refusals();
     void silentServer();
+    void closingServer();
     void packedMessages();
     void ftpBothWays();
     void ftpFailures();
@@ -181,6 +185,25 @@ void TransferTest::silentServer()
     const auto stopped = sendMail(account, message, {.stopped = [] { return true; }});
     QVERIFY(!stopped);
     QCOMPARE(stopped.error().text, QStringLiteral("Transferência Interrompida"));
+}
+
+void TransferTest::closingServer()
+{
+    for (const QByteArray &word : {QByteArray(), QByteArray("421 too many connections\r\n")}) {
+        QTcpServer closing;
+        QVERIFY(closing.listen(QHostAddress::LocalHost));
+        account.server = "127.0.0.1";
+        account.port = closing.serverPort();
+        std::optional<Result<>> sent;
+        std::thread sender([&] { sent = sendMail(account, message); });
+        QVERIFY(closing.waitForNewConnection(20000));
+        QTcpSocket *client = closing.nextPendingConnection();
+        client->write(word);
+        client->disconnectFromHost();
+        sender.join();
+        QVERIFY(!*sent);
+        QVERIFY2(troubleOf(sent->error().text) == Trouble::Server, qPrintable(sent->error().text));
+    }
 }
 
 void TransferTest::packedMessages()

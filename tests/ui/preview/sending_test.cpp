@@ -127,7 +127,7 @@ void SendingTest::mailForEachDocument()
         return servers.arrived().filter("To: ").size();
     };
     QCOMPARE(again(Answer::Cancel), 0);
-    QVERIFY2(script->said.last().contains("Documentos enviados: 2 de 3."), qPrintable(script->said.last()));
+    QVERIFY2(script->said.last().contains("Documentos já enviados em "), qPrintable(script->said.last()));
     QCOMPARE(again(Answer::Yes), 0);
     QCOMPARE(again(Answer::No), 2);
 }

@@ -14,7 +14,8 @@ struct Outcome
     QString result;
     quint32 randomSeed = 0;
     QStringList losses{};
-    QByteArray input{};
+    ConversionInput input{};
+    ClockLines clockLines{};
 };
 
 template <class Run>
@@ -24,7 +25,7 @@ Outcome convert(Caller &caller, const ConversionRequest &request, quint32 random
         Run run(caller, request, randomSeed);
         run.WrapText = wrapText;
         const QString result = run.run();
-        return {result, run.RandomSeed, run.Losses, run.inputDigest.result()};
+        return {result, run.RandomSeed, run.Losses, {run.parameters(), run.rowDigest.result()}, run.clockLines};
     } catch (const std::exception &error) { // no memory for the script or its variables
         return {failedResult(4, 0, QString::fromLocal8Bit(error.what())), randomSeed};
     }
@@ -66,6 +67,7 @@ QString TDataModule1::RunScript(const ConversionRequest &request)
         return failedResult(4, 0, GivenUpText);
     RandomSeed = outcome->randomSeed;
     Losses = outcome->losses;
-    InputDigest = outcome->input;
+    Input = outcome->input;
+    LinesFromClock = outcome->clockLines;
     return outcome->result;
 }

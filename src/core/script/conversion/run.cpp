@@ -144,9 +144,13 @@ void ConversionRun::defineConstants(const QByteArray &formFeed)
     script.SetConstant(QStringLiteral("FF"), formFeed);
     countLine = &script.SetVariable(QStringLiteral("COUNT_LINE"), 0.0);
     const double now = currentTime(), today = std::floor(now);
-    script.SetConstant(QStringLiteral("SYS_DATE"), today);
-    script.SetConstant(QStringLiteral("SYS_DATETIME"), now);
-    script.SetConstant(QStringLiteral("SYS_TIME"), now - today);
+    const auto defineTime = [this](const char *name, ScriptValue value) {
+        value.fromClock = true;
+        script.SetConstant(QLatin1String(name), std::move(value));
+    };
+    defineTime("SYS_DATE", today);
+    defineTime("SYS_DATETIME", now);
+    defineTime("SYS_TIME", now - today);
 }
 
 Result<> ConversionRun::readFiles(const QByteArray &formFeed)
@@ -227,7 +231,6 @@ Result<> ConversionRun::applyParameters(const QString &kind, const ParameterRequ
             return Error{QLatin1String(GivenUpText)};
         ExtParams = *answer;
     }
-    inputDigest.addData(ExtParams.join(u'\n').toUtf8());
     for (const QString &line : std::as_const(ExtParams)) {
         const ExternalParameter parameter = ExternalParameter::fromLine(line);
         if (parameter.name.isEmpty())

@@ -60,7 +60,9 @@ public:
 
     // The run goes on, but its documents lack something. The details are for the conversion's own log.
     void tellLoss(const QString &text, const QString &details = {});
-    QCryptographicHash inputDigest{QCryptographicHash::Sha1}; // the parameters, and the rows that the script reads
+    QCryptographicHash rowDigest{QCryptographicHash::Sha1}; // of the rows that the script reads
+    ClockLines clockLines;
+    const QStringList &parameters() const { return ExtParams; }
 
 protected:
     virtual Result<> prepare() = 0;                   // all that comes before the script runs

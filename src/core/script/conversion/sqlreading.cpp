@@ -4,7 +4,6 @@
 #include "platform/text.h"
 
 #include <QFileInfo>
-#include <QRegularExpression>
 
 // The functions that read the rows of a script's commands and run queries that answer one value.
 
@@ -40,14 +39,9 @@ void SqlRun::bindColumns(Reader &reader, const SqlRows &rows)
     }
 }
 
-// Whoever corrects an address, or adds one that was missing, asks for the same documents.
 void SqlRun::addToDigest(const QVariant &value)
 {
-    static const QRegularExpression address(QStringLiteral("@|\\.[a-z]{2,3}$"),
-                                            QRegularExpression::CaseInsensitiveOption);
-    const QString text = value.toString().trimmed();
-    const bool isAddress = text.size() < 255 && text.contains(address);
-    inputDigest.addData((isAddress ? QByteArray() : text.toUtf8()) + '\n');
+    rowDigest.addData(value.toString().toUtf8() + '\n');
 }
 
 int SqlRun::readRow(int number)
@@ -239,12 +233,12 @@ void SqlRun::addFunctions(TFuncs &functions)
         {"ResetDETAIL3", &firstRow<4>, Unasked},
         {"ReadDETAIL4 : integer", &nextRow<5>, Unasked},
         {"ResetDETAIL4", &firstRow<5>, Unasked},
-        {"SQLString (string) : string", &singleValue<SqlType::String>},
-        {"SQLMultLine (string) : string", &allLines},
-        {"SQLInteger (string) : integer", &singleValue<SqlType::Integer>},
-        {"SQLFloat (string) : float", &singleValue<SqlType::Float>},
-        {"SQLDate (string) : float", &singleValue<SqlType::Date>},
-        {"SQLImage (string,string) : string", &pictureFile},
+        {"SQLString (string) : string", &singleValue<SqlType::String>, Fetches},
+        {"SQLMultLine (string) : string", &allLines, Fetches},
+        {"SQLInteger (string) : integer", &singleValue<SqlType::Integer>, Fetches},
+        {"SQLFloat (string) : float", &singleValue<SqlType::Float>, Fetches},
+        {"SQLDate (string) : float", &singleValue<SqlType::Date>, Fetches},
+        {"SQLImage (string,string) : string", &pictureFile, Fetches},
     };
     functions.Add(table, *this);
 }

@@ -2,6 +2,8 @@
 
 #include "script/texts.h"
 
+#include <algorithm>
+
 // The functions that write the data file and end a run.
 
 // REC1 to REC99; any other text means the first record.
@@ -35,6 +37,22 @@ static ScriptValue endPage(ConversionRun &run, TArgList &args)
     return true;
 }
 
+static bool isFromClock(const ScriptValue &value)
+{
+    return value.fromClock ||
+           (value.kind() == ScriptValue::Array && std::ranges::any_of(value.array().elements, &ScriptValue::fromClock));
+}
+
+// first: where the record begins in the lines, start: where the value does that was written last.
+static void noteFromClock(ConversionRun &run, const QByteArray &page, QByteArrayView lines, qsizetype first,
+                          qsizetype start)
+{
+    const auto number = int(lines.sliced(first, start - first).count('\n')),
+               count = int(lines.sliced(start).count('\n'));
+    for (int line = number; line < number + count; ++line)
+        run.clockLines[page].insert(line);
+}
+
 static ScriptValue writeRecord(ConversionRun &run, TArgList &args)
 {
     if (!run.CurrentPage)
@@ -49,9 +67,12 @@ static ScriptValue writeRecord(ConversionRun &run, TArgList &args)
     run.write([&](QByteArray &lines) {
         if (marked)
             DataFile::appendBeginRecord(lines, number);
+        const qsizetype first = lines.size();
         for (const DataLayout::Field &field : run.layout.record(*run.CurrentPage, number)) {
             const qsizetype start = lines.size();
             DataLayout::appendValue(lines, field);
+            if (isFromClock(field.variable->Value()))
+                noteFromClock(run, run.CurrentPage->name, lines, first, start);
             // A blank would be read from a barcode as part of its value.
             if (run.layout.formatted() && DataFile::keepAsValues(lines, start) && field.isBarcode)
                 run.fail(QStringLiteral("WriteRecord: o código de barras %1 começa como um comando do arquivo de dados")
@@ -79,10 +100,19 @@ static ScriptValue clearFields(ConversionRun &run, TArgList &args)
 static ScriptValue writeLn(ConversionRun &run, TArgList &args)
 {
     const QByteArray line = FlattenLineBreaks(args.bytes(0));
-    run.write([&line](QByteArray &lines) {
+    run.write([&](QByteArray &lines) {
+        const qsizetype start = lines.size();
         lines += line;
         if (!line.endsWith('\f'))
             lines.append("\r\n", 2);
+        if (!args[0].fromClock)
+            return;
+        // The script writes its pages line by line.
+        const qsizetype page = lines.lastIndexOf(DataFile::BeginPage, start),
+                        record = qMax(page, lines.lastIndexOf(DataFile::BeginRecord, start));
+        if (page >= 0)
+            noteFromClock(run, upperBytes(lines.mid(page, lines.indexOf('\n', page) - page)).mid(11).trimmed(), lines,
+                          lines.indexOf('\n', record) + 1, start);
     });
     return true;
 }

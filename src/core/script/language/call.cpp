@@ -134,6 +134,9 @@ ScriptValue TFuncExpr::Eval()
     list.call = this;
     list.count = int(count);
     list.pattern = pattern;
+    if (!(Func->traits & Fetches))
+        for (const ScriptValue *value : values)
+            list.fromClock |= value->fromClock;
     return located(Position, [&] {
         if (!(Func->traits & Unasked) && Func->host->AbortRequested())
             throw EAbort();
@@ -143,6 +146,7 @@ ScriptValue TFuncExpr::Eval()
                 QStringLiteral("Function %1 returns type %2 instead of %3")
                     .arg(QString::fromLatin1(Func->Name), TypeSetText(result.types()), TypeSetText(Func->ResultTypes))};
         }
+        result.fromClock |= list.fromClock;
         return result;
     });
 }
@@ -164,7 +168,9 @@ const QByteArray &TArgList::converted(int index)
 
 ScriptValue TArgList::Evaluate(int index) const
 {
-    return call->arg(size_t(index)).Eval();
+    ScriptValue value = call->arg(size_t(index)).Eval();
+    fromClock |= value.fromClock;
+    return value;
 }
 
 TDataItem &TArgList::Item(int index) const
@@ -174,5 +180,6 @@ TDataItem &TArgList::Item(int index) const
 
 void TArgList::Assign(int index, ScriptValue value) const
 {
+    value.fromClock |= fromClock;
     static_cast<TVarExpr &>(call->arg(size_t(index))).Assign(std::move(value));
 }

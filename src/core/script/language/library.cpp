@@ -149,7 +149,9 @@ ScriptValue formatValues(LanguageHost &, TArgList &args)
 
 ScriptValue now(LanguageHost &, TArgList &)
 {
-    return currentTime();
+    ScriptValue time = currentTime();
+    time.fromClock = true;
+    return time;
 }
 
 ScriptValue formatDateTime(LanguageHost &, TArgList &args)

@@ -15,7 +15,9 @@ template <ScriptValue (*operation)(const ScriptValue &, const ScriptValue &)> cl
         ScriptValue left, right;
         const ScriptValue &a = Args[0].settled ? arg(0).Read(left) : left = arg(0).Eval();
         const ScriptValue &b = arg(1).Read(right);
-        return located(Position, [&] { return operation(a, b); });
+        ScriptValue result = located(Position, [&] { return operation(a, b); });
+        result.fromClock = a.fromClock || b.fromClock;
+        return result;
     }
 };
 
@@ -34,12 +36,13 @@ public:
         return typeid(*first) == typeid(TVarExpr) && first->typedBy() == &item;
     }
     // Such a sum without its x, which is a text: all texts that follow it. Answers the whole sum when it is no text.
-    ScriptValue gather(const ScriptValue &x, QByteArray &tail)
+    ScriptValue gather(const ScriptValue &x, QByteArray &tail, bool &fromClock)
     {
         match();
         auto *before = dynamic_cast<AddExpr *>(&arg(0));
-        ScriptValue sum = before ? before->gather(x, tail) : ScriptValue(), slot;
+        ScriptValue sum = before ? before->gather(x, tail, fromClock) : ScriptValue(), slot;
         const ScriptValue &next = arg(1).Read(slot);
+        fromClock |= next.fromClock;
         if (sum.isEmpty() && next.kind() == ScriptValue::Text) {
             tail += next.bytes();
             return {};
@@ -56,9 +59,12 @@ private:
         const ScriptValue &b = arg(1).Read(right);
         if (&a == &left && a.kind() == ScriptValue::Text && b.kind() == ScriptValue::Text) {
             left.writableBytes() += b.bytes();
+            left.fromClock |= b.fromClock;
             return left;
         }
-        return located(Position, [&] { return add(a, b); });
+        ScriptValue sum = located(Position, [&] { return add(a, b); });
+        sum.fromClock = a.fromClock || b.fromClock;
+        return sum;
     }
 };
 
@@ -69,7 +75,9 @@ template <ScriptValue (*operation)(const ScriptValue &)> class UnaryExpr final :
         match();
         ScriptValue slot;
         const ScriptValue &a = arg(0).Read(slot);
-        return located(Position, [&] { return operation(a); });
+        ScriptValue result = located(Position, [&] { return operation(a); });
+        result.fromClock = a.fromClock;
+        return result;
     }
 };
 
@@ -181,11 +189,14 @@ class SetExpr final : public StatementExpr
     void grow(TVarExpr &variable)
     {
         QByteArray tail;
-        ScriptValue sum = growth->gather(variable.Item.Value(), tail);
-        if (sum.isEmpty())
-            variable.Item.Append(tail);
-        else
+        bool fromClock = variable.Item.Value().fromClock;
+        ScriptValue sum = growth->gather(variable.Item.Value(), tail, fromClock);
+        if (sum.isEmpty()) {
+            variable.Item.Append(tail, fromClock);
+        } else {
+            sum.fromClock = fromClock;
             variable.Assign(std::move(sum));
+        }
     }
 
     AddExpr *growth = nullptr;

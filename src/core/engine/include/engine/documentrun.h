@@ -1,7 +1,7 @@
 #pragma once
 
 #include "engine/pagepainter.h"
-#include "script/builtins.h"
+#include "script/conversion.h"
 #include "store/projectsession.h"
 
 // The document of a run: its data file, converted first when the project has a script, and the place of each page in
@@ -30,8 +30,9 @@ public:
     // run was not printed as it is now.
     const std::shared_ptr<const SourceFile> &source() const { return given; }
     const QString &givenFile() const { return givenName; } // its name
-    // Stands for what else the conversion has read: its parameters and the rows of its queries.
-    const QByteArray &inputDigest() const { return conversionInput; }
+    // What else the conversion has read, and the lines that are new each time; empty for data that come as they are.
+    const ConversionInput &conversionInput() const { return readBesides; }
+    const ClockLines &linesFromClock() const { return clockLines; }
 
     PagePainter painter() { return painter(pages); }
     PagePainter painter(const PageIndex &index) { return PagePainter(*project, index, pictures); }
@@ -53,7 +54,8 @@ private:
     PageIndex pages;
     std::shared_ptr<const SourceFile> given;
     QString givenName;
-    QByteArray conversionInput;
+    ConversionInput readBesides;
+    ClockLines clockLines;
     PictureFiles pictures;
     QString sourceType;
     bool hasLosses = false;

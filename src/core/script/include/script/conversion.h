@@ -4,6 +4,9 @@
 #include "script/builtins.h"
 #include "script/scriptfile.h"
 
+#include <QHash>
+#include <QSet>
+
 // What a conversion is asked to do.
 struct ConversionRequest
 {
@@ -19,6 +22,17 @@ struct ConversionRequest
     // Programs that call the script library know a smaller set of functions and no DOZORUVOROR scripts.
     bool fromLibrary = false;
 };
+
+// What a conversion has read beside its input file.
+struct ConversionInput
+{
+    QStringList parameters{}; // as the script got them
+    QByteArray rows{};        // a digest of all that its queries have answered
+};
+
+// Lines of a data file that hold the date or time of its conversion, by the name of their page: counted from 0 behind
+// the line that begins the page or record.
+using ClockLines = QHash<QByteArray, QSet<int>>;
 
 // The conversion engine: runs a project's script over a text file or the rows of SQL queries and writes the data file
 // of the documents. One run at a time.
@@ -36,9 +50,8 @@ public:
     // Breaks a text into lines that fit a width in 1/96 inch, for MultLineWW.
     TextWrapper WrapText;
 
-    // Stands for the parameters of the last run and the rows that it has read, without mail addresses: whoever runs a
-    // script again gets the same as long as nobody has changed them, whatever time or number the script writes.
-    QByteArray InputDigest;
+    ConversionInput Input; // of the last run
+    ClockLines LinesFromClock;
 
     quint32 RandomSeed = 0; // a program's scripts draw the same numbers after each start
 

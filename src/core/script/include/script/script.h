@@ -40,7 +40,11 @@ public:
     TypeSet Types() const { return IsConstant ? value.types() : value.types() | Types::Var; }
     void SetValue(ScriptValue newValue) { value = std::move(newValue); } // of any type; a variable takes it over
     void Assign(ScriptValue newValue);                                   // keeps to the type, as the script's own ":="
-    void Append(const QByteArray &text) { value.writableBytes() += text; } // of a text
+    void Append(const QByteArray &text, bool fromClock)                  // to a text
+    {
+        value.writableBytes() += text;
+        value.fromClock |= fromClock;
+    }
     ScriptArray &writableArray() { return value.writableArray(); }
 
 private:
@@ -95,12 +99,14 @@ private:
     ScriptValue *frame = nullptr;
     TFuncExpr *call = nullptr;
     int count = 0, pattern = 0;
+    mutable bool fromClock = false; // one of the values that the function has seen
 };
 
 enum FunctionTrait {
     Usual = 0,
     SetsNothing = 1, // changes no variable of the script: texts are handed over where they are, which is faster
     Unasked = 2,     // runs without asking AbortRequested first
+    Fetches = 4,     // its answer comes from elsewhere, and no date that it was asked with is in it
 };
 
 // A line of a table of functions:

@@ -73,9 +73,14 @@ public:
     const ScriptArray &array() const { return *block; }
     ScriptArray &writableArray(); // a copy of its own when others share it
 
+    // The date or time of the run is in it: the same script writes another value tomorrow. Whatever is worked out from
+    // such a value is so too.
+    bool fromClock = false;
+
 private:
     void copy(const ScriptValue &other)
     {
+        fromClock = other.fromClock;
         tag = other.tag;
         if (tag < Text)
             bits = other.bits;
@@ -84,6 +89,7 @@ private:
     }
     void take(ScriptValue &other) noexcept
     {
+        fromClock = other.fromClock;
         tag = other.tag;
         if (tag == Text) {
             new (&string) QByteArray(std::move(other.string));

@@ -48,6 +48,7 @@ public:
     // Packs the work folder as it is into one archive, as the runtime and the filler write theirs back.
     Result<> packWorkFolder(const QString &fileName, ArchiveKind kind);
     Result<std::vector<ArchiveEntry>> workFolderEntries() const; // with the tables as they are now
+    QByteArray contentDigest() const;                            // of what its archive holds, whenever it was saved
 
     void CloseWorkFolder();
 
