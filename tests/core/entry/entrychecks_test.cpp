@@ -14,6 +14,7 @@ class EntryChecksTest : public QObject
 private slots:
     void typed_data();
     void typed();
+    void pasted();
     void options();
     void rules_data();
     void rules();
@@ -113,6 +114,25 @@ void EntryChecksTest::typed()
     QVERIFY(again);
     QCOMPARE(*again, stored);
     QVERIFY(mayBeTyped(field, typedText(field, stored)));
+}
+
+void EntryChecksTest::pasted()
+{
+    const auto stored = [](FieldType type, const QString &mask, const QString &text) {
+        FieldLayout field;
+        field.type = type;
+        field.record.type = type == FieldType::Float ? "Float" : type == FieldType::Date ? "Date" : "Numeric";
+        field.record.size = 12;
+        field.record.decimals = type == FieldType::Float ? 2 : 0;
+        field.record.printMask = mask;
+        const auto value = storedValue(field, withoutFormat(field, text));
+        return value ? *value : QStringLiteral("refused");
+    };
+    QCOMPARE(stored(FieldType::Float, "9.999,99", "R$ 1 234,50"), "1234.50");
+    QCOMPARE(stored(FieldType::Float, "9.999,99", "12 50"), "refused");
+    QCOMPARE(stored(FieldType::Float, "9.999,99' m2'", "122,50 m2"), "refused"); // not 1,50
+    QCOMPARE(stored(FieldType::Numeric, "", "529 982 247 25"), "52998224725");
+    QCOMPARE(stored(FieldType::Date, "DD/MM/AAAA", "2010-03-01"), "01032010");
 }
 
 void EntryChecksTest::options()
