@@ -26,8 +26,14 @@ void ObjectPainter::DrawObject(const ObjectLayout &object, int record, QPoint ce
         return;
     const QRect box = drawing.draw(object, content, cell);
     if (std::exchange(render.CutsDigit, false))
-        outcome.tell(FaultKind::CutDigits, QStringLiteral("\"%1\" não cabe em \"%2\" e perde algarismos")
-                                               .arg(content.text.trimmed(), object.record.description));
+        outcome.tell(FaultKind::CutDigits,
+                     QStringLiteral("\"%1\" não cabe em \"%2\" e perde algarismos")
+                         .arg(content.text.trimmed(), object.record.description),
+                     object.record.description);
+    if (std::exchange(render.LeavesPaper, false))
+        outcome.tell(
+            FaultKind::CutDigits,
+            QStringLiteral("O código de barras \"%1\" passa da borda do papel").arg(object.record.description));
     if (object.record.visible == 'T')
         mark(object, isBubbleText(object.record) ? drawing.placeOf(object, cell) : box);
 }
@@ -136,7 +142,8 @@ QString ObjectPainter::barcodeValue(const ObjectLayout &object, const FieldValue
         outcome.tell(FaultKind::CutDigits,
                      QStringLiteral("\"%1\": o código %2 não cabe no campo %3 e sai como %4")
                          .arg(object.record.description, whole,
-                              data.layout().fields[size_t(object.slot)].record.description, code));
+                              data.layout().fields[size_t(object.slot)].record.description, code),
+                     object.record.description);
     return code;
 }
 

@@ -128,9 +128,8 @@ void drawLinear(RenderState &state, const BarcodeType &type, const TobCodBar &ba
         canvas.fill(boxes, Black);
         // Half of their thickness is enough for a reader.
         const QRect bars = boxes.first() | boxes.last();
-        tellBeyondPaper(state, bar,
-                        turned ? QRect(bars.center().x(), bars.y(), 1, bars.height())
-                               : QRect(bars.x(), bars.center().y(), bars.width(), 1));
+        noteEdges(state, turned ? QRect(bars.center().x(), bars.y(), 1, bars.height())
+                                : QRect(bars.x(), bars.center().y(), bars.width(), 1));
     }
     drawBarcodeText(state, type, bar, box, code, edge, canvas);
 }
@@ -145,11 +144,11 @@ void reportBarcode(RenderState &state, FaultKind kind, const TobCodBar &bar, con
              QStringLiteral("Código de barras %1, valor \"%2\": %3.").arg(bar.TypeName, bar.Data.left(60), reason)});
 }
 
-void tellBeyondPaper(RenderState &state, const TobCodBar &bar, const QRect &drawn)
+void noteEdges(RenderState &state, const QRect &drawn)
 {
     const int hair = scaled(1, state.RenderDpiX);
     if (!state.Paper.isEmpty() && !state.Paper.adjusted(-hair, -hair, hair, hair).contains(drawn))
-        reportBarcode(state, FaultKind::CutDigits, bar, QStringLiteral("passa da borda do papel"));
+        state.LeavesPaper = true;
 }
 
 int BarcodeOverhang(QStringView typeName)
@@ -194,11 +193,11 @@ QSize DrawBarcode(RenderState &state, const TobCodBar &bar, Canvas &canvas)
         return box;
     case Symbology::Bubbles:
         drawBubbleCode(state, type, bar, canvas);
-        tellBeyondPaper(state, bar, {QPoint(bar.Left, bar.Top), box});
+        noteEdges(state, {QPoint(bar.Left, bar.Top), box});
         return box;
     case Symbology::Cmc7:
         DrawCmc7(state, bar, box, canvas);
-        tellBeyondPaper(state, bar, {QPoint(bar.Left, bar.Top), box});
+        noteEdges(state, {QPoint(bar.Left, bar.Top), box});
         return box;
     case Symbology::QrCode:
     case Symbology::DataMatrix:

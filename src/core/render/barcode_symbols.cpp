@@ -176,7 +176,7 @@ QSize drawPdf417(RenderState &state, const TobCodBar &bar, Canvas &canvas)
             White);
     drawModules(*symbol, bar.Rotation, {left, size.width(), modules.width(), module.width()},
                 {top, size.height(), modules.height(), module.height()}, canvas);
-    tellBeyondPaper(state, bar, {QPoint(left, top), size});
+    noteEdges(state, {QPoint(left, top), size});
     return size;
 }
 
@@ -196,5 +196,5 @@ void DrawMatrixCode(RenderState &state, const BarcodeType &type, const TobCodBar
         reportBarcode(state, FaultKind::CutDigits, bar,
                       QStringLiteral("o objeto é pequeno demais para o símbolo ser lido nesta resolução"));
     drawModules(*symbol, bar.Rotation, across, down, canvas);
-    tellBeyondPaper(state, bar, QRect(bar.Left, bar.Top, width, height));
+    noteEdges(state, QRect(bar.Left, bar.Top, width, height));
 }

@@ -30,8 +30,7 @@ inline int scaled(int value, int dpi)
 // What could not be drawn: NoValue where no code is left, CutDigits for one that no reader takes as it should.
 void reportBarcode(RenderState &state, FaultKind kind, const TobCodBar &bar, const QString &reason);
 
-// The same for a code whose end lies beyond the edge of the paper.
-void tellBeyondPaper(RenderState &state, const TobCodBar &bar, const QRect &drawn);
+void noteEdges(RenderState &state, const QRect &drawn); // of the paper, when the code reaches over one
 
 void drawBubbleCode(RenderState &state, const BarcodeType &type, const TobCodBar &bar, Canvas &canvas);
 void DrawCmc7(RenderState &state, const TobCodBar &bar, QSize box, Canvas &canvas);

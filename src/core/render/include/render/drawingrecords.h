@@ -122,8 +122,10 @@ struct RenderState
     QString SearchText;
     bool SearchWholeWord = false;
     bool SearchCaseSensitive = false;
-    QRect Paper;                     // in dots of the canvas; empty where nobody minds what lies beyond it
-    bool CutsDigit = false;          // a number has lost more than half of one: who draws takes note and sets it back
+    QRect Paper; // in dots of the canvas; empty where nobody minds what lies beyond it
+    // Who draws takes note of these two, tells the object and sets them back.
+    bool CutsDigit = false;          // a number has lost more than half of one
+    bool LeavesPaper = false;        // a barcode reaches over the edge
     QList<QRect> SearchHits;         // what was found, in dots of the canvas
     std::vector<PageFault> Problems; // what could not be drawn as it should
 

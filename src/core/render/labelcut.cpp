@@ -1,0 +1,21 @@
+#include "labelline.h"
+
+bool cutsDigit(const TextPieces &pieces, const TextFit &fit, const TurnedFrame &frame, int across)
+{
+    // A digit stands on the base line and is about 7/10 of an em high.
+    const int base = across + fit.output->ascent, height = fit.output->em * 7 / 10;
+    const bool isLow = 2 * (qMin(base, frame.depth) - qMax(base - height, 0)) < height;
+    for (const TextPiece &piece : pieces) {
+        if (!isLow && piece.start >= 0 && piece.start + piece.length <= frame.length)
+            continue;
+        const int measured = qMax(1, fit.measured(piece.text));
+        for (qsizetype i = 0, before = 0; i < piece.text.size(); ++i) {
+            const int width = fit.measure->width(piece.text[i]);
+            const qint64 middle = piece.start + (2 * before + width) * piece.length / (2 * measured);
+            before += width;
+            if (hasDigit(piece.text.sliced(i, 1)) && (isLow || middle < 0 || middle > frame.length))
+                return true;
+        }
+    }
+    return false;
+}
