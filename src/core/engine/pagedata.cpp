@@ -175,9 +175,11 @@ Result<> PageData::take(size_t slot, QByteArrayView raw, bool formatted)
             return {};
     } else if (isWhole && field.type == FieldType::BarCode && !sameText(field.record.barcodeType, u"Pdf417"))
         value.value = value.lines.left(LongestValue);
+    else if (field.type == FieldType::Date || field.type == FieldType::DateTime)
+        value.value = CutTextUnlessTagged(field.momentOf(value.text), size);
     else
-        value.value = isBold && field.type == FieldType::String ? Bold + value.text
-                                                                : CutTextUnlessTagged(field.momentOf(value.text), size);
+        value.value =
+            isBold && field.type == FieldType::String ? Bold + value.text : CutTextUnlessTagged(value.text, size);
     value.formatted = isSaidInWords(field, value.value) ? value.text : field.mask.format(value.value);
     return {};
 }
