@@ -66,29 +66,32 @@ bool isOneOf(std::span<const QStringView> words, QStringView text)
     return std::ranges::any_of(words, [text](QStringView word) { return sameText(word, text); });
 }
 
-// Without the blanks beside a comma or point, as in "1.234, 50"; nothing when there are none. Where other text follows
-// they may part it from the number: "150, 10 vezes".
+// Without the blanks beside a comma or point, as in "1.234, 50"; nothing when there are none. Where other text follows,
+// a blank behind the comma may part it from the number: "150, 10 vezes".
 std::optional<QString> closedUp(QStringView text)
 {
     const auto isBlank = [](QChar c) { return c.isSpace(); };
+    const auto isPart = [&](QChar c) { return isDigit(c) || isSeparator(c) || isBlank(c); };
     const qsizetype from = std::ranges::find_if(text, isDigit) - text.begin();
-    qsizetype end = text.size();
+    qsizetype end = from;
+    while (end < text.size() && isPart(text[end]))
+        ++end;
     while (end > from && !isDigit(text[end - 1]))
         --end;
     const QStringView number = text.sliced(from, end - from);
-    if (std::ranges::none_of(number, isBlank) ||
-        !std::ranges::all_of(number, [&](QChar c) { return isDigit(c) || isSeparator(c) || isBlank(c); }))
+    if (std::ranges::none_of(number, isBlank))
         return {};
     QStringView behind = text.sliced(end).trimmed();
     if (behind.startsWith(u'-') || behind.startsWith(u'+') || behind.startsWith(u')'))
         behind = behind.sliced(1);
-    if (!behind.isEmpty() && !isOneOf(CreditWords, behind) && !isOneOf(OtherAmountWords, behind))
-        return {};
+    const bool isAlone = behind.isEmpty() || isOneOf(CreditWords, behind) || isOneOf(OtherAmountWords, behind);
     QString closed = text.first(from).toString();
     for (qsizetype i = 0, next = 0; i < number.size(); ++i) {
         for (next = i; isBlank(number[next]);)
             ++next;
-        if (next == i || (!isSeparator(closed.back()) && !isSeparator(number[next])))
+        const bool isOpen = (isAlone && isSeparator(closed.back())) ||
+                            (isSeparator(number[next]) && (isAlone || isDigit(number[next + 1])));
+        if (next == i || !isOpen)
             closed += number[i];
     }
     if (closed.size() == end)
@@ -158,7 +161,7 @@ std::optional<WrittenDecimal> WrittenDecimal::read(QStringView text)
     // 12/05, 12-3, 1'234, 1’234 and 12 50 are something else.
     const QStringView behind = text.sliced(end);
     const bool isWhole = std::ranges::none_of(text.sliced(start, end - start), isSeparator);
-    if (digitAt(end + 1) && (QStringView(u"-/:'’").contains(text[end]) || (isWhole && text[end].isSpace())))
+    if (digitAt(end + 1) && (QStringView(u"-/:'’´`").contains(text[end]) || (isWhole && text[end].isSpace())))
         return {};
     if (hasLetterAmongDigits(text.first(start), behind))
         return {};
