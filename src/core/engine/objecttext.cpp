@@ -64,20 +64,15 @@ QStringView missedForm(FieldType type, QStringView text)
 QString bankValue(const ObjectLayout &object, const RecordValues &values, PageOutcome &outcome)
 {
     const Evaluated result = object.bank.evaluate(values);
-    if (result)
-        return result.text;
-    QStringList given;
-    for (const int slot : object.usedSlots) {
-        QStringView text;
-        values.fieldValue(slot, text);
-        given += QStringLiteral("%1 \"%2\"").arg(values.layout().fields[size_t(slot)].record.description, text);
+    if (!result) {
+        const QString field =
+            result.wrongSlot < 0 ? QString() : values.layout().fields[size_t(result.wrongSlot)].record.description;
+        outcome.tell(FaultKind::NoValue,
+                     withReason(QStringLiteral("Boleto \"%1\"").arg(object.record.description), result, values,
+                                field.isEmpty() ? result.wrongItem
+                                                : QStringLiteral("%1, do campo %2").arg(result.wrongItem, field)),
+                     object.record.description);
     }
-    outcome.tell(FaultKind::NoValue,
-                 withReason(QStringLiteral("Boleto \"%1\"").arg(object.record.description), result, values,
-                            QStringLiteral("falta um item ou um valor não é válido. Confira %1")
-                                .arg(given.isEmpty() ? QStringLiteral("os itens e os campos associados.")
-                                                     : given.join(QLatin1String(", ")))),
-                 object.record.description);
     return result.text;
 }
 

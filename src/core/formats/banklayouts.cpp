@@ -225,7 +225,8 @@ public:
         return {};
     }
 
-    bool read(const BankLayout &bank, QStringView kind, Values &values) const
+    // Answers the item that is missing or wrong, null when there is none.
+    const ItemLayout *read(const BankLayout &bank, QStringView kind, Values &values) const
     {
         for (size_t i = 0; i < values.size(); ++i) {
             const ItemLayout &item = bank.items[i];
@@ -235,27 +236,30 @@ public:
             const std::optional<QString> digits =
                 text ? inSize(text->toString(), item.size, item.type == u'N') : std::nullopt;
             if (!digits || text->isEmpty())
-                return false;
+                return &item;
             values[i] = *digits;
         }
-        return true;
+        return nullptr;
     }
 
-    // The 44 digits of the slip.
-    bool barcode(const BankLayout &bank, QString &digits) const
+    // The 44 digits of the slip; answers as read does.
+    const ItemLayout *barcode(const BankLayout &bank, QString &digits) const
     {
         Values values;
+        if (const ItemLayout *wrong = read(bank, {}, values))
+            return wrong;
         const std::optional<QStringView> due = value(DueDate), amount = value(Amount);
-        if (!read(bank, {}, values) || !due || !amount)
-            return false;
-        const std::optional<QString> factor = factorOf(*due), paid = cents(*amount);
+        const std::optional<QString> factor = due ? factorOf(*due) : std::nullopt;
+        const std::optional<QString> paid = amount ? cents(*amount) : std::nullopt;
         const std::optional<QString> money = paid ? inSize(*paid, 10) : std::nullopt;
+        if (!factor || !money)
+            return factor ? &Amount : &DueDate;
         const QString start = bank.code.isEmpty() ? values[0] + values[1] : bank.code.toString() + u'9';
         const QString free = bank.freeField ? bank.freeField(values) : values[2];
-        if (!factor || !money || free.isEmpty())
-            return false;
+        if (free.isEmpty()) // only the wallet decides on the layout
+            return bank.items.data();
         digits = slipBarcode(QString(start % *factor % *money % free));
-        return true;
+        return nullptr;
     }
 
 private:
@@ -316,13 +320,13 @@ class BankSlips : public BankLibrary
             return false;
         if (kind == TypeableLine) {
             QString digits;
-            if (!items.barcode(*bank, digits))
-                return false;
+            if (const ItemLayout *wrong = items.barcode(*bank, digits))
+                return fail(*wrong, text);
             text = slipLine(digits);
             return true;
         }
-        if (!items.read(*bank, kind, values))
-            return false;
+        if (const ItemLayout *wrong = items.read(*bank, kind, values))
+            return fail(*wrong, text);
         if (kind == BankCode) {
             const QString code = bank->code.isEmpty() ? values[0] : bank->code.toString();
             text = code % u'-' % modulo11Digit(code, TenIsZero);
@@ -337,7 +341,14 @@ class BankSlips : public BankLibrary
     bool Processa_BarCodeBank(const QStringList &request, QString &digits) const override
     {
         const BankLayout *bank = bankOf(request);
-        return bank && Request(request).barcode(*bank, digits);
+        const ItemLayout *wrong = bank ? Request(request).barcode(*bank, digits) : nullptr;
+        return wrong ? fail(*wrong, digits) : bank != nullptr;
+    }
+
+    static bool fail(const ItemLayout &item, QString &answer)
+    {
+        answer = item.description.toString();
+        return false;
     }
 
     static const BankLayout *bankOf(const QStringList &request)

@@ -13,10 +13,16 @@ namespace {
 // The fixed columns of an item line.
 constexpr int DescriptionWidth = 29, TypeWidth = 7, ValueAt = 37, AssociationWidth = 25;
 constexpr int LongestText = 255;
+const QString NoLayout = QStringLiteral("o banco ou o tipo de texto não existe");
 
 QStringView columns(QStringView line, int from, int count)
 {
     return firstOf(line.sliced(qMin<qsizetype>(from, line.size())), count);
+}
+
+QString describedBy(QStringView line)
+{
+    return columns(line, 0, DescriptionWidth).trimmed().toString();
 }
 
 } // namespace
@@ -25,7 +31,7 @@ BankItem BankItem::parse(QStringView line)
 {
     const QStringView kind = columns(line, DescriptionWidth, TypeWidth);
     BankItem item;
-    item.description = columns(line, 0, DescriptionWidth).trimmed().toString();
+    item.description = describedBy(line);
     item.type = kind.isEmpty() ? QChar(u'N') : kind[0];
     item.size = intOr(columns(kind, 2, 2), 1);
     item.decimals = item.type == u'F' ? intOr(columns(kind, 5, 1), 0) : 0;
@@ -80,10 +86,12 @@ BankText::BankText(QStringView text, Mode mode, const QList<FieldSlot> &fields, 
         if (association.startsWith(u'[')) {
             const QStringView name = firstOf(association.sliced(1), qMax<qsizetype>(0, association.indexOf(u']') - 1));
             item.slot = slotNamed(fields, name);
-            complete = complete && item.slot >= 0;
+            if (item.slot < 0 && missing.isEmpty())
+                missing = QStringLiteral("o campo %1, do item %2, não existe na página").arg(name, describedBy(line));
             item.size = fields.value(item.slot).size;
         } else {
-            complete = complete && !association.startsWith(u'*');
+            if (association.startsWith(u'*') && missing.isEmpty())
+                missing = QStringLiteral("o item %1 não tem valor").arg(describedBy(line));
             item.start += association;
         }
         items += item;
@@ -95,22 +103,28 @@ Evaluated BankText::evaluate(const PageValues &page) const
     if (!library)
         return {};
     Evaluated failure{mode == Text ? QStringLiteral("erro") : QStringLiteral("00"), 1};
-    if (!complete)
+    if (!complete || !missing.isEmpty()) {
+        failure.wrongItem = complete ? missing : NoLayout;
         return failure;
+    }
     QStringList request = head;
     request.reserve(head.size() + items.size());
     for (const Item &item : items) {
         QStringView value;
         const PageValues::Has has = item.slot < 0 ? PageValues::Value : page.fieldValue(item.slot, value);
-        if (has == PageValues::WrongNumber || has == PageValues::Credit)
+        if (has != PageValues::Value) {
             failure.wrongSlot = item.slot;
-        if (has != PageValues::Value)
+            failure.wrongItem = QStringLiteral("o item %1 não tem valor").arg(describedBy(item.start));
             return failure;
+        }
         request += item.start % firstOf(value, item.size);
     }
     QString result;
-    if (!(mode == Text ? library->Processa_TextBank(request, result) : library->Processa_BarCodeBank(request, result)))
+    if (!(mode == Text ? library->Processa_TextBank(request, result)
+                       : library->Processa_BarCodeBank(request, result))) {
+        failure.wrongItem = faultOf(result, request, failure.wrongSlot);
         return failure;
+    }
     return {result.left(LongestText)};
 }
 
@@ -121,4 +135,17 @@ QList<int> BankText::fieldSlots() const
         if (item.slot >= 0)
             found += item.slot;
     return found;
+}
+
+QString BankText::faultOf(const QString &description, const QStringList &request, int &slot) const
+{
+    for (qsizetype i = 0; i < items.size(); ++i) {
+        if (description.isEmpty() || describedBy(items[i].start) != description)
+            continue;
+        slot = items[i].slot;
+        const QStringView value = QStringView(request[head.size() + i]).sliced(ValueAt).trimmed();
+        return value.isEmpty() ? QStringLiteral("o item %1 está vazio").arg(description)
+                               : QStringLiteral("o item %1 não aceita \"%2\"").arg(description, value);
+    }
+    return description.isEmpty() ? NoLayout : QStringLiteral("falta o item %1").arg(description);
 }

@@ -109,11 +109,16 @@ private slots:
             const Evaluated answer = barcode("01052002", amount);
             QCOMPARE(answer.text, "00");
             QVERIFY2(!answer, amount);
+            QCOMPARE(answer.wrongItem, QString("o item Valor do Documento não aceita \"%1\"").arg(amount));
         }
         QVERIFY(!barcode("31022024", "1.00"));
-        QVERIFY(!barcode("06101997", "1.00"));
-        QVERIFY(!evaluated("341 - Itaú", {}, {"198", "12345678", "57", "12345", "01052002", "1"}));
-        QVERIFY(!evaluated("341 - Itaú", {}, {"110", "123456789", "57", "12345", "01052002", "1"}));
+        QCOMPARE(barcode("06101997", "1.00").wrongItem, "o item Data de Vencimento não aceita \"06101997\"");
+        const auto wrong = [](const char *wallet, const char *number) {
+            return evaluated("341 - Itaú", {}, {wallet, number, "57", "12345", "01052002", "1"}).wrongItem;
+        };
+        QCOMPARE(wrong("198", "12345678"), "o item Carteira não aceita \"198\"");
+        QCOMPARE(wrong("110", "123456789"), "o item Nosso Número não aceita \"123456789\"");
+        QCOMPARE(wrong("110", ""), "o item Nosso Número está vazio");
     }
 
     void itemLines()
@@ -209,6 +214,7 @@ private slots:
             const Evaluated answer = BankText(text, BankText::Text, page.fields).evaluate(page);
             QCOMPARE(answer.text, "erro");
             QVERIFY2(!answer, missing);
+            QVERIFY2(answer.wrongItem.contains("Nosso Número"), qPrintable(answer.wrongItem));
         }
     }
 };

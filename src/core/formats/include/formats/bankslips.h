@@ -37,7 +37,8 @@ public:
     virtual bool Monta_Campos(QStringList &list) const = 0;     // bank, kind: both, and the item lines
     virtual bool Monta_Campos_Bar(QStringList &list) const = 0; // bank: itself and the item lines
 
-    // "@5" and the bank, the kind of a text, and the item lines with values from column 38 on.
+    // "@5" and the bank, the kind of a text, and the item lines with values from column 38 on. A failure leaves the
+    // description of the item that is missing or wrong.
     virtual bool Processa_TextBank(const QStringList &request, QString &text) const = 0;
     virtual bool Processa_BarCodeBank(const QStringList &request, QString &digits) const = 0;
 };
@@ -58,6 +59,8 @@ public:
     QList<int> fieldSlots() const; // whose values it takes
 
 private:
+    QString faultOf(const QString &description, const QStringList &request, int &slot) const;
+
     struct Item
     {
         QString start; // columns 1 to 37, and a fixed value
@@ -68,5 +71,6 @@ private:
     Mode mode = Text;
     QStringList head;
     QList<Item> items;
+    QString missing; // the first item without a value, or whose field the page doesn't have
     bool complete = false;
 };

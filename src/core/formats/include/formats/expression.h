@@ -53,7 +53,8 @@ struct Evaluated
 {
     QString text;
     int error = 0;
-    int wrongSlot = -1; // of the field that has no number to work with
+    int wrongSlot = -1;  // of the field that has no number to work with, or no value for an item of a bank text
+    QString wrongItem{}; // of a bank text: what is wrong with it
 
     static Evaluated failed(int step, int wrongSlot = -1) { return {QStringLiteral("erro"), step, wrongSlot}; }
     explicit operator bool() const { return error == 0; }
