@@ -40,6 +40,12 @@ bool isNumber(FieldType type)
            type == FieldType::Time || type == FieldType::DateTime;
 }
 
+Picture pictureOf(const QByteArray &stored)
+{
+    const auto picture = Picture::fromBytes(stored);
+    return picture ? *picture : Picture::fromDamaged(stored);
+}
+
 ObjectLayout objectLayout(ObjectRecord record, const PageLayout &page, const ObjectLayout *before = nullptr)
 {
     ObjectLayout object;
@@ -54,8 +60,8 @@ ObjectLayout objectLayout(ObjectRecord record, const PageLayout &page, const Obj
     case ObjectKind::Image:
         if (before && before->record.picture == record.picture)
             object.picture = before->picture;
-        else if (auto picture = Picture::fromBytes(record.picture))
-            object.picture = std::move(*picture);
+        else
+            object.picture = pictureOf(record.picture);
         break;
     case ObjectKind::Expression:
         object.expression = TextExpression(record.varLabel, page.fieldSlots);
@@ -238,8 +244,7 @@ ProjectLayout::ProjectLayout(ProjectContent content, const QString &folder)
 {
     for (const ImageListRecord &list : imageLists)
         for (const ImageItemRecord &item : list.items)
-            if (auto picture = Picture::fromBytes(item.picture))
-                itemPictures.insert({list.code, item.code}, std::move(*picture));
+            itemPictures.insert({list.code, item.code}, pictureOf(item.picture));
 
     pages.reserve(content.pages.size());
     for (PageContent &source : content.pages) {

@@ -174,7 +174,7 @@ bool ObjectPainter::pictureOf(const ObjectLayout &object, const FieldValue *valu
     for (const ImageItemRecord &item : field.images->items)
         if (item.code == value->imageItem) {
             content.picture = project.itemPictures.value({item.list, item.code});
-            if (content.picture.isNull() && !item.picture.isEmpty())
+            if (content.picture.isDamaged() && !item.picture.isEmpty())
                 outcome.tell(FaultKind::Picture, damagedPicture(item.description));
             content.pictureSize = {item.width, item.height};
             content.stretch = item.stretch;

@@ -211,7 +211,7 @@ Result<PageOutcome> PagePainter::DrawPage(int page, const PageView &view, Canvas
     for (const ObjectLayout &object : layout.objects) {
         if (render.IsObjectHidden(object.record.visible))
             continue;
-        if (object.record.type == ObjectKind::Image && object.picture.isNull() && !object.record.picture.isEmpty())
+        if (object.record.type == ObjectKind::Image && object.picture.isDamaged() && !object.record.picture.isEmpty())
             outcome.tell(FaultKind::Picture, damagedPicture(object.record.description));
         if (showsData && !object.missingFields.isEmpty())
             outcome.tell(FaultKind::MissingField,

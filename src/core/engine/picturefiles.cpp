@@ -1,4 +1,5 @@
 #include "engine/pagepainter.h"
+#include "platform/files.h"
 #include "platform/paths.h"
 
 #include <QCache>
@@ -48,10 +49,13 @@ Picture PictureFiles::get(const QString &path, QString *fault)
     }
     const auto loaded = LoadImage(path, false); // while other threads go on
     Store::File file;
-    if (loaded)
+    if (loaded) {
         file.picture = *loaded;
-    else if (QFileInfo(path).isFile())
+    } else if (QFileInfo(path).isFile()) {
         file.fault = loaded.error().text;
+        if (const auto bytes = readFile(path))
+            file.picture = Picture::fromDamaged(*bytes);
+    }
     const int size = sizeInKb(file.picture);
     const QMutexLocker lock(&store->guard);
     store->recent.insert(path, new Store::File(file), size);

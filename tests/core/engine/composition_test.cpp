@@ -483,6 +483,18 @@ private slots:
 
         TestDocument missing("field FOTO FileImage 60\nFileImage 10,10 100x50 FOTO\n", pageOf({"@../foto.bmp"}));
         QCOMPARE(missing.draw(canvas).faults.size(), 1);
+
+        // One that lacks its end is shown as far as it goes. Nobody is told of what nobody sees.
+        const QString object = "FileImage 10,10 100x50 FOTO\n";
+        for (const QString &more : {QString(), QStringLiteral("    VISIBLE = N\n")}) {
+            TestDocument damaged("field FOTO FileImage 60\n" + object + more, pageOf({"@foto.bmp"}));
+            damaged.write("foto.bmp", bmpBytes(image)->chopped(500));
+            RecordingCanvas part(Dpi);
+            const std::vector<PageFault> faults = damaged.draw(part).faults;
+            QCOMPARE(faults.size(), more.isEmpty() ? 1 : 0);
+            QCOMPARE(part.pictures.size(), more.isEmpty() ? 1 : 0);
+            QVERIFY(faults.empty() || faults[0].kind == FaultKind::Picture);
+        }
     }
 
     // The ends of a chart's scale may come from the record.

@@ -91,6 +91,46 @@ private slots:
         QCOMPARE(picture->size(), expected.size());
     }
 
+    // A logo that lacks its end is still a logo; nothing else takes the place of what is missing.
+    void damagedPictures_data()
+    {
+        QTest::addColumn<QByteArray>("whole");
+        QImage photo(200, 160, QImage::Format_RGB32);
+        for (int y = 0; y < photo.height(); ++y)
+            for (int x = 0; x < photo.width(); ++x)
+                photo.setPixel(x, y, qRgb(x, y, (x * y + x * x) % 200));
+        for (const char *format : {"bmp", "jpg", "png"})
+            QTest::newRow(format) << saved(photo, format);
+        QTest::newRow("gif") << *gifBytes(photo);
+        QTest::newRow("bmp with a palette") << saved(photo.convertToFormat(QImage::Format_Indexed8), "bmp");
+        QTest::newRow("bmp in black and white") << saved(photo.convertToFormat(QImage::Format_Mono), "bmp");
+    }
+
+    void damagedPictures()
+    {
+        QFETCH(QByteArray, whole);
+        const QImage right = Picture::fromBytes(whole)->image().convertToFormat(QImage::Format_RGB32);
+        const bool isBmp = whole.startsWith("BM");
+        for (const int percent : {99, 60}) {
+            const Picture part = Picture::fromDamaged(whole.first(whole.size() * percent / 100));
+            QVERIFY(part.isDamaged());
+            QCOMPARE(part.size(), right.size());
+            const QImage shown = part.image().convertToFormat(QImage::Format_RGB32);
+            int same = 0, white = 0;
+            for (int y = 0; y < right.height(); ++y)
+                for (int x = 0; x < right.width(); ++x) {
+                    const bool isWhite = shown.pixel(x, y) == 0xFFFFFFFF;
+                    same += shown.pixel(x, y) == right.pixel(x, y);
+                    white += isWhite && right.pixel(x, y) != 0xFFFFFFFF;
+                }
+            const int dots = right.width() * right.height();
+            QVERIFY2(same + white >= dots * 99 / 100, qPrintable(QString("%1 + %2").arg(same).arg(white)));
+            QVERIFY2(same > dots * (percent - 15) / 100, qPrintable(QString::number(same)));
+            QCOMPARE(shown.pixel(3, isBmp ? 0 : 159), 0xFFFFFFFF);
+        }
+        QVERIFY(Picture::fromDamaged(whole.first(20)).isNull());
+    }
+
     void refusesWhatItCannotRead_data()
     {
         QTest::addColumn<QByteArray>("bytes");

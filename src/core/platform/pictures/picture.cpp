@@ -2,6 +2,7 @@
 
 #include "pictures/jpegheader.h"
 #include "pictures/picturecheck.h"
+#include "pictures/picturepart.h"
 #include "pictures/picturewmf.h"
 
 #include "platform/files.h"
@@ -208,6 +209,7 @@ struct Picture::Content
     const QByteArray jpeg;
     const QSize size;
     const bool isPhoto; // a JPEG, or one that was turned
+    bool isDamaged = false;
 
 private:
     struct Turn
@@ -260,6 +262,19 @@ Result<Picture> Picture::fromBytes(const QByteArray &bytes)
     return picture;
 }
 
+Picture Picture::fromDamaged(const QByteArray &bytes)
+{
+    Picture picture;
+    const auto kind = std::ranges::find_if(Kinds, [&](const Kind &kind) { return bytes.startsWith(kind.start); });
+    const QImage part = kind == std::end(Kinds) ? QImage() : readablePart(bytes, kind->format);
+    if (part.isNull())
+        return picture;
+    const auto content = std::make_shared<Content>(normalized(withFewestBits(part)));
+    content->isDamaged = true;
+    picture.content = content;
+    return picture;
+}
+
 Result<Picture> Picture::fromFile(const QString &path)
 {
     const auto bytes = readFile(path);
@@ -292,6 +307,11 @@ Result<QByteArray> Picture::stored() const
     if (!writer.write(image()))
         return cannotWrite(writer);
     return buffer.data();
+}
+
+bool Picture::isDamaged() const
+{
+    return !content || content->isDamaged;
 }
 
 QSize Picture::size() const

@@ -109,12 +109,19 @@ qint64 dotsOfCodes(const QByteArray &codes, int firstBits)
     return dots;
 }
 
-bool isWholeGif(const Bytes &file, const QByteArray &bytes)
+// Of the first picture: how many lines there are of it, and how many there should be.
+struct GifLines
 {
-    constexpr int MostDotsOfByte = 4096, Extension = 0x21, Image = 0x2C;
+    int there = 0, all = 1;
+    bool isInterlaced = false;
+};
+
+GifLines linesOfGif(const Bytes &file, const QByteArray &bytes)
+{
+    constexpr int MostDotsOfByte = 4096, Extension = 0x21, Image = 0x2C, Interlaced = 0x40;
     const auto colorsOf = [](int flags) { return flags & 0x80 ? 3 << ((flags & 7) + 1) : 0; };
     if (qint64(file.word(6)) * file.word(8) > MostDotsOfByte * file.size())
-        return false;
+        return {};
     qint64 at = 13 + colorsOf(file.byte(10));
     const auto skipBlocks = [&] {
         while (at < file.size() && file.byte(at) != 0)
@@ -126,17 +133,24 @@ bool isWholeGif(const Bytes &file, const QByteArray &bytes)
         skipBlocks();
     }
     if (file.byte(at) != Image)
-        return false;
-    const qint64 dots = qint64(file.word(at + 5)) * file.word(at + 7);
+        return {};
+    const int width = file.word(at + 5), height = file.word(at + 7);
+    const bool isInterlaced = file.byte(at + 9) & Interlaced;
     at += 10 + colorsOf(file.byte(at + 9));
     const int firstBits = file.byte(at++);
     const qint64 start = at;
-    if (skipBlocks())
-        return true;
+    if (skipBlocks() || width == 0)
+        return {height, height, isInterlaced};
     QByteArray codes;
     for (at = start; at < file.size(); at += file.byte(at) + 1)
         codes += bytes.mid(at + 1, file.byte(at));
-    return firstBits >= 1 && firstBits <= 8 && dotsOfCodes(codes, firstBits) >= dots;
+    const qint64 dots = firstBits >= 1 && firstBits <= 8 ? dotsOfCodes(codes, firstBits) : 0;
+    return {int(qMin<qint64>(height, dots / width)), height, isInterlaced};
+}
+
+bool isWholeGif(const GifLines &lines)
+{
+    return lines.there >= lines.all;
 }
 
 // The library itself refuses one that was cut off, once it has made room for it.
@@ -161,7 +175,13 @@ Result<> checkWhole(const QByteArray &bytes, const char *format)
 {
     const Bytes file(bytes);
     const bool isWhole = !qstrcmp(format, "bmp")   ? isWholeBmp(file)
-                         : !qstrcmp(format, "gif") ? isWholeGif(file, bytes)
+                         : !qstrcmp(format, "gif") ? isWholeGif(linesOfGif(file, bytes))
                                                    : mayBePng(bytes);
     return isWhole ? Result<>() : incompletePicture();
+}
+
+int linesOfGif(const QByteArray &bytes)
+{
+    const GifLines lines = linesOfGif(Bytes(bytes), bytes);
+    return lines.isInterlaced ? 0 : lines.there;
 }

@@ -10,3 +10,4 @@ Error incompletePicture();
 // that they make room for whatever size it claims. So it is looked at first. One that lacks only what stands behind its
 // last dot is whole.
 Result<> checkWhole(const QByteArray &bytes, const char *format); // "bmp", "gif" or "png"
+int linesOfGif(const QByteArray &bytes); // from the top, that are there; 0 when they are stored in another order

@@ -20,11 +20,14 @@ public:
     // BMP, GIF (first picture), JPEG, PNG, and WMF drawn at 12 times its size; a clear refusal of what can't be read.
     static Result<Picture> fromBytes(const QByteArray &bytes);
     static Result<Picture> fromFile(const QString &path);
+    // Of one that was refused, what can be read; the rest is white.
+    static Picture fromDamaged(const QByteArray &bytes);
     // A file that a person chose for a project: BMP, GIF, JPEG, and WMF where it may be. The error is for a message
     // box.
     static Result<Picture> chosen(const QString &path, bool metafiles = true);
 
     bool isNull() const { return !content; }
+    bool isDamaged() const; // or null
     QSize size() const;
     // Black and white in one bit (white is 1), anything else as RGB32; what was transparent is white.
     const QImage &image() const;
