@@ -153,11 +153,21 @@ void LvrunTest::exports()
 
 void LvrunTest::split()
 {
-    const Outcome run = lvrun({"EXPORT", "-Pnota.lvr", "-Ddados.txt", "-X3", "-Tsaida.pdf", "-SP4"});
+    const QStringList asked{"EXPORT", "-Pnota.lvr", "-Ddados.txt", "-X3", "-Tsaida.pdf", "-SP4"};
+    Outcome run = lvrun(asked);
     QVERIFY2(run.status == 0, qPrintable(run.log));
     QCOMPARE(filesIn(home.path(), "saida*"), QStringList({"saida_0001.pdf", "saida_0002.pdf"}));
     QCOMPARE(pagesOf(at("saida_0001.pdf")), 4);
     QCOMPARE(pagesOf(at("saida_0002.pdf")), 2);
+
+    // Whoever opens the first file with his password would read another customer's page.
+    init();
+    writeData({"Bia", "Ana"});
+    run = lvrun(asked + QStringList{"-R[CLIENTE]"});
+    QVERIFY2(run.status == 1 && run.log.contains("as páginas 1 a 4, de um só arquivo"), qPrintable(run.log));
+    QCOMPARE(filesIn(home.path(), "saida*"), QStringList("saida_0002.pdf"));
+    writeData({"Ana", "Ana"});
+    QCOMPARE(lvrun(asked + QStringList{"-R[CLIENTE]"}).status, 0);
 }
 
 void LvrunTest::pictures()

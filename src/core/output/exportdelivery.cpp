@@ -173,6 +173,24 @@ void Export::nameFile(Parcel &parcel, const NamedDocuments &named, QSet<QString>
     parcel.recipient += QLatin1String(".PDF");
 }
 
+bool Export::mayReplaceAll(const std::vector<Parcel> &documents, const QString &folder) const
+{
+    constexpr qsizetype MostShown = 10;
+    QStringList there;
+    for (const Parcel &parcel : documents)
+        if (parcel.problem.isEmpty() && QFileInfo::exists(folder + u'/' + parcel.recipient))
+            there += parcel.recipient;
+    if (there.isEmpty() || !run.isInteractive())
+        return true;
+    const QString question = there.size() == 1
+                                 ? QStringLiteral("1 arquivo já existe: substituir?")
+                                 : QStringLiteral("%1 arquivos já existem: substituir?").arg(there.size());
+    QStringList shown = there.first(qMin(MostShown, there.size()));
+    if (shown.size() < there.size())
+        shown += QStringLiteral("...");
+    return host.ask({.text = question + QStringLiteral("\n\n") + shown.join(u'\n'), .costsWork = true}) == Answer::Yes;
+}
+
 // Each document would only say that it lacks what nobody has.
 Result<> Export::findFields() const
 {
@@ -601,6 +619,8 @@ RunResult Export::deliver()
     if (auto found = findFields(); !found)
         return fail(found.error().text);
     std::vector<Parcel> documents = parcels(range);
+    if (named && !named->server && !mayReplaceAll(documents, named->folder))
+        return RunResult::Incomplete;
     // Into a folder nobody gets anything twice.
     if (mail || (named && named->server))
         if (auto ready = goOnByNote(documents, folder); !ready)

@@ -25,7 +25,7 @@ private:
         QString path;
         PageRange range;
         Result<> written = {};
-        bool lacksPassword = false; // which the others may have
+        bool lacksPassword = false; // or has two; the others may be right
     };
 
     bool isPicture() const { return rowOf(run.ExportType).isPicture(); }
@@ -39,6 +39,7 @@ private:
     }
     std::vector<int> pagesOf(PageRange part) const { return chosenPages(part.first, part.last, even, odd); }
     Result<PdfOptions> pdfOptions(int firstPage) const;
+    Result<> hasOnePassword(const std::vector<int> &pages) const;
     std::vector<SheetView> sheetsOf() const;
     Result<> prepare(); // what all files need, before the first one is written
     Result<> writePdf(OutputFile &file, int threads, const PageOutput::Progress &progress);
@@ -74,6 +75,7 @@ private:
     std::vector<Parcel> parcels(PageRange of);
     void addressMail(Parcel &parcel, const MailCommand &mail);
     void nameFile(Parcel &parcel, const NamedDocuments &named, QSet<QString> &taken);
+    bool mayReplaceAll(const std::vector<Parcel> &documents, const QString &folder) const; // people are asked once
     RunResult deliver();
     RunResult tellOutcome(const std::vector<Parcel> &documents, const QString &refusal);
     QString sendLeft(std::vector<Parcel> &documents, const TempFolder &folder);

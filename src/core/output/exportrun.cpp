@@ -1,6 +1,7 @@
 #include "exporting.h"
 #include "imageexport.h"
 #include "platform/files.h"
+#include "platform/log.h"
 #include "platform/paths.h"
 #include "platform/text.h"
 #include "store/projectvalues.h"
@@ -94,6 +95,31 @@ Result<PdfOptions> Export::pdfOptions(int firstPage) const
     return options;
 }
 
+// Who opens a file with his own password would read what belongs to somebody else. Pages without one go with those
+// before them.
+Result<> Export::hasOnePassword(const std::vector<int> &pages) const
+{
+    const QString field = fieldReference(run.ExportPdfPassword);
+    if (field.isEmpty())
+        return {};
+    PagePainter painter = document.painter();
+    QString first;
+    for (const int page : pages) {
+        const auto data = painter.ParsePage(page);
+        if (!data)
+            continue; // which is told when it is drawn
+        const QString password = (*data)->captured(field);
+        if (first.isEmpty())
+            first = password;
+        else if (!password.isEmpty() && password != first)
+            return Error{QStringLiteral("as páginas %1 a %2, de um só arquivo, têm senhas diferentes no campo %3")
+                             .arg(pages.front() + 1)
+                             .arg(pages.back() + 1)
+                             .arg(field)};
+    }
+    return {};
+}
+
 QString Export::progressCaption(const QString &file) const
 {
     if (isBatch)
@@ -136,10 +162,11 @@ std::vector<SheetView> Export::sheetsOf() const
 Result<> Export::writePdf(OutputFile &file, int threads, const PageOutput::Progress &progress)
 {
     auto options = pdfOptions(file.range.first);
-    file.lacksPassword = !options;
-    if (!options)
-        return options.error();
     const std::vector<int> pages = pagesOf(file.range);
+    const auto owned = options && host.job.JobSplitPages > 0 ? hasOnePassword(pages) : Result<>();
+    file.lacksPassword = !options || !owned;
+    if (file.lacksPassword)
+        return options ? owned.error() : options.error();
     options->threads = qMin(threads, int(pages.size())); // a thread costs more than a page
     return writePdfFile(file.path, output.source(pages, sheets, progress), *options);
 }
@@ -252,6 +279,7 @@ RunResult Export::writeAll(std::vector<OutputFile> files)
     RunResult result = RunResult::Complete;
     // What one file can't be written for, such as a full disk, the next ones can't either.
     std::atomic<bool> failed = false;
+    bool isTold = false, isShown = false;
     for (size_t start = 0; start < files.size() && !cancelled && !failed; start += most) {
         const auto some = std::span(files).subspan(start, std::min(most, files.size() - start));
         const size_t writers = std::min(threads, some.size());
@@ -269,10 +297,14 @@ RunResult Export::writeAll(std::vector<OutputFile> files)
         for (std::thread &helper : helpers)
             helper.join();
         result = worse(result, output.report());
-        bool isTold = false;
         for (const OutputFile &file : some) {
             if (!file.written && !file.written.error().silent && !isTold) {
-                result = failedToWrite(file.written.error().text);
+                const QString &why = file.written.error().text;
+                result = RunResult::Incomplete;
+                if (std::exchange(isShown, true) && run.isInteractive()) // a box for each would hold the run
+                    WriteErrorLog(run.ProjectFile, why);
+                else
+                    failedToWrite(why);
                 isTold = !file.lacksPassword;
             }
             if (run.ExportType == ExportFormat::Pdf)

@@ -114,8 +114,8 @@ const Parameter parameters[] = {
      ByStranger::Anything, 1},
     {"-Y", "silence", u"S não mostra janelas; as mensagens vão para lvrun.log", &RunParameters::ShowMessages,
      Reading::No, ByStranger::Anything},
-    {"-K", "killfile", u"S apaga o arquivo de dados depois que tudo saiu certo", &RunParameters::KeepDataFile,
-     Reading::No, ByStranger::Anything},
+    {"-K", "killfile", u"S apaga o arquivo de dados depois que tudo saiu (respostas 0 e 2)",
+     &RunParameters::KeepDataFile, Reading::No, ByStranger::Anything},
     {"-U", "sqluser", u"usuário do banco de dados", &RunParameters::SqlUser, Reading::Plain, ByStranger::Anything, 0,
      true},
     {"-H", "sqlpassword", u"senha do banco de dados", &RunParameters::SqlPassword, Reading::Plain, ByStranger::Anything,
@@ -583,21 +583,33 @@ QString commandLineHelp()
                "impressora tem, quando falta a pedida. O shell troca o que começa com $, por isso use apóstrofos:\n"
                "'-$B12' é a bandeja 2.\n"
                "\nUma exportação que falha grava em -T uma página com o motivo, no lugar do PDF anterior.\n"
+               "\nUm PDF para cada cliente: no PREVIEW, F7 junta em um arquivo as páginas com a mesma chave.\n"
+               "-SP conta páginas: só serve onde todos têm o mesmo número delas. Com -R[CAMPO], um arquivo que teria\n"
+               "páginas com senhas diferentes não é gravado.\n"
                "\n-T também envia, por FTP ou a quem está nos campos NOME e EMAIL de cada documento:\n"
                "  \"-TFTP://usuário:senha@servidor:21/pasta/arquivo\"\n"
                "  \"-TMAILTO:servidor:usuário|senha|S:25:Remetente:eu@exemplo.com:[NOME]:[EMAIL]:Assunto:Texto\"\n"
                "Depois da senha: S usa a senha, T usa senha e TLS, N nenhuma.\n"
                "Para enviar um arquivo como mensagem, escreva $$carta.htm no lugar de Texto.\n"
                "O lvrun.log diz quais páginas não foram enviadas, com o -I e o -J para enviar só essas.\n"
-               "Depois de uma parada ou de uma recusa, o mesmo comando envia só o que falta, durante 20 dias, e durante\n"
-               "5 depois que chegou a vez de todos. Com outro assunto, texto ou projeto, ou com a maior parte dos dados\n"
-               "mudada, todos recebem, e também quando todos já tinham recebido de uma vez.\n"
-               "-I e -J enviam sempre as páginas que indicam: -I17 -J17 a um endereço corrigido mais tarde, -I1 a todos.\n"
+               "Depois de uma parada ou de uma recusa, o mesmo comando envia só o que falta, durante 20 dias, e\n"
+               "durante 5 depois que chegou a vez de todos. Com outro assunto, texto ou projeto, ou com a maior parte\n"
+               "dos dados mudada, todos recebem, e também quando todos já tinham recebido de uma vez.\n"
+               "-I e -J enviam sempre as páginas que indicam: -I17 -J17 a um endereço corrigido mais tarde,\n"
+               "-I1 a todos.\n"
                "Um endereço errado é pulado. Se o servidor recusa um documento, o envio para, a não ser que exista\n"
                "o arquivo emailsilence.txt na pasta dos programas (\"Execução Silenciosa\"); -YS não faz isso.\n"
                "Senhas ficam melhor em um arquivo de comandos (-C): a linha de comando pode ser vista por outros.\n"
-               "\nAo terminar responde 0 se tudo saiu, 1 se nada saiu ou faltam páginas, e 2 se todas as páginas\n"
-               "saíram, mas alguma expressão não pôde ser calculada e mostra <\?\?\?>. O motivo está em lvrun.log.\n");
+               "\nAo terminar responde 0 se tudo saiu, 1 se nada saiu ou faltam páginas ou documentos, e 2 se\n"
+               "todas as páginas saíram, mas com alguma destas falhas:\n"
+               "  <\?\?\?> ou \"erro\" no lugar de um valor, código ou linha de boleto\n"
+               "  dígitos cortados em um campo, objeto ou código de barras\n"
+               "  um valor que o script não leu, ou letras que ele perdeu\n"
+               "  em um gráfico, um valor que não é número\n"
+               "  uma imagem danificada ou que não foi encontrada\n"
+               "  uma conta com um campo que a página não tem\n"
+               "Um documento com a primeira delas não é enviado a ninguém por email ou FTP: a resposta é 1, e\n"
+               "-KS mantém os dados. O motivo está em lvrun.log.\n");
 }
 
 QString loggedArguments(const QStringList &arguments)

@@ -151,15 +151,26 @@ void SendingTest::faultsOfDocuments()
                                             fault + "\n\n"),
              qPrintable(script->said.last()));
 
-    script->answers = {Answer::Yes};
-    inDialog([this](QWidget *dialog) {
-        type(dialog, "VTPASTA", at("saida"));
-        click(dialog, "btnconfirma");
-    });
-    press("Item1_13");
-    QCOMPARE(filesIn(at("saida"), "*").size(), 3);
-    QVERIFY(emptyFolder(at("saida")));
+    // Files that lay there before may be another customer's.
+    const auto write = [this](const QList<Answer> &answers) {
+        script->answers = answers;
+        inDialog([this](QWidget *dialog) {
+            type(dialog, "VTPASTA", at("saida"));
+            click(dialog, "btnconfirma");
+        });
+        press("Item1_13");
+    };
+    write({Answer::Yes});
     QCOMPARE(script->said.last(2), QStringList({fault, "Arquivo(s) PDF exportado com sucesso!"}));
+    const QStringList files = filesIn(at("saida"), "*");
+    QCOMPARE(files.size(), 3);
+    QVERIFY(replaceFile(at("saida/") + files[0], "antes"));
+    write({Answer::Yes, Answer::No});
+    QVERIFY2(script->said.last().startsWith("3 arquivos já existem: substituir?"), qPrintable(script->said.last()));
+    QCOMPARE(*readFile(at("saida/") + files[0]), QByteArray("antes"));
+    write({Answer::Yes, Answer::Yes});
+    QVERIFY(*readFile(at("saida/") + files[0]) != "antes");
+    QVERIFY(emptyFolder(at("saida")));
 }
 
 void SendingTest::fileForEachDocument()

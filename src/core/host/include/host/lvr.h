@@ -38,12 +38,16 @@ public:
     ~TLvR();                                 // ends a runtime in step mode
     TLvR(const TLvR &) = delete;
 
-    // False when the runtime couldn't be started, or ended before it took over its command or step file. Names without
-    // a folder are completed in the properties.
+    // False when the runtime couldn't be started, or ended before it took over its command or step file. After a
+    // runtime in step mode was killed, the next call answers false, and the one after it works. Names without a folder
+    // are completed in the properties.
     bool Execute();
 
-    // How the last run or step has ended: 0 every page came out, 1 pages or files are missing, 2 all pages came out,
-    // but some show "<???>" in place of an expression. -1: Execute didn't wait for the end, as LVModal and steps do.
+    // How the last run or step has ended: 0 every page came out, 1 pages, documents or files are missing, 2 all pages
+    // came out, but some have a fault: "<???>" or "erro" in the place of a value, code or slip line; digits cut off; a
+    // value that a script couldn't read, or letters that it lost; a chart's value that is no number; a damaged or
+    // missing picture; a field that the page lacks. -1: Execute didn't wait for the end, as LVModal and steps do.
+    // A step that fails leaves an older PDF as it is: go by the status and not by the file.
     int LVStatus = -1;
 
     Ttipocmd LVTipoCmd = cpreview;
@@ -70,7 +74,7 @@ public:
     bool LVModal = false;    // wait until the runtime ends
     bool LVValidate = false; // check every value of the data file
     QString LVLogFile;
-    bool LVKillFile = false; // delete the data file when all went well
+    bool LVKillFile = false; // delete the data file when all has come out: 0 or 2
     QString LVParScript;     // "NAME=value,NAME=value"
     QString LVSQLUser, LVSQLPassword, LVSQLDataBase;
     TDuplex LVDuplex = d0Projeto;
