@@ -1,5 +1,6 @@
 #include "controls/form.h"
 
+#include "controls/refusal.h"
 #include "controls/refusednumber.h"
 #include "platform/messages.h"
 #include "unfocused.h"
@@ -53,6 +54,23 @@ void Form::attempt(QWidget *owner, const Handler &work)
         messages().warn(owner, failure);
 }
 
+static bool turnsByWheel(const QObject *box)
+{
+    return qobject_cast<const QComboBox *>(box) || qobject_cast<const QAbstractSpinBox *>(box);
+}
+
+// The wheel scrolls; it must not change values in passing. Boxes that it turns would get the keyboard from it before
+// the filter is asked.
+static void keepFromWheel(Form &form)
+{
+    for (QWidget *box : form.findChildren<QWidget *>()) {
+        if (box->focusPolicy() != Qt::WheelFocus || !turnsByWheel(box))
+            continue;
+        box->setFocusPolicy(Qt::StrongFocus);
+        box->installEventFilter(&form);
+    }
+}
+
 void Form::setVisible(bool visible)
 {
     if (visible && !isVisible()) {
@@ -62,6 +80,7 @@ void Form::setVisible(bool visible)
         if (!std::exchange(isArranged, true)) {
             alignBoxes();
             fitScreen();
+            keepFromWheel(*this);
         }
         enterFirst();
     }
@@ -73,13 +92,9 @@ void Form::enterFirst()
 {
     if (focusWidget())
         return;
-    for (QWidget *box = nextInFocusChain(); box != this; box = box->nextInFocusChain()) {
-        if (!(box->focusPolicy() & Qt::TabFocus) || !box->isEnabled() || !box->isVisibleTo(this))
-            continue;
-        if (!qobject_cast<QPushButton *>(box)) // among buttons the default one has the focus
-            box->setFocus(Qt::TabFocusReason);
-        return;
-    }
+    QWidget *const first = reachedFrom(*this, nextInFocusChain()), *const box = typedInFrom(*this, first);
+    if (box != first || !qobject_cast<QPushButton *>(box)) // among buttons the default one has the focus
+        box->setFocus(Qt::TabFocusReason);
 }
 
 QSize Form::sizeHint() const
@@ -227,9 +242,7 @@ bool Form::eventFilter(QObject *object, QEvent *event)
     if (event->type() == QEvent::EnabledChange && control)
         if (QLabel *caption = captionOf(control))
             caption->setEnabled(control->isEnabledTo(control->parentWidget()));
-    // The wheel scrolls; it must not change values in passing.
-    const bool turns = qobject_cast<QComboBox *>(object) || qobject_cast<QAbstractSpinBox *>(object);
-    if (event->type() == QEvent::Wheel && turns && !control->hasFocus()) {
+    if (event->type() == QEvent::Wheel && turnsByWheel(object) && !control->hasFocus()) {
         event->ignore();
         return true;
     }

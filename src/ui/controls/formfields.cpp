@@ -98,6 +98,19 @@ public:
         const int more = qBound(0, maxLength() - Usual, Widest - Usual);
         return QLineEdit::sizeHint() + QSize(more * fontMetrics().horizontalAdvance(u'x'), 0);
     }
+
+protected:
+    // What only a button fills doesn't look like a place to type.
+    void changeEvent(QEvent *event) override
+    {
+        QLineEdit::changeEvent(event);
+        if (event->type() != QEvent::ReadOnlyChange)
+            return;
+        QPalette colors;
+        if (isReadOnly())
+            colors.setColor(QPalette::Base, palette().color(QPalette::Window));
+        setPalette(colors);
+    }
 };
 
 QLineEdit *Form::text(const QString &name, const QString &caption, const Value<QString> &value, int longest)

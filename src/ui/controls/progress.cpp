@@ -2,14 +2,17 @@
 
 #include <QApplication>
 #include <QCloseEvent>
+#include <QElapsedTimer>
 #include <QKeyEvent>
 #include <QLabel>
 #include <QProgressBar>
 #include <QPushButton>
 #include <QScreen>
+#include <QThread>
 #include <QVBoxLayout>
 
 QPointer<TFrmProgress> FrmProgress;
+static bool isUnseen = false; // work that goes on without its window, behind another program
 
 TFrmProgress::TFrmProgress(QWidget *owner)
     : QWidget(owner, Qt::Dialog | Qt::CustomizeWindowHint | Qt::WindowTitleHint | Qt::WindowStaysOnTopHint),
@@ -80,14 +83,42 @@ void TFrmProgress::keyPressEvent(QKeyEvent *event)
 
 void TFrmProgress::closeEvent(QCloseEvent *event)
 {
+    if (event->spontaneous()) { // some window managers put a button for it into the title bar
+        event->ignore();
+        if (btncancela->isVisible())
+            btncancela->click();
+        return;
+    }
     QWidget::closeEvent(event);
     if (event->isAccepted() && FrmProgress == this)
         FrmProgress = nullptr;
 }
 
+// When a dialog closes, the window manager gives the keyboard to the window behind it. If a modal window is open when
+// that is told, the toolkit hands it on to that one and forgets it. When the modal one then closes before it was given
+// the keyboard, no window counts as active: keys arrive, but no shortcuts, menus or dead keys.
+static void awaitKeyboard()
+{
+    QElapsedTimer sinceStart;
+    sinceStart.start();
+    const auto isBetweenWindows = [] {
+        const QWidget *active = QApplication::activeWindow();
+        return QApplication::applicationState() == Qt::ApplicationActive && (!active || !active->isVisible());
+    };
+    while (isBetweenWindows() && sinceStart.elapsed() < 200) {
+        QApplication::processEvents(QEventLoop::ExcludeUserInputEvents);
+        QThread::msleep(1);
+    }
+}
+
 void showProgressWindow(QWidget *owner, const Progress &progress)
 {
     if (!FrmProgress) {
+        // A modal window takes the keyboard, also from another program in which somebody types during a save.
+        isUnseen = !progress.cancellable && QApplication::applicationState() != Qt::ApplicationActive;
+        if (isUnseen)
+            return;
+        awaitKeyboard();
         FrmProgress = new TFrmProgress(owner);
         FrmProgress->show(progress);
         QApplication::processEvents(QEventLoop::ExcludeUserInputEvents); // so that it paints
@@ -98,12 +129,13 @@ void showProgressWindow(QWidget *owner, const Progress &progress)
 
 void hideProgressWindow()
 {
+    isUnseen = false;
     if (FrmProgress)
         FrmProgress->close();
 }
 
 bool progressCancelled()
 {
-    QApplication::processEvents();
+    QApplication::processEvents(isUnseen ? QEventLoop::ExcludeUserInputEvents : QEventLoop::AllEvents);
     return FrmProgress && FrmProgress->Cancelled;
 }

@@ -11,6 +11,8 @@
 #include <QPushButton>
 #include <QTreeView>
 
+#include <utility>
+
 namespace {
 
 QMessageBox::Icon iconOf(MessageKind kind)
@@ -73,6 +75,12 @@ QString toolkitFilter(const QString &filter)
     return filters.join(QLatin1String(";;"));
 }
 
+bool isLetter(const QKeyEvent *key)
+{
+    return !(key->modifiers() & (Qt::AltModifier | Qt::ControlModifier | Qt::MetaModifier)) && !key->text().isEmpty() &&
+           key->text()[0].isPrint();
+}
+
 class QuestionBox : public QMessageBox
 {
 public:
@@ -82,11 +90,30 @@ public:
 protected:
     void keyPressEvent(QKeyEvent *event) override
     {
-        const bool isLetter = !(event->modifiers() & (Qt::AltModifier | Qt::ControlModifier | Qt::MetaModifier)) &&
-                              !event->text().isEmpty() && event->text()[0].isPrint();
-        if (takesLetters || !isLetter)
+        if (takesLetters || !isLetter(event))
             QMessageBox::keyPressEvent(event);
     }
+};
+
+// Who types without looking goes on with the next value: that and the Enter behind it don't close a message.
+class Message : public QMessageBox
+{
+public:
+    using QMessageBox::QMessageBox;
+
+    bool eventFilter(QObject *, QEvent *event) override
+    {
+        if (event->type() != QEvent::KeyPress)
+            return false;
+        const auto *key = static_cast<const QKeyEvent *>(event);
+        if (isLetter(key))
+            return hasTyped = true;
+        const bool isEnter = key->key() == Qt::Key_Return || key->key() == Qt::Key_Enter;
+        return isEnter && std::exchange(hasTyped, false);
+    }
+
+private:
+    bool hasTyped = false;
 };
 
 // The progress window stays on top: what is asked meanwhile must not lie under it.
@@ -125,8 +152,8 @@ void showWhole(QFileDialog &dialog)
 
 void WindowMessages::tell(QWidget *owner, MessageKind kind, const QString &text, const QString &title)
 {
-    QMessageBox box(iconOf(kind), title.isEmpty() ? titleOf(kind) : title, text, QMessageBox::NoButton, inFront(owner));
-    box.addButton(captionOf(Answer::Ok), QMessageBox::AcceptRole);
+    Message box(iconOf(kind), title.isEmpty() ? titleOf(kind) : title, text, QMessageBox::NoButton, inFront(owner));
+    box.addButton(captionOf(Answer::Ok), QMessageBox::AcceptRole)->installEventFilter(&box);
     box.exec();
 }
 

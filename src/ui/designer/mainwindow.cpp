@@ -82,6 +82,7 @@ void TFrmMain::buildPage()
     page->setAcceptDrops(true);
     page->installEventFilter(this);
     fundo->setWidget(page);
+    fundo->setFocusProxy(page); // a click beside the page leaves its keys working
     fundo->viewport()->installEventFilter(this);
 
     HOR = new Ruler(Qt::Horizontal, *page, editor);

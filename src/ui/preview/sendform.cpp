@@ -1,3 +1,4 @@
+#include "controls/refusal.h"
 #include "controls/textrule.h"
 #include "platform/messages.h"
 #include "platform/paths.h"
@@ -102,7 +103,9 @@ void TFrmEnviarEmail::mailFields()
     endLine();
     findChild<QPushButton *>("btnnome")->setToolTip("Selecionar Campo NOME do Arquivo de Dados");
     findChild<QPushButton *>("btnemail")->setToolTip("Selecionar Campo EMAIL do Arquivo de Dados");
-    text("vsubject", "&Subject:", message.subject, 80)->setMinimumWidth(40 * fontMetrics().averageCharWidth());
+    QLineEdit *subject = text("vsubject", "&Subject:", message.subject, 80);
+    subject->setMinimumWidth(40 * fontMetrics().averageCharWidth());
+    subject->setFocus(); // the rest is as in the last mail
     radio("vtipomsg", "Tipo de Mensagem", {"Texto", "Arquivo HTML"}, messageKind, 2);
     beginPanel("textPanel");
     memo("vmessage", "Messa&ge:", message.text);
@@ -188,14 +191,14 @@ Result<> TFrmEnviarEmail::chooseHtml()
     return {};
 }
 
-Result<> TFrmEnviarEmail::checkMail() const
+Result<> TFrmEnviarEmail::checkMail()
 {
     if (mail.mail.message.recipientName.trimmed().isEmpty())
-        return Error{"Nome do Destinatário não foi informado"};
+        return refusalAt(*this, "vnome_dest", "Nome do Destinatário não foi informado");
     if (mail.mail.message.recipientAddress.trimmed().isEmpty())
-        return Error{"Email do Destinatário não foi informado"};
+        return refusalAt(*this, "vemail_dest", "Email do Destinatário não foi informado");
     if (attachment.isEmpty())
-        return Error{"Nome do Arquivo a ser anexado ao E-mail não foi informado"};
+        return refusalAt(*this, "Edit1", "Nome do Arquivo a ser anexado ao E-mail não foi informado");
     return {};
 }
 
@@ -206,17 +209,18 @@ Result<> TFrmEnviarEmail::checkFiles()
     files.prefix = files.prefix.trimmed();
     files.folder = files.folder.trimmed();
     if (files.field.isEmpty())
-        return Error{"Campo para nomear arquivos não foi informado"};
+        return refusalAt(*this, "vtfield", "Campo para nomear arquivos não foi informado");
     if (files.hasPrefix && files.prefix.isEmpty())
-        return Error{"Prefixo para o nome do arquivos não foi informado"};
+        return refusalAt(*this, "VTPREFIXO", "Prefixo para o nome do arquivos não foi informado");
     if (files.byFtp && files.server.transfer.host.trimmed().isEmpty())
-        return Error{"Servidor FTP não foi informado"};
+        return refusalAt(*this, "vhost", "Servidor FTP não foi informado");
     if (files.byFtp && files.server.transfer.user.trimmed().isEmpty())
-        return Error{"Usuário FTP não foi informado"};
+        return refusalAt(*this, "vuser", "Usuário FTP não foi informado");
     if (!files.byFtp && files.folder.isEmpty())
-        return Error{"Pasta para armazenamento dos Arquivos não foi informada"};
+        return refusalAt(*this, "VTPASTA", "Pasta para armazenamento dos Arquivos não foi informada");
     if (image != 2)
-        return Error{"Tipo de Imagem para Exportação de Arquivos disponível somente no formato \"PDF\""};
+        return refusalAt(*this, QStringLiteral("tipoimagem%1").arg(image),
+                         "Tipo de Imagem para Exportação de Arquivos disponível somente no formato \"PDF\"");
     return {};
 }
 
@@ -226,11 +230,11 @@ Result<> TFrmEnviarEmail::store()
     if (auto known = MultiFile ? checkFiles() : checkMail(); !known)
         return known;
     if (auto pages = choice.check("Nenhuma página foi selecionada para Impressão"); !pages)
-        return pages;
+        return refusalAt(*this, "paginaini", pages.error().text);
     if (messageKind == 0)
         mail.htmlFile.clear();
     else if (!QFileInfo(mail.htmlFile).isFile())
-        return Error{"Escolha o arquivo HTML da mensagem"};
+        return refusalAt(*this, "vthml", "Escolha o arquivo HTML da mensagem");
 
     const MailMessage &message = mail.mail.message;
     const bool byDocument = isField(message.recipientName) || isField(message.recipientAddress);

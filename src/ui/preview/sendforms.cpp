@@ -1,6 +1,7 @@
 #include "preview/sendforms.h"
 
 #include "controls/listitems.h"
+#include "controls/refusal.h"
 #include "controls/textrule.h"
 #include "host/exportformats.h"
 #include "platform/messages.h"
@@ -170,13 +171,13 @@ void TFrmEmailset::refresh()
 Result<> TFrmEmailset::check()
 {
     if (mail.account.server.trimmed().isEmpty())
-        return Error{"Servidor de SMTP é obrigatório"};
+        return refusalAt(*this, "vsmtp_server", "Servidor de SMTP é obrigatório");
     if (mail.account.port == 0)
-        return Error{"Port de acesso ao Serviço SMTP é obrigatório"};
+        return refusalAt(*this, "vport", "Port de acesso ao Serviço SMTP é obrigatório");
     if (mail.message.senderAddress.trimmed().isEmpty())
-        return Error{"Email do Remetente é obrigatório"};
+        return refusalAt(*this, "vemail_remet", "Email do Remetente é obrigatório");
     if (mail.message.recipientAddress.trimmed().isEmpty())
-        return Error{"Email do Destinatário é obrigatório"};
+        return refusalAt(*this, "vemail_dest", "Email do Destinatário é obrigatório");
     return {};
 }
 
@@ -207,15 +208,15 @@ Result<> TFrmFtpset::check()
     transfer.host = transfer.host.trimmed();
     transfer.remotePath = transfer.remotePath.trimmed();
     if (transfer.host.isEmpty())
-        return Error{"Nome/Endereço IP do Servidor FTP é obrigatório"};
+        return refusalAt(*this, "vhost", "Nome/Endereço IP do Servidor FTP é obrigatório");
     if (transfer.port == 0)
-        return Error{"Port de acesso ao Serviço FTP é obrigatório"};
+        return refusalAt(*this, "vport", "Port de acesso ao Serviço FTP é obrigatório");
     if (transfer.user.trimmed().isEmpty())
-        return Error{"Nome do usuário é obrigatório"};
+        return refusalAt(*this, "vuser", "Nome do usuário é obrigatório");
     if (transfer.password.isEmpty())
-        return Error{"Senha é obrigatória"};
+        return refusalAt(*this, "vpasswd", "Senha é obrigatória");
     if (transfer.remotePath.isEmpty())
-        return Error{"Nome do Arquivo é obrigatório"};
+        return refusalAt(*this, "vfile", "Nome do Arquivo é obrigatório");
     return {};
 }
 

@@ -88,9 +88,6 @@ void Tfrmeditscript::mask(const char *key, const char *name, const QString &capt
     beginLine(caption);
     QLineEdit *edit = text(QString("vt") + key, {}, reader(key), 20);
     edit->setReadOnly(true);
-    QPalette chosen = edit->palette(); // looks like what can't be typed in
-    chosen.setColor(QPalette::Base, chosen.color(QPalette::Window));
-    edit->setPalette(chosen);
     edit->setFixedWidth(22 * fontMetrics().averageCharWidth());
     button(name, "...", [this, key, ask]() -> Result<> {
         QString mask = values[key];

@@ -384,6 +384,17 @@ void FormTest::windows()
         Answer::Cancel);
     type("n");
     QCOMPARE(windows.ask(nullptr, {.text = "Continuar?", .answers = answers, .safe = Answer::Cancel}), Answer::No);
+    QTimer::singleShot(0, [] {
+        const QWidget *box = QApplication::activeModalWidget();
+        auto *button = box->findChild<QPushButton *>();
+        for (int value = 0; value < 2; ++value) { // the next ones, by somebody who doesn't look
+            QTest::keyClicks(button, "5 o");
+            QTest::keyClick(button, Qt::Key_Return);
+            QVERIFY(box->isVisible());
+        }
+        QTest::keyClick(button, Qt::Key_Return);
+    });
+    windows.warn(nullptr, "Valor inválido");
 }
 
 void FormTest::aNumberIsTypedOver()

@@ -6,6 +6,7 @@
 #include <QAbstractSpinBox>
 #include <QApplication>
 #include <QComboBox>
+#include <QDialog>
 #include <QGroupBox>
 #include <QLabel>
 #include <QLineEdit>
@@ -100,6 +101,13 @@ QStringList faultsOf(const QWidget &form)
                 faults += QStringLiteral("Alt+%1 means %2 and %3").arg(key).arg(accelerators[key], said);
             accelerators[key] = said;
         }
+        const auto *line = qobject_cast<const QLineEdit *>(widget);
+        if (line && line->isReadOnly() && line->hasFrame() &&
+            line->palette().color(QPalette::Base) == form.palette().color(QPalette::Base))
+            faults += "looks like a place to type: " + said;
+        const bool turns = qobject_cast<const QComboBox *>(widget) || qobject_cast<const QAbstractSpinBox *>(widget);
+        if (turns && widget->focusPolicy() == Qt::WheelFocus && qobject_cast<const QDialog *>(&form))
+            faults += "changed by a wheel that passes: " + said;
         if (textOf(widget) == u"..." && widget->toolTip().isEmpty())
             faults += "doesn't say what it chooses: " + said;
         if (cutsText(widget))
@@ -129,6 +137,8 @@ void FormsTest::forms()
     const std::unique_ptr<QWidget> form(allForms()[place].make());
     form->show();
     QVERIFY(QTest::qWaitForWindowExposed(form.get()));
+    const auto *first = qobject_cast<QLineEdit *>(form->focusWidget());
+    QVERIFY2(!first || !first->isReadOnly(), "the keyboard begins where nothing can be typed");
     QCOMPARE(faultsOf(*form).join(u'\n'), QString());
     const QSize size = form->size();
     auto *tabs = form->findChild<QTabWidget *>();

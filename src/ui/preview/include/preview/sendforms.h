@@ -136,7 +136,7 @@ private:
     QLineEdit *fieldBox(const QString &name, const QString &chooser, const QString &title, QString &field);
     Result<> chooseHtml();
     Result<> store();
-    Result<> checkMail() const;
+    Result<> checkMail();
     Result<> checkFiles();
 
     const ProjectContent &project;
