@@ -85,6 +85,14 @@ Result<> moveOutOfMargin(PageEditor &editor)
     });
 }
 
+int hiddenObjects(const PageEditor &editor)
+{
+    const QSize cell = editor.cell();
+    return editor.page().cells() < 2 ? 0 : int(std::ranges::count_if(editor.objects(), [&](const ObjectRecord &object) {
+        return object.left >= cell.width() || object.top >= cell.height();
+    }));
+}
+
 Result<> addPage(PageEditor &editor, PageRecord page)
 {
     ProjectSession &project = editor.project;

@@ -30,7 +30,5 @@ QString unscannable(const QString &typed, const QString &type)
     if (known.symbology == Symbology::Code39 &&
         (value.size() < 3 || value.indexOf(u'*', 1) != value.size() - 1 || !value.startsWith(u'*')))
         return QStringLiteral("Nenhum leitor lê este código: ele começa e termina com um asterisco, como em *ABC-123*");
-    if (known.symbology == Symbology::Ean13 && value.rightJustified(known.length, u'0')[0] != u'7')
-        return QStringLiteral("Nenhum leitor lê este código: as barras só valem para códigos que começam com 7");
     return {};
 }

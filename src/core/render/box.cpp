@@ -100,13 +100,14 @@ void fillBox(const TobBox &box, const BoxPlan &plan, Canvas &canvas)
     canvas.setBrush({});
 }
 
-// Where the lines of the inner grid lie between two sides of the box; nowhere when it would be too dense. The designer
+// Where the lines of the inner grid lie between two sides of the box; nowhere when it would be too dense. The screen
 // shows those that the paper will have room for.
 template <class Place>
 void divide(const RenderState &state, int length, int sides, int ownDepth, int count, Place &&place)
 {
     const int free = length - sides;
-    const int printed = state.DesignMode ? int(qint64(free) * state.MeasureDpi / state.RenderDpiY) : free;
+    const int dpi = state.DesignMode ? state.MeasureDpi : std::max(state.MeasureDpi, state.RenderDpiY);
+    const int printed = int(qint64(free) * dpi / state.RenderDpiY);
     if (count < 2 || printed / count <= 7)
         return;
     int at = sides / 2 - ownDepth / 2;

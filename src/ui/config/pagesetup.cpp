@@ -206,18 +206,29 @@ Result<> TFrmPage::confirmPage()
         name->setFocus();
         return checked;
     }
-    return reposition(postPage(editor));
+    return post();
 }
 
-Result<> TFrmPage::reposition(const Result<QPoint> &moved)
+Result<> TFrmPage::post()
 {
+    const int hiddenBefore = hiddenObjects(editor);
+    const auto moved = postPage(editor);
     if (!moved)
         return moved.error();
-    if (moved->isNull() || editor.objects().empty())
-        return {};
-    const bool all =
-        messages().confirm(this, "Deseja Reposicionar os objetos da página devido as mudanças de margens?");
-    return all ? moveWithMargin(editor, *moved) : moveOutOfMargin(editor);
+    if (!moved->isNull() && !editor.objects().empty()) {
+        const bool all =
+            messages().confirm(this, "Deseja Reposicionar os objetos da página devido as mudanças de margens?");
+        if (auto done = all ? moveWithMargin(editor, *moved) : moveOutOfMargin(editor); !done)
+            return done;
+    }
+    if (const int hidden = hiddenObjects(editor); hidden > hiddenBefore)
+        messages().warn(this,
+                        QStringLiteral("Objetos fora da primeira etiqueta: %1. Eles não aparecem mais no desenho, "
+                                       "mas são impressos sobre as outras etiquetas.\n\n"
+                                       "Para alcançá-los, use as setas do teclado no desenho ou volte a página a "
+                                       "1 x 1 etiqueta.")
+                            .arg(hidden));
+    return {};
 }
 
 static void apply(const PageType &type, PageRecord &page)
@@ -275,10 +286,10 @@ Result<> TFrmPage::applyPageType()
     PageRecord now = editor.page();
     apply(type, now);
     setRow(page, now);
-    auto moved = postPage(editor);
-    if (!moved)
+    auto posted = post();
+    if (!posted)
         page.cancel();
-    return reposition(moved);
+    return posted;
 }
 
 Result<> TFrmPage::changeOrder()

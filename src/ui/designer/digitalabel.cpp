@@ -4,6 +4,7 @@
 #include "window/pagecanvas.h"
 
 #include <QLineEdit>
+#include <QStatusBar>
 #include <QVBoxLayout>
 
 namespace lvdesign {
@@ -28,9 +29,12 @@ std::optional<QString> TFrmDigitaLabel::ask(PageCanvas &page, QPoint at, const Q
     TFrmDigitaLabel box(page.window());
     box.Edit1->setText(text);
     box.move(page.mapToGlobal(page.toWidget(QPointF(at)).toPoint()));
-    if (box.exec() != QDialog::Accepted)
-        return std::nullopt;
-    return box.Edit1->text();
+    // The window behind hears nothing meanwhile, and the hint in the box goes with the first letter.
+    auto *status = page.window()->findChild<QStatusBar *>();
+    status->showMessage("Enter confirma o texto, Esc desiste");
+    const bool isTaken = box.exec() == QDialog::Accepted;
+    status->clearMessage();
+    return isTaken ? std::optional(box.Edit1->text()) : std::nullopt;
 }
 
 } // namespace lvdesign

@@ -13,6 +13,7 @@
 #include "dialogs/texteditors.h"
 #include "editor/contents.h"
 #include "editor/fields.h"
+#include "editor/measureunit.h"
 #include "engine/pagepainter.h"
 #include "platform/paths.h"
 #include "platform/text.h"
@@ -149,6 +150,7 @@ Result<> changeImageStyle(TFrmMain &main)
         return shown.error();
     if (auto asked = ask(TFrmImagem(style, *shown, isFile, main.settings, &main)); !asked)
         return asked;
+    keepMeasureUnit(main.project, main.settings.MeasureUnit);
     return setImageStyle(main.editor, style);
 }
 
@@ -160,6 +162,7 @@ Result<int> insertImage(TFrmMain &main, QPoint at)
     ImageStyle style{.size = {80, 80}, .stretch = 'S', .picture = {}};
     if (auto asked = ask(TFrmImagem(style, *none, false, main.settings, &main)); !asked)
         return asked.error();
+    keepMeasureUnit(main.project, main.settings.MeasureUnit);
     return CreateImageObject(main.editor, at, {.picture = style.picture, .size = style.size, .stretch = style.stretch});
 }
 

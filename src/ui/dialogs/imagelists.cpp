@@ -1,5 +1,6 @@
 #include "dialogs/imagelists.h"
 
+#include "editor/measureunit.h"
 #include "platform/messages.h"
 #include "store/columns.h"
 
@@ -185,17 +186,9 @@ void TFrmImageList::refresh()
     lbdimensao->setText(hasItem ? frame.caption(pixels ? FrameSize::Pixels : FrameSize::Inches) : QString());
 }
 
-// The unit that was chosen here is the project's from now on.
 void TFrmImageList::done(int result)
 {
-    Dataset &row = project.Project;
-    if (!row.isEmpty() && row.integer(PROJECT::ESCALA) != settings.MeasureUnit) {
-        row.set(PROJECT::ESCALA, settings.MeasureUnit);
-        if (row.post())
-            project.Modified = true;
-        else
-            row.cancel();
-    }
+    keepMeasureUnit(project, settings.MeasureUnit);
     Form::done(result);
 }
 

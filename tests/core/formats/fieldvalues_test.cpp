@@ -23,7 +23,7 @@ private slots:
         row("Ean13", "7896012202586", "");
         row("Ean13", "7896012202587", "é 6, e não 7");
         row("Ean13_B", "789601220258", "São 12 algarismos em vez de 13");
-        row("Ean13dv", "590123412345", "começam com 7");
+        row("Ean13dv", "590123412345", "");
         row("Ean13dv", "78960122025X", "O código aceita");
         row("Ean8", "78900226", "");
         row("I25", "12A4", "O código aceita");

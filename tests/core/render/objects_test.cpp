@@ -148,6 +148,7 @@ private slots:
     void grid()
     {
         RenderState state = stateAt(96);
+        state.MeasureDpi = 96;
         TobBox box = boxOf(100, 20);
         const auto rows = [&] {
             RecordingCanvas canvas;
@@ -159,10 +160,9 @@ private slots:
         };
         box.Lines = 3;
         QCOMPARE(rows(), QList<int>()); // too dense
-        state.DesignMode = true;        // what the printer has dots for is shown
-        state.MeasureDpi = 600;
+        state.MeasureDpi = 600;         // what the printer has dots for is shown
         QCOMPARE(rows().size(), 2);
-        state.DesignMode = false;
+        state.MeasureDpi = 96;
         box.Height = 25;
         QCOMPARE(rows(), QList<int>({9, 17}));
         box.Lines = 0;

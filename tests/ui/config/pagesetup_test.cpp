@@ -24,6 +24,7 @@ private slots:
     void labelsInCentimetres();
     void confirmChecksTheName();
     void marginsGrowUnderObjects();
+    void divisionHidesObjects();
     void pagesComeAndGo();
 
 private:
@@ -129,6 +130,24 @@ void PageSetupTest::marginsGrowUnderObjects()
     project.type("VTRIGHTMARGIN", "50");
     project.press("BtnConfirma"); // moves nothing, asks nothing
     QCOMPARE(told->said.size(), 2);
+}
+
+void PageSetupTest::divisionHidesObjects()
+{
+    NewProject project;
+    for (const int place : {20, 600}) {
+        ObjectRecord label;
+        label.type = ObjectKind::Label;
+        label.left = label.top = place;
+        QVERIFY(project.editor.insert(label));
+    }
+    project.type("VTLABELLINES", "2");
+    project.press("BtnConfirma");
+    QCOMPARE(told->said.size(), 1);
+    QVERIFY2(told->said[0].startsWith("Objetos fora da primeira etiqueta: 1."), qPrintable(told->said[0]));
+    project.type("VTLABELLINES", "3"); // no other is hidden now
+    project.press("BtnConfirma");
+    QCOMPARE(told->said.size(), 1);
 }
 
 void PageSetupTest::pagesComeAndGo()

@@ -1,5 +1,7 @@
 #include "allforms.h"
+#include "designer/objectdialogs.h"
 #include "platform/messages.h"
+#include "store/columns.h"
 #include "window/look.h"
 
 #include <QAction>
@@ -300,6 +302,19 @@ private slots:
         });
         QVERIFY(settings().contains("ESERIE2=Sul,"));
         QVERIFY(window->project.Modified);
+    }
+
+    void unitOfAPicture()
+    {
+        open("Label 40,40 40x16 a\n");
+        QTimer::singleShot(0, [] {
+            QWidget *picture = QApplication::activeModalWidget();
+            press(*picture, "vtescala0");
+            press(*picture, "btnconfirma");
+        });
+        window->settings.MeasureUnit = MeasureUnit::Inches;
+        QVERIFY(lvdesign::insertImage(*window, {50, 50}));
+        QCOMPARE(window->project.Project.integer(PROJECT::ESCALA), MeasureUnit::Pixels);
     }
 
     void imageLists()

@@ -14,6 +14,8 @@ Result<QPoint> postPage(PageEditor &editor);
 // Afterwards: the page's objects go with the margin, or only those that it covers now are moved out of it.
 Result<> moveWithMargin(PageEditor &editor, QPoint by);
 Result<> moveOutOfMargin(PageEditor &editor);
+// Objects that a page of several labels prints outside the first one, where the designer doesn't show them.
+int hiddenObjects(const PageEditor &editor);
 
 // A new page behind the others, with its own code and name and otherwise as given; it is shown then.
 Result<> addPage(PageEditor &editor, PageRecord page);

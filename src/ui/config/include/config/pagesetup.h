@@ -27,7 +27,7 @@ private:
     QPushButton *lineButton(const QString &name, const Column (&columns)[3], bool keepsThickness);
 
     Result<> confirmPage();
-    Result<> reposition(const Result<QPoint> &moved);
+    Result<> post(); // and sees to the objects that new margins and labels leave behind
     Result<> newPage();
     Result<> removePage();
     Result<> applyPageType();
