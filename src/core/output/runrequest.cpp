@@ -8,6 +8,7 @@
 #include "platform/printers.h"
 #include "platform/text.h"
 #include "platform/trust.h"
+#include "store/projectsession.h"
 
 #include <QFile>
 #include <QFileInfo>
@@ -521,6 +522,11 @@ QStringList wordsOf(const QString &line)
 
 Result<CommandLine> withDataFileCommand(const QStringList &arguments, const FetchDataFile &fetch)
 {
+    // A project or document alone, as file managers hand it over, is to be seen.
+    if (arguments.size() == 1 && !arguments[0].startsWith(u'-'))
+        if (const ArchiveKind kind = archiveKindOf(arguments[0]);
+            kind == ArchiveKind::Run || kind == ArchiveKind::Document)
+            return CommandLine{{QLatin1String("-P") + arguments[0]}};
     QString path;
     QStringList others = arguments;
     for (qsizetype i = 0; i < arguments.size() && path.isEmpty(); ++i) {

@@ -192,7 +192,13 @@ bool Runtime::hasProject()
     if (!QFileInfo(name).isFile())
         return refuse(QStringLiteral("Arquivo de Projeto %1 não foi localizado").arg(name),
                       QStringLiteral("Arquivo de Projeto nao foi localizado"));
-    const bool isDocument = isDocumentViewer() && archiveKindOf(name) == ArchiveKind::Document;
+    const bool isDocument = archiveKindOf(name) == ArchiveKind::Document;
+    if (isDocument && !isDocumentViewer())
+        return refuse(
+            QStringLiteral("O documento %1 não pode ser aberto: falta a linha Program=%2 em [Viewer], no "
+                           "arquivo %3")
+                .arg(name, programName(), QDir::toNativeSeparators(inProgramFolder("lumivarta.ini"))),
+            QStringLiteral("Documento .qdx precisa de Program=%1 em [Viewer] de lumivarta.ini").arg(programName()));
     if (!isDocument && !sameText(QFileInfo(name).suffix(), u"lvr"))
         return refuse(QStringLiteral("Arquivo de Projeto %1 inválido").arg(name),
                       QStringLiteral("Arquivo de Projeto invalido"));

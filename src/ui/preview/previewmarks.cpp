@@ -113,6 +113,11 @@ Result<> TFrmPreview::FindText(bool NewSearch)
                 centreHit();
             return {};
         }
+        if (from == 0) { // every page was seen
+            host.report(MessageKind::Information,
+                        QStringLiteral("\"%1\" não foi encontrado em nenhuma página").arg(query.text));
+            return {};
+        }
         const QString question = "Fim de Arquivo - Deseja Pesquisar a partir da Primeira Página?";
         if (host.ask({.text = question}) != Answer::Yes)
             return {};

@@ -28,6 +28,8 @@ Result<> TFrmPreview::saveAs()
 
 Result<> TFrmPreview::print()
 {
+    if (hasOtherData())
+        return Error{"O Arquivo de Dados foi alterado. Nada foi impresso: abra-o outra vez e imprima de novo."};
     host.job.DocPageCount = pageCount();
     host.job.DocCurrentPage = CurrentPage;
     (void)printDocument(document, session, printSystem(), askPrintSettings); // it has told what went wrong

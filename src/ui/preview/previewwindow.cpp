@@ -192,9 +192,17 @@ void TFrmPreview::compose(Canvas &canvas)
         trouble = drawn->faultTexts().join(u'\n');
         marks.setPage(drawn->markedRegions, drawn->searchHits);
     } else {
-        trouble = drawn.error().text;
+        trouble = hasOtherData() ? QStringLiteral("O Arquivo de Dados foi alterado. Abra-o outra vez para ver as suas "
+                                                  "páginas.")
+                                 : drawn.error().text;
         marks.setPage({}, {});
     }
+}
+
+bool TFrmPreview::hasOtherData() const
+{
+    const auto &data = document.index().data;
+    return data && data->hasChanged();
 }
 
 // A fault that all pages have is told once, not at every page.

@@ -222,6 +222,10 @@ void RunRequestTest::dataFileCommand_data()
                                       << QStringList{"PRINT", "~"};
     QTest::newRow("too long to be seen") << "@COMMAND@ " + QByteArray(1024, 'x') + "\r\n"
                                          << QStringList{"~"} << QStringList{"~"};
+    for (const char *name : {"nota.lvr", "notas.QDX"})
+        QTest::newRow(name) << line << QStringList{name} << QStringList{QLatin1String("-P") + name};
+    QTest::newRow("a project among others")
+        << QByteArray() << QStringList{"PRINT", "nota.lvr"} << QStringList{"PRINT", "nota.lvr"};
     QTest::newRow("no such file") << line << QStringList{"PRINT", "falta.txt"} << QStringList{"PRINT", "falta.txt"};
 }
 

@@ -188,7 +188,13 @@ void PreviewTest::textSearch()
     });
     script->said.clear();
     press("Item1_7");
-    QCOMPARE(script->said, QStringList{"Fim de Arquivo - Deseja Pesquisar a partir da Primeira Página?"});
+    QCOMPARE(script->said, QStringList{"\"ana\" não foi encontrado em nenhuma página"});
+    press("btnnextpage");
+    script->said.clear();
+    script->answers = {Answer::Yes};
+    press("Item1_8");
+    QCOMPARE(script->said, QStringList({"Fim de Arquivo - Deseja Pesquisar a partir da Primeira Página?",
+                                        "\"ana\" não foi encontrado em nenhuma página"}));
     QVERIFY(preview->shownMarks().hit().isNull());
 
     press("btnzoom75");
@@ -296,6 +302,10 @@ void PreviewTest::dataFileGoes()
     QCoreApplication::processEvents();
     QCOMPARE(next->pos(), place); // or a click on it would open the search
     QCOMPARE(script->said.isEmpty(), !isCut);
+    if (isCut) {
+        press("btnprint");
+        QVERIFY2(script->said.last().contains("Nada foi impresso"), qPrintable(script->said.last()));
+    }
     preview->close();
     QVERIFY(QFile::exists(at("dados.txt")));
 }

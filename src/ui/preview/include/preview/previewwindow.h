@@ -58,6 +58,7 @@ private:
     void UpdateNavigation();
     void drawPage();
     void compose(Canvas &canvas);
+    bool hasOtherData() const; // than when it was opened
     void tellTrouble();
     void paintMarks(QPainter &painter) const;
     double fittingScale() const;
