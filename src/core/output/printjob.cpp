@@ -238,6 +238,25 @@ void tellWhatCameOut(const Host &host, const std::vector<int> &pages, int count,
             (wasStopped ? QStringLiteral(". Confira a ultima folha: ela pode ser de uma pagina seguinte") : QString()));
 }
 
+// The same for whoever has cancelled in a window.
+void tellOperator(Host &host, const std::vector<int> &pages, int count, bool wasStopped)
+{
+    if (!host.run.isInteractive() || stopRequested())
+        return;
+    host.hideProgress();
+    QString told = QStringLiteral("Impressão cancelada. Nada foi impresso.");
+    if (count > 0 && size_t(count) < pages.size())
+        told = QStringLiteral("Impressão cancelada. Foram impressas as páginas %1 a %2; o resto começa na página %3.")
+                   .arg(pages.front() + 1)
+                   .arg(pages[size_t(count) - 1] + 1)
+                   .arg(pages[size_t(count)] + 1);
+    else if (count > 0)
+        told = QStringLiteral("Todas as páginas já tinham sido impressas.");
+    if (count > 0 && wasStopped)
+        told += QStringLiteral("\n\nConfira a última folha: ela pode ser de uma página seguinte.");
+    host.report(MessageKind::Information, told);
+}
+
 void logPages(const RunSteps &steps, PageOutput &output, std::span<const int> pages)
 {
     if (steps.StepLogLevel < 0)
@@ -416,6 +435,8 @@ RunResult printDocument(DocumentRun &document, ProjectSession &session, PrintSys
     if (!settings->masks && !account)
         tellWhatCameOut(host, pages, job.JobPagesDone, !takenBack.empty());
     const bool isWhole = result == RunResult::Complete;
+    if (!settings->masks && !account && cancelled && !isWhole)
+        tellOperator(host, pages, job.JobPagesDone, !takenBack.empty());
     if (!settings->masks && (isWhole || cancelled || job.JobPagesDone > 0)) // else there is nothing to account for
         WriteJobStatistics(host, project.description, job, !isWhole);
     result = worse(result, output.report());

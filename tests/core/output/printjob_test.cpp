@@ -279,9 +279,11 @@ void PrintJobTest::changedData()
     QCOMPARE(*readFile(file), QByteArray("antes"));
 }
 
-// The statistics have what came out.
+// The statistics have what came out, and a window says it.
 void PrintJobTest::cancelled()
 {
+    auto *told = new ScriptedMessages;
+    installMessages(std::unique_ptr<Messages>(told));
     const QString log = home.filePath("trabalhos.txt");
     for (const bool cancels : {false, true}) {
         const auto ask = [&](Host &host, const ProjectLayout &document, PrintSystem &on) {
@@ -290,10 +292,14 @@ void PrintJobTest::cancelled()
         };
         const auto restored = qScopeGuard([this] { isCancelled = false; });
         RecordingPrintSystem system({laser()});
-        QCOMPARE(print(
-                     system, [&](RunParameters &run) { run.LogFileName = log; }, ask),
-                 cancels ? RunResult::Incomplete : RunResult::Complete);
+        const auto wishes = [&](RunParameters &run) {
+            run.LogFileName = log;
+            run.ShowMessages = true;
+        };
+        QCOMPARE(print(system, wishes, ask), cancels ? RunResult::Incomplete : RunResult::Complete);
     }
+    QCOMPARE(told->said, QStringList{"Impressão cancelada. Nada foi impresso."});
+    installMessages(nullptr);
     const QStringList records = linesOf(fromAnsi(*readFile(log)));
     QCOMPARE(records.size(), 2);
     QCOMPARE(records[0].mid(50, 5) + records[0].right(1), QString("00007N"));
