@@ -189,6 +189,7 @@ DocumentRun::Conversion DocumentRun::RunConversion(QString &reason)
         host.job.DataFileName = request.OutputFile;
         for (const QString &loss : std::as_const(conversion.Losses))
             tellLoss(loss);
+        hasMisread = conversion.HasMisread;
         return Conversion::Done;
     }
     reason = result;
@@ -201,7 +202,7 @@ bool DocumentRun::LoadDataFile(bool askValidation)
 {
     RunParameters &run = host.run;
     pages = {};
-    hasLosses = false;
+    hasLosses = hasMisread = false;
     pictures.forget();
     logStep(host.steps, u"P12A INICIO CARREGA DADOS", u"P12A - INICIO DA CARGA DADOS - OK");
     const QString name = host.job.DataFileName;
@@ -258,6 +259,11 @@ bool DocumentRun::LoadDataFile(bool askValidation)
                 QStringLiteral("Dados em UTF-8, com acentos errados. Salve o arquivo como ANSI (Windows-1252)"));
             return false;
         }
+    if (hasMisread && run.ValidateData.value_or(false)) { // each one has been told
+        host.report(MessageKind::Error, QStringLiteral("O script leu valores que não são o que está escrito nos dados"),
+                    QStringLiteral("O script leu valores que nao sao o que esta escrito nos dados"));
+        return false;
+    }
     auto found = indexFile.isEmpty()
                      ? indexDataFile(data, *project, host, run.ValidateData.value_or(false), isConverted)
                      : readIndexFile(indexFile, data, *project, host);

@@ -204,6 +204,103 @@ double ParseDateTimeText(QByteArrayView text, QByteArrayView mask)
     return ParseDateText(text, mask) + timeOf(text, mask, minutes);
 }
 
+namespace {
+
+// Digits that are all 0 or all 9 stand for no value.
+bool saysNothing(QByteArrayView text)
+{
+    char only = '0';
+    bool isFirst = true;
+    for (const char c : text) {
+        if (isDigit(c) && !std::exchange(isFirst, false) && c != only)
+            return false;
+        if (isDigit(c))
+            only = c;
+    }
+    return only == '0' || only == '9';
+}
+
+// "1.234.567", where nothing but whole groups of three digits follows the first point.
+bool partsThousands(QByteArrayView whole, char separator)
+{
+    qsizetype digits = 0;
+    for (qsizetype at = whole.size() - 1; at >= 0; --at) {
+        if (whole[at] == separator) {
+            if (digits != 3)
+                return false;
+            digits = 0;
+        } else if (isDigit(whole[at])) {
+            ++digits;
+        }
+    }
+    return digits >= 1 && digits <= 3;
+}
+
+// The 2 of "120m2" is no digit of the amount. Blanks may part the thousands, and stand beside the comma.
+bool joinsDigits(QByteArrayView text)
+{
+    const auto isBlank = [](char c) { return c == ' ' || c == '\xA0'; };
+    const auto isSeparator = [](char c) { return c == '.' || c == ','; };
+    const auto digitAt = [text](qsizetype at) { return at < text.size() && isDigit(text[at]); };
+    char before = 0; // the last digit or separator
+    for (qsizetype at = 0; at < text.size(); ++at) {
+        const char c = text[at];
+        if (isDigit(c) || isSeparator(c)) {
+            before = before || isDigit(c) ? c : 0;
+            continue;
+        }
+        if (!before)
+            continue;
+        const qsizetype next = std::find_if_not(text.begin() + at, text.end(), isBlank) - text.begin();
+        const bool partsThousand =
+            next == at + 1 && digitAt(next) && digitAt(next + 1) && digitAt(next + 2) && !digitAt(next + 3);
+        if (next == at || !(isSeparator(before) || partsThousand || (next < text.size() && isSeparator(text[next]))))
+            return std::any_of(text.begin() + at, text.end(), isDigit);
+        at = next - 1;
+    }
+    return false;
+}
+
+} // namespace
+
+bool isMisreadInteger(QByteArrayView text, double value)
+{
+    constexpr double LargestExact = 9007199254740992.0;
+    if (value == 0 || std::fabs(value) > LargestExact)
+        return !saysNothing(text);
+    const qsizetype point = text.indexOf('.');
+    const QByteArrayView whole = point < 0 ? text : text.first(point);
+    const bool losesDecimals =
+        point >= 0 && std::ranges::any_of(text.sliced(point), [](char c) { return c >= '1' && c <= '9'; });
+    return losesDecimals || (whole.contains(',') && !partsThousands(whole, ','));
+}
+
+bool isMisreadDecimal(QByteArrayView text, QByteArrayView decimalPoint, double value)
+{
+    if (value == 0)
+        return !saysNothing(text);
+    if (joinsDigits(text))
+        return true;
+    const QByteArrayView sign = decimalPoint.trimmed();
+    const qsizetype point = sign.size() == 1 ? text.indexOf(sign[0]) : -1;
+    const QByteArrayView whole = point < 0 ? text : text.first(point),
+                         part = point < 0 ? QByteArrayView() : text.sliced(point + 1);
+    if (std::fabs(value) >= (part.isEmpty() ? 1e15 : 1e13)) // the cents would be others
+        return true;
+    if (sign.isEmpty())
+        return false;
+    const char other = sign == "," ? '.' : ',';
+    return part.contains(other) || part.contains(sign[0]) || (whole.contains(other) && !partsThousands(whole, other));
+}
+
+bool isMisreadMoment(QByteArrayView text, double value)
+{
+    if (value >= 1)
+        return false;
+    const QByteArray digits = digitsOf(text);
+    return value <= 0 ? !saysNothing(digits) : digits.size() > 8 && !saysNothing(digits.first(8)); // the time alone
+}
+
 double numberOfDigits(QByteArrayView text)
 {
     return decimal(digitsOf(text));

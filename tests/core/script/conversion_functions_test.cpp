@@ -150,6 +150,53 @@ private slots:
         QCOMPARE(conversion.run("WriteLn(Chr(65))"), "<error3>|<9>|Syntaxerror: Function CHR not found ");
     }
 
+    void misreadValues_data()
+    {
+        QTest::addColumn<QString>("function");
+        QTest::addColumn<QString>("text");
+        QTest::addColumn<QString>("told");
+        const auto row = [](const char *function, const char *text, const char *told = "") {
+            QTest::addRow("%s %s", function, text) << function << text << told;
+        };
+        for (const char *text :
+             {"1.234,50", "R$ 1.234.567,89", "-12,5", "12.345", "33,333333333333336", "0,00", "ISENTO"})
+            row("GetFloat", text);
+        row("GetFloat", "1234.50", "foi lido como 123450.00");
+        row("GetFloat", "1,234.50", "foi lido como 1.23");
+        row("GetFloat", "12345678901234567,89", "foi lido como 123456789012346");
+        for (const char *text : {"529982247", "12.00", "4111111111111111"})
+            row("GetNumeric", text);
+        row("GetNumeric", "1.234", "foi lido como 1");
+        row("GetNumeric", "1234,50", "foi lido como 123450");
+        row("GetNumeric", "13010-041", "foi lido como 0");
+        for (const char *text : {"05/01/2027", "00/00/0000", "99999999", "A VISTA"})
+            row("GetDate", text);
+        row("GetDate", "2027-01-05", "não foi lido, e o campo ficou vazio");
+        row("GetDate", "31/02/2027", "não foi lido, e o campo ficou vazio");
+    }
+    // What a script reads as something else is told when it stands in a field, and not while the script tries a line.
+    void misreadValues()
+    {
+        QFETCH(QString, function);
+        QFETCH(QString, text);
+        QFETCH(QString, told);
+        Conversion conversion;
+        conversion.layout += "PAGE=FICHA,N,1,1,1,1,1\nFIELD=FICHA,FLOAT,FLOAT,20,1,2,\n"
+                             "FIELD=FICHA,NUMERIC,NUMERIC,20,1,0,\nFIELD=FICHA,DATE,DATE,8,1,0,\n";
+        conversion.intPar = "FIELDS_SEP=;\nDECIMAL_POINT=,\nDATE_MASK=DD/MM/AAAA";
+        conversion.input = text + '\n';
+        const QString tried = "ReadLn(L); v := " + function + "(L, 1); IF v > 5.0 THEN x := v * 2.0; ";
+        QCOMPARE(conversion.run(tried), "<ok>|");
+        QCOMPARE(conversion.losses, QStringList());
+        const QString field = function.mid(3);
+        QCOMPARE(conversion.run(tried + "FICHA.REC1." + field +
+                                " := v; BeginPage(FICHA); WriteRecord(FICHA, REC1); EndPage(FICHA)"),
+                 "<ok>|");
+        QCOMPARE(conversion.losses.size(), told.isEmpty() ? 0 : 1);
+        const QString start = "FICHA_REC1_" + upper(field) + ": \"" + text + "\" (linha 1 da entrada) " + told;
+        QVERIFY2(told.isEmpty() || conversion.losses[0].startsWith(start), qPrintable(conversion.losses.value(0)));
+    }
+
     void impossibleSettings()
     {
         Conversion conversion;

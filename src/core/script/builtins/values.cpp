@@ -34,25 +34,33 @@ double below(double value)
     return std::floor(value);
 }
 
-ScriptValue strToNumeric(BuiltInHost &, TArgList &args)
+ScriptValue strToNumeric(BuiltInHost &host, TArgList &args)
 {
-    return integerOrZero(ParseIntegerText(args.bytes(0)));
+    const int value = integerOrZero(ParseIntegerText(args.bytes(0)));
+    return readValue(host, args.bytes(0), value, isMisreadInteger(args.bytes(0), value));
 }
-ScriptValue strToFloat(BuiltInHost &, TArgList &args)
+ScriptValue strToFloat(BuiltInHost &host, TArgList &args)
 {
-    return ParseDecimalText(args.bytes(0), ".", 8);
+    const double value = ParseDecimalText(args.bytes(0), ".", 8);
+    return readValue(host, args.bytes(0), value, isMisreadDecimal(args.bytes(0), ".", value));
 }
-ScriptValue strToDate(BuiltInHost &, TArgList &args)
+template <double (*Parse)(QByteArrayView, QByteArrayView)>
+ScriptValue strToMoment(BuiltInHost &host, TArgList &args, const char *mask)
 {
-    return ParseDateText(args.bytes(0), "DD/MM/AAAA");
+    const double value = Parse(args.bytes(0), mask);
+    return readValue(host, args.bytes(0), value, isMisreadMoment(args.bytes(0), value));
 }
-ScriptValue strToTime(BuiltInHost &, TArgList &args)
+ScriptValue strToDate(BuiltInHost &host, TArgList &args)
 {
-    return ParseTimeText(args.bytes(0), "HH:MM:SS");
+    return strToMoment<&ParseDateText>(host, args, "DD/MM/AAAA");
 }
-ScriptValue strToDateTime(BuiltInHost &, TArgList &args)
+ScriptValue strToTime(BuiltInHost &host, TArgList &args)
 {
-    return ParseDateTimeText(args.bytes(0), "DD/MM/AAAA HH:MM:SS");
+    return strToMoment<&ParseTimeText>(host, args, "HH:MM:SS");
+}
+ScriptValue strToDateTime(BuiltInHost &host, TArgList &args)
+{
+    return strToMoment<&ParseDateTimeText>(host, args, "DD/MM/AAAA HH:MM:SS");
 }
 ScriptValue intToFloat(BuiltInHost &, TArgList &args)
 {

@@ -83,20 +83,27 @@ static ScriptValue getString(TextRun &run, TArgList &args)
 
 static ScriptValue getNumeric(TextRun &run, TArgList &args)
 {
-    return ParseIntegerText(valueText(run, args));
+    const QByteArrayView text = valueText(run, args);
+    const double value = ParseIntegerText(text);
+    return readValue(run, text, value, isMisreadInteger(text, value));
 }
 
 static ScriptValue getFloat(TextRun &run, TArgList &args)
 {
     const QByteArrayView text = valueText(run, args);
-    return text.isEmpty() ? 0.0 : ParseDecimalText(text, setting(run.decimalPoint), run.decimals->Value().toInteger());
+    if (text.isEmpty())
+        return 0.0;
+    const QByteArray &point = setting(run.decimalPoint);
+    const double value = ParseDecimalText(text, point, run.decimals->Value().toInteger());
+    return readValue(run, text, value, isMisreadDecimal(text, point, value));
 }
 
 template <double (*Parse)(QByteArrayView, QByteArrayView), TDataItem *TextRun::*Mask>
 static ScriptValue getMoment(TextRun &run, TArgList &args)
 {
     const QByteArrayView text = valueText(run, args);
-    return text.isEmpty() ? 0.0 : Parse(text, setting(run.*Mask));
+    const double value = text.isEmpty() ? 0.0 : Parse(text, setting(run.*Mask));
+    return readValue(run, text, value, isMisreadMoment(text, value));
 }
 
 static ScriptValue retornaNomeArqEntrada(TextRun &run, TArgList &args)

@@ -65,6 +65,8 @@ QString ConversionRun::run()
         outcome = result(error.inScript ? 3 : 4, qMax(0, error.Position), error.text);
     }
     finish();
+    if (outcome.startsWith(u"<ok>"))
+        tellMisreadFields();
     if (const auto closed = output.close(); !closed && outcome.startsWith(u"<ok>")) {
         ErrorText = closed.error().text;
         outcome = result(4, 0, {});
@@ -91,6 +93,36 @@ void ConversionRun::tellLoss(const QString &text, const QString &details)
 {
     Losses += text;
     AppendErrorLog(details.isEmpty() ? text : text + QLatin1String("\r\n") + details);
+}
+
+quint32 ConversionRun::noteMisread(QByteArrayView text)
+{
+    misread[++misreadCount % misread.size()] = {text.trimmed().toByteArray().left(80), countLine->Value().toFloat()};
+    return misreadCount;
+}
+
+void ConversionRun::tellMisread(const DataLayout::Field &field, QByteArrayView written)
+{
+    MisreadField &known = misreadFields[field.variable->Name];
+    if (++known.count > 1)
+        return;
+    const quint32 number = field.variable->Value().misread;
+    const Misread &source = misread[number % misread.size()];
+    const bool isKnown = misreadCount - number < misread.size();
+    known.first =
+        isKnown ? QStringLiteral("\"%1\" (linha %2 da entrada)").arg(fromAnsi(source.text)).arg(source.line, 0, 'f', 0)
+                : QStringLiteral("um valor");
+    const QByteArray value = written.trimmed().toByteArray();
+    known.first += value.isEmpty() ? QStringLiteral(" não foi lido, e o campo ficou vazio")
+                                   : QStringLiteral(" foi lido como ") + fromAnsi(value);
+}
+
+void ConversionRun::tellMisreadFields()
+{
+    hasMisread = !misreadFields.empty();
+    for (const auto &[name, field] : misreadFields)
+        tellLoss(QStringLiteral("%1: %2").arg(name, field.first) +
+                 (field.count > 1 ? QStringLiteral("; e mais %1 valores").arg(field.count - 1) : QString()));
 }
 
 void ConversionRun::fail(const QString &message)

@@ -8,6 +8,9 @@
 
 #include <QCryptographicHash>
 
+#include <array>
+#include <map>
+
 // The state that the functions of a script share while a conversion runs, and the steps that text and SQL runs have
 // in common.
 class ConversionRun : public BuiltInHost
@@ -57,6 +60,10 @@ public:
     qint64 MarkUpCounter = 0; // where the current block of the output began
     TDataItem *countLine = nullptr;
     QStringList Losses;
+    bool hasMisread = false; // values that stand in a field now
+
+    quint32 noteMisread(QByteArrayView text) override;
+    void tellMisread(const DataLayout::Field &field, QByteArrayView written); // when its value was
 
     // The run goes on, but its documents lack something. The details are for the conversion's own log.
     void tellLoss(const QString &text, const QString &details = {});
@@ -84,8 +91,24 @@ protected:
 
 private:
     void defineConstants(const QByteArray &formFeed);
+    void tellMisreadFields();
     QString result(int code, int position, QString message) const;
     void takeValues(); // those of the caller
+
+    // The last texts that were misread. A script that only tries lines has many, and writes none of them.
+    struct Misread
+    {
+        QByteArray text;
+        double line; // of the input
+    };
+    std::array<Misread, 1024> misread;
+    quint32 misreadCount = 0;
+    struct MisreadField
+    {
+        QString first; // what was written there for the first time
+        qint64 count = 0;
+    };
+    std::map<QString, MisreadField> misreadFields;
 
     std::vector<PostalRange> ranges;
     Progress progress;

@@ -73,6 +73,8 @@ static ScriptValue writeRecord(ConversionRun &run, TArgList &args)
             DataLayout::appendValue(lines, field);
             if (isFromClock(field.variable->Value()))
                 noteFromClock(run, run.CurrentPage->name, lines, first, start);
+            if (field.variable->Value().misread)
+                run.tellMisread(field, QByteArrayView(lines).sliced(start));
             // A blank would be read from a barcode as part of its value.
             if (run.layout.formatted() && DataFile::keepAsValues(lines, start) && field.isBarcode)
                 run.fail(QStringLiteral("WriteRecord: o código de barras %1 começa como um comando do arquivo de dados")

@@ -58,7 +58,7 @@ private:
     ClockLines clockLines;
     PictureFiles pictures;
     QString sourceType;
-    bool hasLosses = false;
+    bool hasLosses = false, hasMisread = false;
 };
 
 // Refuses data in UTF-8, whose accents would come out as two letters each.

@@ -45,7 +45,8 @@ public:
     // message, at most 255 characters; "Operation aborted" and "Processamento interrompido pelo operador" in it mean
     // that the operator gave up.
     QString RunScript(const ConversionRequest &request);
-    QStringList Losses; // what the documents of the last run lack although it succeeded
+    QStringList Losses;      // what the documents of the last run lack although it succeeded
+    bool HasMisread = false; // some of it because a text of the input is no value
 
     // Breaks a text into lines that fit a width in 1/96 inch, for MultLineWW.
     TextWrapper WrapText;

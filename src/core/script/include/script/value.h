@@ -76,11 +76,15 @@ public:
     // The date or time of the run is in it: the same script writes another value tomorrow. Whatever is worked out from
     // such a value is so too.
     bool fromClock = false;
+    // A text was read as this value and says something else. BuiltInHost knows it by this number; what is worked out
+    // from the value has none.
+    quint32 misread = 0;
 
 private:
     void copy(const ScriptValue &other)
     {
         fromClock = other.fromClock;
+        misread = other.misread;
         tag = other.tag;
         if (tag < Text)
             bits = other.bits;
@@ -90,6 +94,7 @@ private:
     void take(ScriptValue &other) noexcept
     {
         fromClock = other.fromClock;
+        misread = other.misread;
         tag = other.tag;
         if (tag == Text) {
             new (&string) QByteArray(std::move(other.string));
