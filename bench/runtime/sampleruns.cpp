@@ -41,7 +41,7 @@ struct SampleRun
     double seconds(const QString &lvrun)
     {
         const QString pdf = folder.filePath(QStringLiteral("pages.pdf"));
-        return shortestRun(3, [&] {
+        return shortestRun(1, [&] {
             const auto end = runProgram(lvrun, {QStringLiteral("EXPORT"), QStringLiteral("-P") + archive,
                                                 QStringLiteral("-D") + data, QStringLiteral("-X3"),
                                                 QStringLiteral("-T") + pdf, QStringLiteral("-YS")});
@@ -72,12 +72,13 @@ bool invoiceFigure(const QString &lvrun)
     PagePainter painter(layout, *index, pictures);
     NoOutput canvas;
     const int pages = qMin(3000, index->count());
-    const double composing = shortestRun(3, [&] {
+    const auto compose = [&] {
         for (int page = 0; page < pages; ++page)
             run.isReady = painter.DrawPage(page, PageView(), canvas) && run.isReady;
-    });
-    figureAtLeast("sample invoices into a PDF, beside composing them on one thread",
-                  composing * index->count() / pages / run.seconds(lvrun), 3, "times as fast");
+    };
+    const double times =
+        medianOf(7, [&] { return shortestRun(1, compose) * index->count() / pages / run.seconds(lvrun); });
+    figureAtLeast("sample invoices into a PDF, beside composing them on one thread", times, 3, "times as fast");
     return run.isReady;
 }
 
@@ -94,8 +95,7 @@ bool labelFigure(const QString &lvrun)
         return false;
     constexpr int Times = 500;
     SampleRun with(project, data, Times), simple(plain.path(), data, Times);
-    const double texts = simple.seconds(lvrun);
-    figureAtMost("address labels with their postal barcode, beside the same without", with.seconds(lvrun) / texts, 1.4,
-                 "times as long");
+    const double times = medianOf(15, [&] { return with.seconds(lvrun) / simple.seconds(lvrun); });
+    figureAtMost("address labels with their postal barcode, beside the same without", times, 1.4, "times as long");
     return with.isReady && simple.isReady;
 }
