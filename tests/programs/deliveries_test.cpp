@@ -227,8 +227,17 @@ void DeliveriesTest::answeredAfterKill()
     const QStringList all{"-X3", toCustomers()}, rest = all + QStringList{"-I3"};
     for (const QStringList &command : {all, rest, rest, all})
         lvrun(command);
-    QVERIFY(QFile::remove(sender));
     QCOMPARE(*readFile(at("para.txt")), QByteArray("ana@x.com\nbia@x.com\ncaio@x.com\n"));
+
+    // A server that didn't confirm the mail may have it.
+    init();
+    QVERIFY(replaceFile(sender, "#!/bin/sh\nkill -9 $PPID\nprintf 'O servidor interrompeu a conex\\343o e n\\343o "
+                                "confirmou a mensagem, que pode ter chegado' >\"$1\"\n"));
+    lvrun(all);
+    QVERIFY(QFile::remove(sender));
+    QCOMPARE(lvrun(all), 0);
+    QVERIFY2(log.contains("duas vezes a ana@x.com"), qPrintable(log));
+    QCOMPARE(recipients().size(), 3);
 }
 
 void DeliveriesTest::sameCommandAgain()

@@ -8,7 +8,7 @@
 
 namespace {
 
-constexpr char Start[] = "ENVIO", LastTurn[] = "TODOS", ReachedAll[] = "COMPLETO";
+constexpr char Start[] = "ENVIO", LastTurn[] = "TODOS", End[] = "FIM";
 
 QByteArray numberText(quint64 number)
 {
@@ -60,9 +60,9 @@ QByteArray DeliveryHistory::lastTurnLine(const QDateTime &time)
     return QByteArray("\n") + LastTurn + ' ' + time.toString(Qt::ISODate).toLatin1() + " .\n";
 }
 
-QByteArray DeliveryHistory::reachedAllLine()
+QByteArray DeliveryHistory::endLine()
 {
-    return QByteArray("\n") + ReachedAll + '\n';
+    return QByteArray("\n") + End + '\n';
 }
 
 DeliveryHistory DeliveryHistory::of(const QByteArray &lines)
@@ -82,8 +82,8 @@ DeliveryHistory DeliveryHistory::of(const QByteArray &lines)
             continue;
         else if (line.startsWith(LastTurn) && line.endsWith(" .") && !history.lastTurn.isValid())
             history.lastTurn = QDateTime::fromString(QString::fromLatin1(line.split(' ')[1]), Qt::ISODate);
-        else if (line == ReachedAll)
-            history.reachedAll = true;
+        else if (line == End)
+            history.readEnd();
         else
             history.readDocument(line, ++number);
     }
@@ -113,6 +113,12 @@ void DeliveryHistory::readStart(const QByteArray &line)
     for (size_t place = 0; place < entries.size(); ++place)
         if (entries[place].fate != Fate::Sent)
             left.insert(keyOf(entries[place].document, By::Data), int(place));
+}
+
+void DeliveryHistory::readEnd()
+{
+    hasEnded = true;
+    reachedAll = reachedAll || (folders.size() == 1 && size_t(reached()) == entries.size());
 }
 
 void DeliveryHistory::readDocument(const QByteArray &line, int number)
@@ -280,7 +286,8 @@ std::optional<DeliveryHistory::Memories> DeliveryHistory::goOn(const DeliveryReq
     const bool isSameProject = latest.project == now.project;
     if (reachedAll || (!isLeftFile && (latest.asked != now.asked || isOver(now.time))))
         return {};
-    if (!isLeftFile && lastTurn.isValid() && (!now.pages.isEmpty() || lastTurn.daysTo(now.time) >= DaysAfterLastTurn))
+    if (!isLeftFile && lastTurn.isValid() &&
+        ((!now.pages.isEmpty() && hasEnded) || lastTurn.daysTo(now.time) >= DaysAfterLastTurn))
         return {};
     Memories memories = recall(now.documents, By::Data);
     int same = reachedIn(memories);

@@ -233,10 +233,12 @@ Result<> DeliveryNote::write(const DocumentMark &document, Fate fate)
 
 Result<> DeliveryNote::tellLastTurn()
 {
+    wasLastTurn = true;
     return appendToDisk(file, DeliveryHistory::lastTurnLine(QDateTime::currentDateTime()));
 }
 
-Result<> DeliveryNote::tellReachedAll()
+void DeliveryNote::tellEnd()
 {
-    return isNew ? appendToDisk(file, DeliveryHistory::reachedAllLine()) : Result<>();
+    if (wasLastTurn)
+        (void)appendToDisk(file, DeliveryHistory::endLine()); // else the next start goes on, and finds nothing to send
 }

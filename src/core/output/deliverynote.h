@@ -30,8 +30,8 @@ public:
     Result<> begin(bool goesOn);
 
     Result<> write(const DocumentMark &document, Fate fate);
-    Result<> tellLastTurn();   // the last one who wasn't tried yet is about to be
-    Result<> tellReachedAll(); // at once
+    Result<> tellLastTurn(); // the last one who wasn't tried yet is about to be
+    void tellEnd();
 
 private:
     Result<Earlier> find(const DeliveryRequest &request, const DeliveryHistory::IsMended &isMended,
@@ -44,7 +44,7 @@ private:
     QString file, earlier;
     QStringList others; // notes of the same documents, which learn what goes out
     LockFile lock;
-    bool isNew = false, isEmpty = true;
+    bool isNew = false, isEmpty = true, wasLastTurn = false;
     int underWay = 0; // the page of the document that the note ends with
 };
 

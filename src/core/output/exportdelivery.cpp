@@ -627,7 +627,7 @@ RunResult Export::deliver()
             return ready.error().silent ? RunResult::Incomplete : fail(ready.error().text);
     const QString refusal = sendLeft(documents, folder);
     host.hideProgress();
-    if (note.isOpen() && std::ranges::all_of(documents, [](const Parcel &parcel) { return parcel.fate == Fate::Sent; }))
-        (void)note.tellReachedAll(); // else the next start goes on, and has nothing to send
+    if (note.isOpen() && !cancelled)
+        note.tellEnd();
     return tellOutcome(documents, refusal);
 }

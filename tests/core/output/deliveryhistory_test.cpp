@@ -78,19 +78,20 @@ public:
                 note = &each;
                 known = std::move(memories);
             }
-        const bool isNew = !note;
-        if (isNew)
+        if (!note)
             note = &notes.emplace_back();
         *note += DeliveryHistory::startLine(request, {});
 
         int sent = 0, tried = 0;
-        bool reachedAll = true;
+        const auto last = known ? std::ranges::count(*known, Fate::Sent, &DeliveryHistory::Memory::fate) : 0;
         for (size_t i = 0; i < request.documents.size(); ++i) {
             const DocumentMark &document = request.documents[i];
             if (known && (*known)[i].fate == Fate::Sent)
                 continue;
             if (tried++ == special.stoppedAfter)
                 return sent;
+            if (tried + last == qsizetype(request.documents.size()))
+                *note += DeliveryHistory::lastTurnLine(request.time);
             const bool hasAddress = !start.documents[qsizetype(i)].recipient.isEmpty();
             const Fate fate = !hasAddress ? Fate::Failed : isMended(document) ? Fate::Sent : Fate::HeldBack;
             if (fate == Fate::Sent)
@@ -99,13 +100,9 @@ public:
             else
                 *note += DeliveryHistory::documentLine(document, fate);
             sent += fate == Fate::Sent;
-            reachedAll = reachedAll && fate == Fate::Sent;
         }
-        *note += DeliveryHistory::lastTurnLine(request.time);
-        if (tried == special.stoppedAfter)
-            return sent;
-        if (isNew && reachedAll)
-            *note += DeliveryHistory::reachedAllLine();
+        if (tried != special.stoppedAfter)
+            *note += DeliveryHistory::lastTurnLine(request.time) + DeliveryHistory::endLine();
         return sent;
     }
 
@@ -172,6 +169,10 @@ void DeliveryHistoryTest::everybodyGetsTheirs_data()
     add("new numbers, and another input", {{0, all, 20, {.stoppedAfter = 20}}, {1, people(40, " number"), 40}});
     add("chosen pages are sent each time", {{0, oneLacks, 39, {.pages = "1-"}}, {0, oneLacks, 39, {.pages = "1-"}}});
     add("chosen pages, killed", {{0, all, 20, {.stoppedAfter = 20, .pages = "1-"}}, {0, all, 20, {.pages = "1-"}}});
+    add("chosen pages, killed behind the last one", {{0, all, 40, {.stoppedAfter = 40, .pages = "1-"}},
+                                                     {0, all, 0, {.pages = "1-"}},
+                                                     {0, all, 40, {.pages = "1-"}}});
+    add("killed behind the last mail; next week", {{0, all, 40, {.stoppedAfter = 40}}, {7, all, 40}});
     const Special left{.subject = "2 March", .dataFile = "data.txt 1"},
         later{.subject = "1 May", .dataFile = "data.txt 1"};
     add("a data file that was left behind", {{0, oneLacks, 39, left}, {60, oneLacks, 0, later}, {61, all, 1, later}});

@@ -87,8 +87,8 @@ public:
     static QByteArray startLine(const DeliveryRequest &request, const QString &answerFolder);
     static QByteArray documentLine(const DocumentMark &document, Fate fate);
     static QByteArray resultLine(int page, Fate fate);     // of the document whose own line came last for this page
-    static QByteArray lastTurnLine(const QDateTime &time); // from here on everybody has been tried
-    static QByteArray reachedAllLine();                    // the first start has sent everything
+    static QByteArray lastTurnLine(const QDateTime &time); // the last one who wasn't tried yet is about to be
+    static QByteArray endLine();                           // of a start behind which everybody has had a turn
 
 private:
     struct Entry
@@ -100,6 +100,7 @@ private:
     enum class By { Data, Page };
 
     void readStart(const QByteArray &line);
+    void readEnd();
     void readDocument(const QByteArray &line, int number);
     void remember(const DocumentMark &document, Fate fate, int line);
     void learn(const DocumentMark &document, Fate fate);
@@ -112,7 +113,7 @@ private:
     DeliveryRequest first, latest; // without documents
     std::vector<QString> folders;  // of the starts
     QDateTime lastTurn;
-    bool reachedAll = false;
+    bool hasEnded = false, reachedAll = false; // at once
     std::vector<Entry> entries;
     QHash<int, int> placeOfPage;     // among the entries, in the latest start
     QMultiHash<quint64, int> left;   // what the starts before it couldn't send, by its data
