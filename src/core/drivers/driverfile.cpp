@@ -2,8 +2,8 @@
 
 #include "platform/files.h"
 #include "platform/messages.h"
-#include "platform/paths.h"
 #include "platform/text.h"
+#include "platform/trust.h"
 #include "store/columns.h"
 
 #include <QDir>
@@ -122,8 +122,8 @@ Result<> DriverCatalogue::ExportDriver()
         for (const QString &value : std::as_const(values))
             text += QLatin1String(column.name) + u'=' + value + QStringLiteral("\r\n");
     }
-    const QString folder = inProgramFolder(QStringLiteral("DRIVERS"));
-    if (!QDir().mkpath(folder))
+    const QString folder = commonFolder(QStringLiteral("DRIVERS"));
+    if (!QFileInfo(folder).isDir())
         return Error{QStringLiteral("Não foi possível criar o diretório ") + QDir::toNativeSeparators(folder)};
     const QString path = folder + u'/' + fileNameOf(name), shown = QDir::toNativeSeparators(path);
     if (!replaceFile(path, toAnsi(text)))

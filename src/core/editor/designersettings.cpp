@@ -3,6 +3,7 @@
 #include "platform/files.h"
 #include "platform/paths.h"
 #include "platform/text.h"
+#include "platform/trust.h"
 
 #include <QFileInfo>
 
@@ -17,7 +18,7 @@ const QString AutoSaveFile = QStringLiteral("autosave.ini"), FolderFile = QStrin
 
 QStringList readLines(const QString &name)
 {
-    const auto content = readFile(inProgramFolder(name));
+    const auto content = readFile(fileNamed(name));
     return content ? linesOf(fromAnsi(*content)) : QStringList();
 }
 
@@ -26,7 +27,7 @@ Result<> writeLines(const QString &name, const QStringList &lines)
     QString text;
     for (const QString &line : lines)
         text += line + QStringLiteral("\r\n");
-    return replaceFile(inProgramFolder(name), toAnsi(text));
+    return replaceFile(inUserFolder(name), toAnsi(text));
 }
 
 // The value of a line "NAME=value"; the last line of a name holds.

@@ -5,6 +5,7 @@
 #include "platform/processes.h"
 #include "platform/stop.h"
 #include "platform/text.h"
+#include "platform/trust.h"
 
 #include <QCoreApplication>
 #include <QDeadlineTimer>
@@ -191,20 +192,17 @@ Result<> FetchFileByFtp(Host &host, FtpCommand command)
                  (fetched ? QStringLiteral("o arquivo não chegou") : fetched.error().text)};
 }
 
-static QString silenceMarker()
-{
-    return inProgramFolder(QStringLiteral("emailsilence.txt"));
-}
+static const QString SilenceMarker = QStringLiteral("emailsilence.txt");
 
 bool goesOnSilently()
 {
-    return QFileInfo::exists(silenceMarker());
+    return !filesNamed(SilenceMarker).isEmpty();
 }
 
 void goOnSilently(bool silently)
 {
-    if (!silently)
-        QFile::remove(silenceMarker());
-    else if (!goesOnSilently())
-        (void)replaceFile(silenceMarker(), QByteArray());
+    if (silently && !goesOnSilently())
+        (void)replaceFile(commonFile(SilenceMarker), QByteArray());
+    for (const QString &marker : silently ? QStringList() : filesNamed(SilenceMarker))
+        QFile::remove(marker);
 }

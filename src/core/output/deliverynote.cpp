@@ -17,17 +17,9 @@
 namespace {
 
 // Whoever may write beside the programs may go on with what a colleague has begun.
-void shareAs(const QString &folder, const QString &path, QFile::Permissions which)
-{
-    QFile::setPermissions(path, QFile::permissions(path) | (QFile::permissions(folder) & which));
-}
-
 QString notesFolder()
 {
-    const QString temp = commonTempFolder(), folder = behindLinks(temp + QStringLiteral("/ENVIOS"));
-    if (!QFileInfo::exists(folder) && QDir().mkpath(folder))
-        shareAs(temp, folder, QFile::Permissions(0x7777));
-    return folder;
+    return commonFolder(QStringLiteral("TEMP/ENVIOS"));
 }
 
 // A data file that lies there as it was left needs its note however old it is.
@@ -167,7 +159,6 @@ Result<> DeliveryNote::create()
     lock = std::move(*taken);
     file = path;
     isNew = isEmpty = true;
-    shareAs(folder, file, QFile::ReadGroup | QFile::WriteGroup | QFile::ReadOther | QFile::WriteOther);
     return appendToDisk(file, start);
 }
 

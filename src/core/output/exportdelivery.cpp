@@ -292,7 +292,7 @@ Export::Outcome Export::deliverDocument(const Parcel &parcel, const TempFolder &
     } else {
         mail.message.attachments = *files;
         // A link there may be somebody else's, to a file that he can't read himself.
-        const QFileInfo picture(inProgramFolder(QStringLiteral("TEMP/message.gif")));
+        const QFileInfo picture(fileNamed(QStringLiteral("TEMP/message.gif")));
         if (isHtmlMessage(mail.message.text) && picture.exists() &&
             (!picture.isSymLink() || isTrusted(picture.filePath())))
             mail.message.attachments.prepend(picture.filePath());
@@ -588,7 +588,7 @@ RunResult Export::tellOutcome(const std::vector<Parcel> &documents, const QStrin
                     refusal);
     if (!cancelled)
         text += QStringLiteral("\n\nO motivo está no arquivo \"%1\".")
-                    .arg(QDir::toNativeSeparators(inProgramFolder(QStringLiteral("lvrun.log"))));
+                    .arg(QDir::toNativeSeparators(commonFile(QStringLiteral("lvrun.log"))));
     if (run.isInteractive())
         host.report(MessageKind::Information, text);
     return RunResult::Incomplete;

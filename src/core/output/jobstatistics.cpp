@@ -65,6 +65,6 @@ void WriteJobStatistics(Host &host, const QString &project, const JobRecord &job
         return;
     }
     QFile file(path);
-    if (time.isValid() && file.open(QIODevice::ReadWrite))
+    if (time.isValid() && file.open(QIODevice::ReadWrite | QIODevice::ExistingOnly))
         file.setFileTime(time, QFileDevice::FileModificationTime);
 }

@@ -4,6 +4,7 @@
 #include "platform/log.h"
 #include "platform/paths.h"
 #include "platform/text.h"
+#include "platform/trust.h"
 #include "store/patientprinting.h"
 
 #include <QDir>
@@ -177,7 +178,7 @@ std::optional<PrinterDescription> choosePrinter(Host &host, const ProjectRecord 
         for (const PrinterDescription &printer : printers)
             names += printer.name + QLatin1String("\r\n");
         if (!host.run.isInteractive())
-            (void)appendLocked(inProgramFolder(QStringLiteral("lvrun.log")), toAnsi(names), true);
+            (void)appendLocked(commonFile(QStringLiteral("lvrun.log")), toAnsi(names), true);
         return std::nullopt;
     }
     if (host.run.isInteractive() && !printers.empty()) // none is the usual one

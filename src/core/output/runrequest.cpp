@@ -475,7 +475,7 @@ QString RunRequest::commandFile() const
     case 1:
         return storedPath(project.path(), name);
     case 2:
-        return inProgramFolder(QStringLiteral("TEMP/") + name);
+        return fileNamed(QStringLiteral("TEMP/") + name);
     default:
         return ParamFile;
     }

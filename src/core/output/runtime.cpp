@@ -14,6 +14,7 @@
 #include "platform/processes.h"
 #include "platform/stop.h"
 #include "platform/text.h"
+#include "platform/trust.h"
 #include "previewqueue.h"
 #include "stepmode.h"
 #include "store/columns.h"
@@ -149,7 +150,7 @@ bool Runtime::isPossible()
 // Installations can have their previews made as PDF files.
 void Runtime::choosePreview()
 {
-    const bool asPdf = run.RunMode == 0 && QFileInfo::exists(inProgramFolder(QStringLiteral("pdffiles.inc")));
+    const bool asPdf = run.RunMode == 0 && !filesNamed(QStringLiteral("pdffiles.inc")).isEmpty();
     run.PreviewKind = asPdf ? 2 : 0;
     if (asPdf) {
         run.RunMode = 2;
@@ -303,9 +304,8 @@ bool Runtime::prepare(const QStringList &arguments)
     request.readArguments(asked->words.sliced(asked->fromFile));
     if (!request.refusal.isEmpty())
         return refuseStart(request.refusal);
-    // Who runs scheduled work may have no home, or one that somebody else has used.
-    for (const QFileInfo &folder : {QFileInfo(programFolder()), QFileInfo(inProgramFolder(QStringLiteral("TEMP")))})
-        if ((folder.exists() || folder.filePath() == programFolder()) && !folder.isWritable())
+    for (const QFileInfo &folder : {QFileInfo(programFolder()), QFileInfo(userTempFolder())})
+        if (!folder.isDir() || (folder.filePath() != programFolder() && !folder.isWritable()))
             return refuse(QStringLiteral("Sem permissão na pasta %1: LUMIVARTA_HOME pode indicar outra")
                               .arg(QDir::toNativeSeparators(folder.filePath())));
     tellUnused();
@@ -342,8 +342,7 @@ bool Runtime::prepare(const QStringList &arguments)
         run.LogFileName.clear();
     }
     if (host.steps.StepLogOn && !run.LogFileName.isEmpty())
-        run.LogFileName =
-            programFolder() + QDate::currentDate().toString(QStringLiteral("'/log_lvrun_'ddMMyyyy'.txt'"));
+        run.LogFileName = commonFile(QDate::currentDate().toString(QStringLiteral("'log_lvrun_'ddMMyyyy'.txt'")));
     return true;
 }
 
@@ -476,7 +475,7 @@ void Runtime::logRequest() const
     const auto yes = [](bool value) { return value ? QStringLiteral("TRUE") : QStringLiteral("FALSE"); };
     const QString password = run.SqlPassword.isEmpty() ? QString() : QStringLiteral("***");
     const bool exportsQuietly =
-        run.RunMode == 2 ? host.steps.StepLogOn : QFileInfo::exists(inProgramFolder(QStringLiteral("pdffiles.inc")));
+        run.RunMode == 2 ? host.steps.StepLogOn : !filesNamed(QStringLiteral("pdffiles.inc")).isEmpty();
     const struct
     {
         const char16_t *step, *name;
@@ -590,7 +589,7 @@ RunResult Runtime::inQueue(const std::function<RunResult()> &makePreview)
             messages().fail(
                 host.window(),
                 QStringLiteral("Erro de execução do formulário, para maiores informações verifique o arquivo ") +
-                    QDir::toNativeSeparators(inProgramFolder(QStringLiteral("lvrun.log"))));
+                    QDir::toNativeSeparators(commonFile(QStringLiteral("lvrun.log"))));
     } else if (auto shown = openWithItsProgram(pdf); !shown) {
         messages().fail(host.window(), shown.error().text);
     }

@@ -5,6 +5,7 @@
 #include "platform/paths.h"
 #include "platform/secrets.h"
 #include "platform/text.h"
+#include "platform/trust.h"
 
 #include <QFileInfo>
 
@@ -12,15 +13,17 @@ namespace {
 
 QStringList linesOfFile(const QString &name)
 {
-    const auto text = readFile(inProgramFolder(name));
-    return text ? linesOf(fromAnsi(*text)) : QStringList();
+    for (const QString &file : filesNamed(name)) // else a colleague's server would get this user's documents
+        if (const auto text = isTrusted(file) ? readFile(file) : Result<QByteArray>(Error()))
+            return linesOf(fromAnsi(*text));
+    return {};
 }
 
 Result<> writeLines(const QString &name, QStringList lines)
 {
     for (QString &line : lines)
         line.replace(u'\r', u' ').replace(u'\n', u' ');
-    return replaceFile(inProgramFolder(name), toAnsi(lines.join(QLatin1String("\r\n")) + QLatin1String("\r\n")),
+    return replaceFile(inUserFolder(name), toAnsi(lines.join(QLatin1String("\r\n")) + QLatin1String("\r\n")),
                        Readable::ByOwner);
 }
 

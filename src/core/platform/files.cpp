@@ -32,7 +32,7 @@ QString reasonOf(const QString &why, const char16_t *missing)
         {ENOSPC, u"disco cheio"},   {EFBIG, u"arquivo muito grande"},
         {EACCES, u"sem permissão"}, {EROFS, u"disco protegido"},
         {EISDIR, u"é uma pasta"},   {ENAMETOOLONG, u"nome longo demais"},
-        {ENOENT, missing}};
+        {ENXIO, u"ninguém o lê"},   {ENOENT, missing}};
     for (const auto &[code, text] : reasons)
         if (why == qt_error_string(code))
             return QString::fromUtf16(text);
@@ -164,24 +164,24 @@ Result<> writeInto(const QString &path, QFile &content)
 }
 #endif
 
-// A log in a folder where several people write is written by all of them. In one like /tmp each has his own.
-void shareWithFolder(QFile &file)
+// Without waiting for who reads a pipe. The file is there: not every system lets somebody "make" that of a colleague.
+bool openToAppend(QFile &file)
 {
-#ifndef Q_OS_WIN
-    struct stat folder, own;
-    const QByteArray path = QFile::encodeName(QFileInfo(file).path());
-    if (::stat(path.constData(), &folder) != 0 || (folder.st_mode & S_ISVTX) || ::fstat(file.handle(), &own) != 0)
-        return;
-    const mode_t others =
-        (folder.st_mode & S_IWGRP ? S_IRGRP | S_IWGRP : 0) | (folder.st_mode & S_IWOTH ? S_IROTH | S_IWOTH : 0);
-    if (S_ISREG(own.st_mode) && others != 0)
-        (void)::fchmod(file.handle(), (own.st_mode & 07777) | others);
+#ifdef Q_OS_WIN
+    return file.open(QIODevice::Append | QIODevice::ExistingOnly);
+#else
+    const int handle =
+        ::open(QFile::encodeName(file.fileName()).constData(), O_WRONLY | O_APPEND | O_NONBLOCK | O_NOCTTY | O_CLOEXEC);
+    return handle >= 0 && file.open(handle, QIODevice::WriteOnly, QFile::AutoCloseHandle);
 #endif
 }
 
 Result<> replaceWith(const QString &path, Readable readable, const std::function<Result<>(QIODevice &)> &writer)
 {
-    const QString target = behindLinks(path);
+    const auto reached = behindLinks(path);
+    if (!reached)
+        return cannotWrite(path, reached.error().text);
+    const QString &target = *reached;
     const auto write = [&](auto &file) -> Result<> {
         if (readable == Readable::ByOwner)
             file.setPermissions(QFile::ReadOwner | QFile::WriteOwner);
@@ -191,6 +191,8 @@ Result<> replaceWith(const QString &path, Readable readable, const std::function
             const Error told = cannotWrite(path, file);
             return file.error() == QFileDevice::NoError ? written : told;
         }
+        if (readable == Readable::ByAll)
+            shareWithFolder(file.handle(), target);
         return file.commit() ? Result<>() : cannotWrite(path, file.errorString());
     };
     if (isStream(path)) { // what fails halfway is never sent
@@ -274,13 +276,18 @@ Result<> moveOver(const QString &from, const QString &name)
         return sent;
     }
     // As replaceFile does: a link goes on leading to its file, and who could read the old one can read the new one.
-    const QString to = behindLinks(name);
+    const auto reached = behindLinks(name);
+    if (!reached)
+        return cannotWrite(name, reached.error().text);
+    const QString &to = *reached;
     const QFileInfo old(to);
     // A colleague's file in a common folder is replaced, but not one whose owner himself may not write it.
     if (old.isFile() && !(old.permissions() & QFile::WriteOwner))
         return cannotWrite(name, qt_error_string(EACCES));
     if (old.isFile())
         QFile::setPermissions(from, old.permissions());
+    if (QFile moved(from); moved.open(QIODevice::ReadOnly))
+        shareWithFolder(moved.handle(), to);
     std::error_code failure;
     std::filesystem::rename(nativePath(from), nativePath(to), failure);
     if (!failure)
@@ -348,15 +355,16 @@ Result<> appendLocked(const QString &path, const QByteArray &content, bool creat
 {
     if (!create && !QFile::exists(path))
         return Error{QStringLiteral("O arquivo %1 não existe").arg(QDir::toNativeSeparators(path))};
-    const QString target = behindLinks(path);
-    auto lock = LockFile::take(target, patienceMs);
+    const auto target = behindLinks(path);
+    if (!target)
+        return cannotWrite(path, target.error().text);
+    const bool isPipe = isStream(path); // where short lines arrive whole
+    const auto lock = isPipe ? Result<LockFile>(LockFile()) : LockFile::take(*target, patienceMs);
     if (!lock)
         return lock.error();
-    QFile file(target);
-    if (!file.open(QIODevice::WriteOnly | QIODevice::Append))
-        return cannotWrite(path, file.errorString());
-    if (file.size() == 0)
-        shareWithFolder(file);
+    QFile file(isPipe ? path : *target);
+    if (!openToAppend(file))
+        return cannotWrite(path, qt_error_string());
     if (file.write(content) != content.size() || !file.flush())
         return cannotWrite(path, file);
     return {};

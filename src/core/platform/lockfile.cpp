@@ -1,10 +1,12 @@
 #include "platform/lockfile.h"
 
 #include "platform/files.h"
+#include "platform/trust.h"
 
 #include <QDeadlineTimer>
 #include <QDir>
 #include <QFile>
+#include <QFileInfo>
 #include <QThread>
 
 #ifdef Q_OS_WIN
@@ -57,7 +59,7 @@ Attempt tryLock(const QString &path, LockFile::Place place, bool create, Handle 
 {
     const bool isShared = place == LockFile::SharedFolder;
     // Started programs must not inherit the lock: it would outlive its holder.
-    const int always = O_CLOEXEC | O_NOFOLLOW | (isShared ? O_NONBLOCK : 0);
+    const int always = O_CLOEXEC | O_NOFOLLOW | O_NONBLOCK | O_NOCTTY;
     for (;;) {
         const QByteArray name = QFile::encodeName(path);
         handle = ::open(name.constData(), O_RDWR | always | (create ? O_CREAT : 0), 0666);
@@ -65,20 +67,25 @@ Attempt tryLock(const QString &path, LockFile::Place place, bool create, Handle 
             handle = ::open(name.constData(), O_RDONLY | always);
             errno = EACCES; // or the folder is closed to this user, and not missing
         }
-        // A link is no lock: it would have the file made, and held, wherever it leads.
-        if (handle < 0 && errno == ELOOP && create && ::unlink(name.constData()) == 0)
+        // A link is no lock: it would have the file made, and held, wherever it leads. Nor is a pipe.
+        struct stat file;
+        const bool isPipe = handle >= 0 && ::fstat(handle, &file) == 0 && S_ISFIFO(file.st_mode);
+        if (isPipe)
+            ::close(handle);
+        if ((isPipe || (handle < 0 && errno == ELOOP)) && create && ::unlink(name.constData()) == 0)
             continue;
-        if (handle < 0)
+        if (isPipe || handle < 0)
             return Attempt::Impossible;
         if (isShared && create)
             (void)::fchmod(handle, 0666); // whatever its maker's habits are; the others can't and needn't
+        else if (create && file.st_size == 0)
+            shareWithFolder(handle, path, true);
         if (::flock(handle, LOCK_EX | LOCK_NB) != 0) {
             const bool busy = errno == EWOULDBLOCK || errno == EINTR;
             ::close(handle);
             return busy ? Attempt::Busy : Attempt::Impossible;
         }
         // The file may have been removed or replaced before it was locked: the next one to come would lock another.
-        struct stat file;
         if (::fstat(handle, &file) == 0 && file.st_nlink > 0)
             return Attempt::Taken;
         ::close(handle);
@@ -107,6 +114,8 @@ LockFile &LockFile::operator=(LockFile &&) noexcept = default;
 Result<LockFile> LockFile::take(const QString &path, int patienceMs, Place place)
 {
     const QDeadlineTimer end(patienceMs);
+    if (const auto folder = behindLinks(QFileInfo(path).path()); !folder)
+        return cannotWrite(path, folder.error().text);
     for (;;) {
         Handle handle;
         switch (tryLock(path, place, true, handle)) {

@@ -4,6 +4,7 @@
 #include "platform/numberformat.h"
 #include "platform/paths.h"
 #include "platform/text.h"
+#include "platform/trust.h"
 
 #include <QMutex>
 #include <QRegularExpression>
@@ -21,7 +22,7 @@ qint64 toldCount = 0;
 
 QString logFile()
 {
-    return inProgramFolder(QStringLiteral("lvrun.log"));
+    return commonFile(QStringLiteral("lvrun.log"));
 }
 
 } // namespace

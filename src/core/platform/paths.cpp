@@ -62,9 +62,9 @@ bool copyFolder(const QString &from, const QString &to)
 // a start that is broken off, or two at once, leave no half-filled folder.
 QString ownFolder(const QString &beside)
 {
-    const QString home =
-        QStandardPaths::writableLocation(QStandardPaths::GenericDataLocation) + QLatin1String("/Lumivarta");
-    QDir().mkpath(home);
+    const QString home = homeFolder();
+    QDir().mkpath(QFileInfo(home).path());
+    QDir().mkdir(home, QFile::ReadOwner | QFile::WriteOwner | QFile::ExeOwner);
     if (QFileInfo::exists(home + QLatin1String("/TABLES")))
         return home;
     for (const QString &installed :
@@ -184,7 +184,7 @@ QString projectsFolder()
     const QString name = QStringLiteral("PROJETOS"), beside = inProgramFolder(name);
     return QFileInfo(beside).isDir()
                ? beside
-               : QStandardPaths::writableLocation(QStandardPaths::DocumentsLocation) + u'/' + name;
+               : atHome(QStandardPaths::writableLocation(QStandardPaths::DocumentsLocation)) + u'/' + name;
 }
 
 QString withExtension(const QString &name, QStringView extension)
@@ -216,10 +216,21 @@ bool isPlainFileName(QStringView name)
 
 QString GetTempWorkFolder()
 {
-    for (const QString &folder : namesForUser(commonTempFolder() + QLatin1String("/WDIRTEMP")))
-        if (makeOwnFolder(folder))
+    const QString temp = userTempFolder();
+    for (const char *name : {"/WDIRTEMP", "/WDIRTEMP_1"}) // root may have left the first one
+        if (const QString folder = temp + QLatin1String(name); makeOwnFolder(folder))
             return folder;
-    return programFolder();
+    return userFolder();
+}
+
+QStringList tempWorkFolders()
+{
+    QStringList folders{GetTempWorkFolder()};
+    const QDir common(inProgramFolder(QStringLiteral("TEMP")));
+    for (const QString &name : common.entryList({QStringLiteral("WDIRTEMP*")}, QDir::Dirs | QDir::NoSymLinks))
+        if (const QString old = common.filePath(name); isOwn(old) && !folders.contains(old))
+            folders += old;
+    return folders;
 }
 
 QString MakeTempFileName(const QString &extension)
@@ -237,12 +248,13 @@ QString MakeTempFileName(const QString &extension)
 
 void removeOldTempFiles()
 {
-    const QString folder = GetTempWorkFolder();
-    if (folder == programFolder()) // with files of other kinds
-        return;
+    QFileInfoList files;
+    for (const QString &folder : tempWorkFolders())
+        if (folder != userFolder()) // with files of other kinds
+            files += QDir(folder).entryInfoList({QStringLiteral("LV_*_*")},
+                                                QDir::Files | QDir::Dirs | QDir::Hidden | QDir::NoSymLinks);
     const QDateTime now = QDateTime::currentDateTime();
-    for (const QFileInfo &file : QDir(folder).entryInfoList(
-             {QStringLiteral("LV_*_*")}, QDir::Files | QDir::Dirs | QDir::Hidden | QDir::NoSymLinks)) {
+    for (const QFileInfo &file : std::as_const(files)) {
         if (file.isDir()) {
             TempFolder::removeLeft(file.filePath());
             continue;

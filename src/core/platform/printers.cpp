@@ -124,14 +124,12 @@ private:
         const PrintTicket &ticket = pdfJobs[size_t(job - FirstPdfJob)];
         if (!ticket.outputFile.isEmpty())
             return ticket.outputFile;
-        QString folder = commonFolder(QStringLiteral("PDF"));
-        if (QFileInfo::exists(folder) && !QFileInfo(folder).isWritable()) // somebody made it for himself alone
-            folder = namesForUser(folder).last();
-        QDir().mkpath(folder);
-        const QString base = folder + u'/' + nameFrom(ticket.title);
+        const QString base = commonFolder(QStringLiteral("PDF")) + u'/' + nameFrom(ticket.title);
         QFile file(base + QLatin1String(".pdf"));
         for (int copy = 2; !file.open(QIODevice::WriteOnly | QIODevice::NewOnly) && file.exists(); ++copy)
             file.setFileName(base + QStringLiteral(" (%1).pdf").arg(copy));
+        if (file.isOpen())
+            shareWithFolder(file.handle(), file.fileName());
         return file.fileName();
     }
 

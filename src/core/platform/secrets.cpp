@@ -1,7 +1,10 @@
 #include "platform/secrets.h"
 
+#include "platform/trust.h"
+
 #include <QDir>
 #include <QFile>
+#include <QFileInfo>
 #include <QMessageAuthenticationCode>
 #include <QRandomGenerator>
 #include <QStandardPaths>
@@ -23,9 +26,10 @@ QByteArray randomBytes(qsizetype count)
 // Made once for each user; empty when it can neither be read nor made.
 QByteArray userKey()
 {
-    const QString folder = QStandardPaths::writableLocation(QStandardPaths::GenericConfigLocation);
+    const QString folder = atHome(QStandardPaths::writableLocation(QStandardPaths::GenericConfigLocation));
     QFile file(folder + QLatin1String("/lumivarta.key"));
-    if (!file.exists() && QDir().mkpath(folder) &&
+    const bool isOthers = file.exists() && !QFileInfo(file).isReadable(); // root has been here
+    if ((!file.exists() || (isOthers && file.remove())) && QDir().mkpath(folder) &&
         file.open(QIODevice::WriteOnly | QIODevice::NewOnly, QFile::ReadOwner | QFile::WriteOwner)) {
         file.write(randomBytes(KeyLength));
         file.close();

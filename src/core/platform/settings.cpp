@@ -1,22 +1,32 @@
 #include "platform/settings.h"
 
-#include "platform/paths.h"
 #include "platform/trust.h"
 
 #include <QSettings>
 
 namespace {
 
-QSettings opened()
+const QString Name = QStringLiteral("lumivarta.ini");
+
+QVariant valueOf(const QString &key)
 {
-    return QSettings(behindLinks(inProgramFolder(QStringLiteral("lumivarta.ini"))), QSettings::IniFormat);
+    QVariant value;
+    for (const QString &file : filesNamed(Name))
+        if (!value.isValid())
+            value = QSettings(file, QSettings::IniFormat).value(key);
+    return value;
+}
+
+void change(const QString &key, const QVariant &value)
+{
+    QSettings(inUserFolder(Name), QSettings::IniFormat).setValue(key, value);
 }
 
 } // namespace
 
 QString Settings::text(const QString &key, const QString &fallback)
 {
-    const QVariant value = opened().value(key);
+    const QVariant value = valueOf(key);
     // The file's format splits an unquoted text with commas, as a person may write it, into a list.
     if (value.typeId() == QMetaType::QStringList)
         return value.toStringList().join(QLatin1String(", "));
@@ -25,15 +35,17 @@ QString Settings::text(const QString &key, const QString &fallback)
 
 void Settings::setText(const QString &key, const QString &value)
 {
-    opened().setValue(key, value);
+    change(key, value);
 }
 
 void Settings::remove(const QString &key)
 {
-    opened().remove(key);
+    QSettings(inUserFolder(Name), QSettings::IniFormat).remove(key);
+    if (contains(key)) // for everybody
+        change(key, QString());
 }
 
 bool Settings::contains(const QString &key)
 {
-    return opened().contains(key);
+    return valueOf(key).isValid();
 }

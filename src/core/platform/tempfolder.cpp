@@ -56,8 +56,11 @@ bool TempFolder::isUnanswered() const
 // A note names the folder, and may have been written by anybody.
 static QString leftFolder(const QString &name)
 {
-    return isPlainFileName(name) && name.startsWith(QLatin1String("LV_")) ? GetTempWorkFolder() + u'/' + name
-                                                                          : QString();
+    if (isPlainFileName(name) && name.startsWith(QLatin1String("LV_")))
+        for (const QString &folder : tempWorkFolders())
+            if (const QString left = folder + u'/' + name; QFileInfo(left).isDir())
+                return left;
+    return {};
 }
 
 QString TempFolder::lastAnswer(const QString &name, const std::function<bool()> &givenUp)

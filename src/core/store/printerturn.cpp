@@ -52,11 +52,11 @@ bool cancelRun(PrintSystem &system, const QString &file, bool onlyHeld = true, s
 
 void cancelKilledRuns(PrintSystem &system)
 {
-    const QString temp = inProgramFolder(QStringLiteral("TEMP")) + u'/';
-    for (const QString &name : filesIn(temp, QStringLiteral("PRINTER_*") + LockEnd))
-        if (isOwn(temp + name)) // the print service lets nobody cancel the jobs of another user
-            if (const auto lock = LockFile::take(temp + name); lock && cancelRun(system, temp + name))
-                QFile::remove(temp + name);
+    for (const QString &temp : tempFolders())
+        for (const QString &name : filesIn(temp, QStringLiteral("PRINTER_*") + LockEnd))
+            if (const QString file = temp + u'/' + name; isOwn(file)) // nobody may cancel the jobs of another user
+                if (const auto lock = LockFile::take(file); lock && cancelRun(system, file))
+                    QFile::remove(file);
 }
 
 } // namespace
@@ -73,7 +73,7 @@ PrinterTurn::~PrinterTurn()
 
 Result<> PrinterTurn::take(const QString &name, const std::function<bool()> &givenUp)
 {
-    const QString temp = commonTempFolder();
+    const QString temp = userTempFolder();
     if (!QFileInfo(temp).isWritable())
         return Error{QStringLiteral("A pasta %1 não pode ser gravada").arg(QDir::toNativeSeparators(temp))};
     printer = name;
@@ -118,13 +118,12 @@ std::vector<int> PrinterTurn::takeBack()
 void PrinterTurn::clearUp(PrintSystem &system)
 {
     cancelKilledRuns(system);
-    const QString documents = GetTempWorkFolder() + u'/';
-    for (const QString &name : filesIn(documents, QStringLiteral("LV_*") + LockEnd)) {
-        if (const auto lock = LockFile::take(documents + name)) {
-            QFile::remove(documents + name.chopped(LockEnd.size()));
-            QFile::remove(documents + name);
-        }
-    }
+    for (const QString &folder : tempWorkFolders())
+        for (const QString &name : filesIn(folder, QStringLiteral("LV_*") + LockEnd))
+            if (const QString file = folder + u'/' + name; const auto lock = LockFile::take(file)) {
+                QFile::remove(file.chopped(LockEnd.size()));
+                QFile::remove(file);
+            }
 }
 
 Result<> DataFileTurn::take(const QString &dataFile)

@@ -16,7 +16,7 @@ constexpr int PatienceMs = 400;
 
 QString runLogFile(int number)
 {
-    return inProgramFolder(QStringLiteral("lvrun_%1.log").arg(number));
+    return commonFile(QStringLiteral("lvrun_%1.log").arg(number));
 }
 
 // Empty when nobody wants creation logs: their folder is made by the administrator.
@@ -25,10 +25,15 @@ QString creationLogFile(int number)
     const QString folder = QStringLiteral("TEMP/CREALOG");
     if (!QFileInfo::exists(inProgramFolder(folder)))
         return {};
-    const QString today = commonFolder(folder + u'/' + QDate::currentDate().toString(QStringLiteral("yyyyMMdd")));
-    if (!QFileInfo::exists(today))
-        return {};
-    return today + QStringLiteral("/%1.log").arg(number, 5, 10, QChar(u'0'));
+    const QString today = folder + u'/' + QDate::currentDate().toString(QStringLiteral("yyyyMMdd"));
+    (void)commonFolder(today);
+    return commonFile(today + QStringLiteral("/%1.log").arg(number, 5, 10, QChar(u'0')));
+}
+
+void emptyLog(const QString &file)
+{
+    if (!isStream(file)) // a pipe would wait for its reader
+        (void)replaceFile(file, QByteArray());
 }
 
 int jobNumber(const QString &argument)
@@ -63,13 +68,13 @@ ProgramSwitches startProgramLogs(const QStringList &arguments)
         }
     }
     if (found.RunLogNumber != -1)
-        (void)replaceFile(runLogFile(found.RunLogNumber), QByteArray());
+        emptyLog(runLogFile(found.RunLogNumber));
     if (found.CreationLogNumber != -1) {
         const QString file = creationLogFile(found.CreationLogNumber);
         if (file.isEmpty())
             found.CreationLogNumber = -1;
         else
-            (void)replaceFile(file, QByteArray());
+            emptyLog(file);
     }
 
     const QString start =

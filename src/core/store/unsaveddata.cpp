@@ -15,8 +15,6 @@
 
 namespace {
 
-// In TEMP itself: a folder made by one user would be closed to the others of an installation. The files are their
-// user's alone.
 const QString Start = QStringLiteral("DIGITADO_"), NoteEnd = QStringLiteral(".nota"), DataEnd = QStringLiteral(".txt");
 
 QString noteOf(const QString &workFolder)
@@ -81,12 +79,12 @@ Result<> UnsavedData::putAside(const QString &workFolder)
 
 QList<UnsavedData> UnsavedData::of(const QString &archive)
 {
-    const QString temp = inProgramFolder(QStringLiteral("TEMP"));
     QList<UnsavedData> found;
-    for (const QString &name : filesIn(temp, Start + u'*' + NoteEnd))
-        if (const auto data = isOwn(temp + u'/' + name) ? readNote(temp + u'/' + name) : std::nullopt;
-            data && QFileInfo::exists(data->file) && sameFile(data->archive, archive))
-            found += *data;
+    for (const QString &temp : tempFolders())
+        for (const QString &name : filesIn(temp, Start + u'*' + NoteEnd))
+            if (const auto data = isOwn(temp + u'/' + name) ? readNote(temp + u'/' + name) : std::nullopt;
+                data && QFileInfo::exists(data->file) && sameFile(data->archive, archive))
+                found += *data;
     std::ranges::sort(found, std::greater(), &UnsavedData::typed);
     return found;
 }

@@ -63,7 +63,7 @@ WorkFolder::WorkFolder(WorkFolder &&other) noexcept
 
 Result<WorkFolder> WorkFolder::take(const QString &suffix)
 {
-    const QString temp = commonTempFolder();
+    const QString temp = userTempFolder();
     if (!QFileInfo(temp).isWritable())
         return Error{QStringLiteral("A pasta %1 não pode ser gravada").arg(QDir::toNativeSeparators(temp))};
 
@@ -76,21 +76,15 @@ Result<WorkFolder> WorkFolder::take(const QString &suffix)
 
     const int patienceMs = suffix.isEmpty() ? 0 : 2000; // there is no other one
     for (const QString &candidate : candidates) {
-        for (const QString &path : namesForUser(candidate)) {
-            auto lock = lockOf(path, patienceMs);
-            // A number that is taken leaves others; a name that a caller gave is taken only by this user's own run.
-            if (!lock && LockFile::isHeld(path + LockEnd) && (suffix.isEmpty() || isOwn(path)))
-                break;
-            // What somebody left behind can be removed by him alone.
-            if (lock && makeAnew(path)) {
-                WorkFolder taken;
-                taken.folder = path;
-                taken.lock = std::move(*lock);
-                return taken;
-            }
-            if (lock)
-                QFile::remove(path + LockEnd);
+        auto lock = lockOf(candidate, patienceMs);
+        if (lock && makeAnew(candidate)) {
+            WorkFolder taken;
+            taken.folder = candidate;
+            taken.lock = std::move(*lock);
+            return taken;
         }
+        if (lock)
+            QFile::remove(candidate + LockEnd);
     }
     return Error{suffix.isEmpty()
                      ? QStringLiteral("Excedido o número máximo de Projetos Abertos Simultaneamente")
@@ -108,13 +102,17 @@ void WorkFolder::release()
 
 void WorkFolder::sweep()
 {
-    const QDir temp(inProgramFolder(QStringLiteral("TEMP")));
-    for (QString name : temp.entryList({QStringLiteral("DIRTEMP*"), QStringLiteral("_DIRTEMP*")},
-                                       QDir::AllEntries | QDir::System)) { // also links that lead nowhere
-        if (name.endsWith(LockEnd))
-            name.chop(LockEnd.size());
-        if (const auto lock = lockOf(temp.filePath(name)))
-            removeFolder(temp.filePath(name));
+    for (const QString &folder : tempFolders()) {
+        const QDir temp(folder);
+        for (QString name : temp.entryList({QStringLiteral("DIRTEMP*"), QStringLiteral("_DIRTEMP*")},
+                                           QDir::AllEntries | QDir::System)) { // also links that lead nowhere
+            if (!isOwn(temp.filePath(name)))
+                continue;
+            if (name.endsWith(LockEnd))
+                name.chop(LockEnd.size());
+            if (const auto lock = lockOf(temp.filePath(name)))
+                removeFolder(temp.filePath(name));
+        }
     }
     removeOldTempFiles();
 }

@@ -8,6 +8,7 @@
 #include "platform/files.h"
 #include "platform/paths.h"
 #include "platform/text.h"
+#include "platform/trust.h"
 #include "preview/sendforms.h"
 #include "store/columns.h"
 
@@ -21,10 +22,10 @@ namespace {
 
 const QString Recent = "Filler", Title = "Arquivo de Projeto (.lvf)", Filter = "*.lvf|*.lvf";
 
-// Stands in the program folder while the window was left in its normal size.
+// Stands there while the window was left in its normal size.
 QString normalMarker()
 {
-    return inProgramFolder("TABLES/lvfnormal.inc");
+    return inUserFolder("TABLES/lvfnormal.inc");
 }
 
 QString usualFolder()

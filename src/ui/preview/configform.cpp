@@ -1,7 +1,7 @@
 #include "controls/listitems.h"
 #include "platform/files.h"
 #include "platform/messages.h"
-#include "platform/paths.h"
+#include "platform/trust.h"
 #include "preview/runtimeforms.h"
 #include "printing/paperdialogs.h"
 #include "printing/traydialogs.h"
@@ -147,15 +147,17 @@ void TFrmConfigForm::store()
 
 TFrmConfigurarPreview::TFrmConfigurarPreview(QWidget *owner) : Form("Configurar Preview", owner)
 {
-    const QString marker = inProgramFolder("pdffiles.inc");
-    asPdf = QFileInfo::exists(marker);
+    const QString marker = "pdffiles.inc";
+    asPdf = !filesNamed(marker).isEmpty();
     radio("RadioGroup1", "Utilitário para Preview", {"Interface do Lumivarta", "PDF Files"},
           coded<bool>(asPdf, {false, true}));
     confirm("Button1", "Con&Firma", [this, marker]() -> Result<> {
+        const QStringList files = filesNamed(marker);
         if (asPdf)
-            return replaceFile(marker, QByteArray());
-        if (QFileInfo::exists(marker) && !QFile::remove(marker))
-            return cannotWrite(marker, qt_error_string());
+            return files.isEmpty() ? replaceFile(commonFile(marker), QByteArray()) : Result<>();
+        for (const QString &file : files)
+            if (!QFile::remove(file))
+                return cannotWrite(file, qt_error_string());
         return {};
     });
     cancel("Button2", "&Cancela");

@@ -1,9 +1,9 @@
 #include "preview/previewwindow.h"
 
 #include "platform/files.h"
-#include "platform/paths.h"
 #include "platform/rounding.h"
 #include "platform/text.h"
+#include "platform/trust.h"
 #include "preview/searchforms.h"
 #include "previewcommands.h"
 #include "window/look.h"
@@ -23,14 +23,11 @@ namespace {
 
 constexpr int ScreenDpi = 96, Shadow = 6;
 
-QString zoomFile()
-{
-    return inProgramFolder("vlastzoom.ini");
-}
+const QString ZoomFile = "vlastzoom.ini";
 
 int rememberedZoom()
 {
-    const auto text = readFile(zoomFile());
+    const auto text = readFile(fileNamed(ZoomFile));
     const int code = text ? intOr(fromAnsi(*text).section(u'\n', 0, 0), 100) : 100;
     return QList<int>{25, 50, 75, 100, 125, TFrmPreview::Fitted}.contains(code) ? code : 100;
 }
@@ -248,7 +245,7 @@ void TFrmPreview::closeEvent(QCloseEvent *event)
 {
     event->accept();
     if (ZoomCode != ShownZoom)
-        (void)replaceFile(zoomFile(), toAnsi(QString::number(ZoomCode) + QLatin1String("\r\n")));
+        (void)replaceFile(inUserFolder(ZoomFile), toAnsi(QString::number(ZoomCode) + QLatin1String("\r\n")));
     if (!asked.DoneFile.isEmpty())
         QFile::remove(asked.DoneFile);
     // Another file may have taken its name meanwhile.

@@ -33,7 +33,6 @@ private slots:
     void pipes_data();
     void pipes();
     void locks();
-    void othersInTheProgramFolder();
     void logsOfStrangers_data();
     void logsOfStrangers();
     void errorLog();
@@ -203,46 +202,6 @@ void FilesTest::locks()
     QVERIFY(!LockFile::isHeld(at("x.lock")));
     child.kill();
     child.waitForFinished();
-}
-
-// Whoever writes into a common folder of the programs can put links there, and programs.
-void FilesTest::othersInTheProgramFolder()
-{
-    if (::geteuid() != 0)
-        QSKIP("only root can give files to somebody else");
-    const auto toOther = [this](const QString &name) {
-        return ::lchown(QFile::encodeName(at(name)).constData(), 54321, 54321) == 0;
-    };
-    const auto link = [this](const QString &name) {
-        QFile::remove(at(name));
-        return QFile::link(at("mine.txt"), at(name));
-    };
-    QVERIFY(replaceFile(at("mine.txt"), "mine"));
-    for (const char *name : {"lvrun.log", "lumivarta.ini", "x.lock"})
-        QVERIFY2(link(name) && toOther(name), name);
-    QVERIFY(WriteErrorLog("a.lvr", "mensagem"));
-    Settings::setText("A/B", "c");
-    QVERIFY(LockFile::take(at("x.lock")));
-    QCOMPARE(*readFile(at("mine.txt")), QByteArray("mine"));
-    QVERIFY(readFile(at("lvrun.log"))->contains("mensagem"));
-    QCOMPARE(Settings::text("A/B"), QStringLiteral("c"));
-    QVERIFY(link("lvrun.log")); // the user's own leads where he wants it
-    QVERIFY(WriteErrorLog("a.lvr", "mensagem"));
-    QVERIFY(readFile(at("mine.txt"))->contains("mensagem"));
-
-    QVERIFY(replaceFile(at("lv_proprio"), "#!/bin/sh\n"));
-    QVERIFY(QFile::setPermissions(at("lv_proprio"), QFile::ReadOwner | QFile::ExeOwner | QFile::ExeOther));
-    QCOMPARE(findProgram("lv_proprio.exe"), at("lv_proprio"));
-    QVERIFY(toOther("lv_proprio"));
-    QCOMPARE(findProgram("lv_proprio.exe"), QString());
-    QVERIFY(::chown(QFile::encodeName(home->path()).constData(), 54321, 54321) == 0); // he keeps the installation
-    QCOMPARE(findProgram("lv_proprio.exe"), at("lv_proprio"));
-    QVERIFY(::chown(QFile::encodeName(home->path()).constData(), 0, 0) == 0);
-
-    QVERIFY(QDir().mkpath(at("TEMP/WDIRTEMP")) && toOther("TEMP/WDIRTEMP"));
-    const QString own = GetTempWorkFolder();
-    QCOMPARE(own, at("TEMP/WDIRTEMP_0"));
-    QCOMPARE(QFile::permissions(own) & (QFile::ReadGroup | QFile::ReadOther), QFile::Permissions());
 }
 
 void FilesTest::logsOfStrangers_data()

@@ -1,6 +1,7 @@
 #include "conversionfixture.h"
 #include "platform/tablefile.h"
 #include "platform/tabletext.h"
+#include "platform/trust.h"
 #include "script/sqlsession.h"
 
 #include <QDir>
@@ -203,6 +204,22 @@ private slots:
         QVERIFY(!missing);
         for (const QString &file : {base.file("conexoes.ini"), beside})
             QVERIFY2(missing.error().text.contains(file), qPrintable(missing.error().text));
+    }
+
+    // In an installation of several users each may set some of it himself.
+    void settingsOfOneUser()
+    {
+        Database base(orders());
+        qputenv("HOME", QFile::encodeName(base.file("casa")));
+        const QString programs = base.file("comum");
+        QVERIFY(QDir().mkpath(programs) && QDir().mkpath(base.file("casa")));
+        QVERIFY(QFile::setPermissions(programs, QFile::Permissions(0x7777)));
+        setProgramFolder(programs);
+        QVERIFY(replaceFile(programs + "/conexoes.ini", "[LOJA]\nDRIVER=SQLITE\nDATABASE=nada.sqlite\n"));
+        const auto connect = [] { return SqlSession().ConnectDatabase({}, {}, "LOJA"); };
+        QVERIFY(!connect());
+        QVERIFY(replaceFile(inUserFolder("conexoes.ini"), "[LOJA]\nDATABASE=" + base.file("teste.sqlite").toUtf8()));
+        QVERIFY(connect());
     }
 
     void otherDatabases_data()

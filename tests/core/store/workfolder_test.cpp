@@ -42,7 +42,8 @@ private slots:
     void killedProgramBlocksNobody();
     void twentyAtMost();
     void sweepLeavesWhatIsHeld();
-    void othersInTheSameFolder();
+    void linksToElsewhere();
+    void leftByOlderVersions();
     void typedDataOutliveAKill();
     void ownFolderStaysInside();
 
@@ -100,8 +101,8 @@ void WorkFolderTest::sweepLeavesWhatIsHeld()
     QVERIFY(!QFileInfo::exists(home->filePath("TEMP/DIRTEMP07")));
 }
 
-// A link is removed and leads nobody anywhere; what others left behind stays, and costs no number.
-void WorkFolderTest::othersInTheSameFolder()
+// A link is removed and leads nobody anywhere.
+void WorkFolderTest::linksToElsewhere()
 {
     const QDir temp(home->filePath("TEMP")), documents(home->filePath("documentos"));
     QVERIFY(temp.mkpath(".") && documents.mkpath("contratos"));
@@ -118,25 +119,29 @@ void WorkFolderTest::othersInTheSameFolder()
         QVERIFY(QDir(taken->path()).removeRecursively() && link("DIRTEMP01"));
     }
     QVERIFY(isWhole());
+}
 
-    if (::geteuid() != 0)
-        QSKIP("only root can give folders to somebody else");
-    for (int number = 1; number <= 20; ++number) {
-        const QString folder = temp.filePath(QString("DIRTEMP%1").arg(number, 2, 10, QChar('0')));
-        QVERIFY(QDir().mkpath(folder + "/dele") && ::chown(QFile::encodeName(folder).constData(), 54321, 54321) == 0);
-    }
-    WorkFolder::sweep();
+// Older versions had the folders of all users in one place. Each clears away his own, and finds what he typed there.
+void WorkFolderTest::leftByOlderVersions()
+{
+    qputenv("HOME", QFile::encodeName(home->path()));
+    const QString programs = home->filePath("comum"), archive = home->filePath("a.lvf");
+    const QDir temp(programs + "/TEMP");
+    QVERIFY(replaceFile(archive, "x") && temp.mkpath("DIRTEMP01") && temp.mkpath("DIRTEMP02/dele"));
+    QVERIFY(QFile::setPermissions(programs, QFile::Permissions(0x7777)));
+    QVERIFY(replaceFile(temp.filePath("DIRTEMP01/default.txt"), "digitado"));
+    QVERIFY(UnsavedData::announce(temp.filePath("DIRTEMP01"), {.archive = archive}));
+    const bool isRoot = ::geteuid() == 0; // who alone can give folders to somebody else
+    QVERIFY(!isRoot || ::chown(QFile::encodeName(temp.filePath("DIRTEMP02")).constData(), 54321, 54321) == 0);
+    setProgramFolder(programs);
     const auto taken = WorkFolder::take();
-    QVERIFY(taken);
-    QCOMPARE(taken->path(), temp.filePath("DIRTEMP01_0"));
-    QVERIFY(QFileInfo::exists(temp.filePath("DIRTEMP01/dele")));
-
-    // Two users may have given their runs the same name.
-    const auto his = WorkFolder::take("5");
-    QVERIFY(his && !WorkFolder::take("5"));
-    QVERIFY(::chown(QFile::encodeName(his->path()).constData(), 54321, 54321) == 0);
-    QCOMPARE(WorkFolder::take("5")->path(), temp.filePath("_DIRTEMP5_0"));
-    QVERIFY(::chown(QFile::encodeName(his->path()).constData(), 0, 0) == 0);
+    QVERIFY(taken && !taken->path().startsWith(programs));
+    WorkFolder::sweep();
+    QCOMPARE(QFileInfo::exists(temp.filePath("DIRTEMP02/dele")), isRoot);
+    QVERIFY(!QFileInfo::exists(temp.filePath("DIRTEMP01")));
+    const auto found = UnsavedData::of(archive);
+    QCOMPARE(found.size(), 1);
+    QCOMPARE(*readFile(found[0].file), QByteArray("digitado"));
 }
 
 void WorkFolderTest::typedDataOutliveAKill()

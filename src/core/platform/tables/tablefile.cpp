@@ -3,7 +3,6 @@
 #include "platform/files.h"
 #include "platform/paths.h"
 #include "platform/text.h"
-#include "platform/trust.h"
 #include "tables/tableformat.h"
 
 #include <QDateTime>
@@ -41,8 +40,10 @@ void finishSet(const QString &folder, const QString &name)
 Result<> replaceSet(const QString &folder, const QString &name, const std::vector<TableFile> &files)
 {
     for (const TableFile &file : files) {
-        QFile beside(behindLinks(storedPath(folder, file.name + Written)));
-        if (beside.open(QIODevice::WriteOnly) && beside.write(file.content) == file.content.size() && beside.flush())
+        QFile beside(storedPath(folder, file.name + Written));
+        (void)beside.remove(); // it may be a link
+        if (beside.open(QIODevice::WriteOnly | QIODevice::NewOnly) &&
+            beside.write(file.content) == file.content.size() && beside.flush())
             continue;
         const Error failure{QStringLiteral("Não foi possível gravar o arquivo %1: %2")
                                 .arg(QDir::toNativeSeparators(folder + u'/' + file.name), beside.errorString())};

@@ -18,7 +18,10 @@ public:
     static constexpr int Patience = 10000; // ms for others to finish their posts: a busy disk takes its time
     static QString lockPath(const QString &path) { return path + QLatin1String(".lock"); }
 
-    SharedFile(const QString &path, Table &table) : path(path), table(table), seen(state()) {}
+    SharedFile(const QString &path, const QString &own, Table &table)
+        : path(path), own(own), table(table), seen(state())
+    {
+    }
 
     // Takes over what another program posted.
     bool refresh()
@@ -32,6 +35,10 @@ public:
 
     Result<> writeThrough(const std::function<Result<>()> &change)
     {
+        if (!own.isEmpty() && path != own) {
+            path = own;
+            seen = QFileInfo::exists(own) ? QByteArray() : state(); // another program of this user has been first
+        }
         const auto lock = LockFile::take(lockPath(path), Patience);
         if (!lock)
             return lock.error();
@@ -69,7 +76,8 @@ private:
         return table.storage().takeRows((*fresh)->storage());
     }
 
-    const QString path;
+    QString path;
+    const QString own; // takes what is posted, when the table is somebody else's
     Table &table;
     QByteArray seen;
     bool busy = false;
@@ -77,7 +85,7 @@ private:
 
 } // namespace
 
-Result<TablePointer> openSharedTable(const QString &path)
+Result<TablePointer> openSharedTable(const QString &path, const QString &own)
 {
     static QMutex guard;
     static QHash<QString, std::weak_ptr<Table>> opened;
@@ -93,7 +101,7 @@ Result<TablePointer> openSharedTable(const QString &path)
     if (!table)
         return table;
     Table::Storage &rows = (*table)->storage();
-    const auto shared = std::make_shared<SharedFile>(file, **table);
+    const auto shared = std::make_shared<SharedFile>(file, own, **table);
     rows.refresh = [shared] { return shared->refresh(); };
     rows.writeThrough = [shared](const auto &change) { return shared->writeThrough(change); };
     opened.insert(file, *table);

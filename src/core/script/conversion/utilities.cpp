@@ -23,9 +23,11 @@ static ScriptValue createFileLog(ConversionRun &run, TArgList &args)
                             .extension = QStringLiteral("txt"),
                             .save = true});
     }
-    QFile file(absoluteName(name));
+    const auto reached = behindLinks(absoluteName(name));
+    QFile file(reached ? *reached : QString());
     const bool isThere = file.exists() && !isStream(file.fileName());
-    if (name.isEmpty() || !mayBeLog(file.fileName()) || (isThere && !file.remove()) || !file.open(QIODevice::WriteOnly))
+    if (name.isEmpty() || !reached || !mayBeLog(absoluteName(name)) || (isThere && !file.remove()) ||
+        !file.open(QIODevice::WriteOnly))
         return QStringLiteral("ERROR");
     return name;
 }
@@ -33,7 +35,7 @@ static ScriptValue createFileLog(ConversionRun &run, TArgList &args)
 static bool logExists(TArgList &args)
 {
     const QString name = absoluteName(args.text(0));
-    return !name.isEmpty() && QFile::exists(name) && mayBeLog(name);
+    return !name.isEmpty() && QFile::exists(name) && mayBeLog(name) && behindLinks(name);
 }
 
 static ScriptValue writelnFileLog(ConversionRun &, TArgList &args)

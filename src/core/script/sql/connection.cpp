@@ -4,6 +4,7 @@
 #include "platform/log.h"
 #include "platform/paths.h"
 #include "platform/text.h"
+#include "platform/trust.h"
 #include "script/scriptfile.h"
 
 #include <QFileInfo>
@@ -45,11 +46,11 @@ bool SqlConnection::answers() const
 
 // ---- The settings file
 
-// The user's own one, then the one beside the programs.
+// The user's own one, then those beside the programs.
 static QStringList settingsFiles()
 {
     const QString name = QStringLiteral("conexoes.ini");
-    QStringList files{inProgramFolder(name), storedPath(installedFolder(), name)};
+    QStringList files{storedPath(userFolder(), name), inProgramFolder(name), storedPath(installedFolder(), name)};
     files.removeDuplicates();
     return files;
 }
@@ -59,8 +60,8 @@ static QString besideSettings(const QString &name)
 {
     if (QFileInfo(name).isAbsolute())
         return absoluteName(name);
-    const QString own = inProgramFolder(name), installed = storedPath(installedFolder(), name);
-    return !QFileInfo::exists(own) && QFileInfo::exists(installed) ? installed : own;
+    const QString installed = storedPath(installedFolder(), name);
+    return filesNamed(name).value(0, QFileInfo::exists(installed) ? installed : inProgramFolder(name));
 }
 
 static QStringList linesOfFile(const QString &file)
@@ -74,23 +75,24 @@ static bool isSection(const QString &line)
     return line.startsWith(u'[') && line.trimmed().endsWith(u']');
 }
 
-// Nothing when there is no such section.
+// Nothing when there is no such section. What the user's own one leaves out is as in the one of all users.
 static std::optional<QStringList> sectionNamed(const QString &name)
 {
     std::optional<QStringList> section;
     for (const QString &file : settingsFiles()) {
-        for (const QString &line : linesOfFile(file)) {
-            if (isSection(line)) {
-                if (section)
-                    break;
-                if (sameText(line.trimmed().mid(1).chopped(1), name))
-                    section.emplace();
-            } else if (section) {
-                section->append(line.trimmed());
-            }
-        }
-        if (section)
+        if (section && file != inProgramFolder(QStringLiteral("conexoes.ini")))
             break;
+        bool isInside = false;
+        for (const QString &line : linesOfFile(file)) {
+            if (isSection(line) && isInside)
+                break;
+            if (isSection(line))
+                isInside = sameText(line.trimmed().mid(1).chopped(1), name);
+            if (isInside && !section)
+                section.emplace();
+            if (isInside && !isSection(line))
+                section->append(line.trimmed());
+        }
     }
     return section;
 }

@@ -5,9 +5,9 @@
 #include <QString>
 #include <QStringList>
 
-// The folder that holds TABLES, TEMP, DRIVERS, logs, settings and marker files: the variable LUMIVARTA_HOME, else
-// the folder of the program file when it holds TABLES and can be written, else a folder of the user's own that is
-// filled from the installed TABLES at the first start. Without a separator at the end.
+// The folder that holds TABLES, TEMP, DRIVERS, logs and marker files: the variable LUMIVARTA_HOME, else the folder of
+// the program file when it holds TABLES and can be written, else a folder of the user's own that is filled from the
+// installed TABLES at the first start. Without a separator at the end. What belongs to one user: see platform/trust.h.
 QString programFolder();
 void setProgramFolder(const QString &folder); // for tests; an empty text returns to the rule above
 
@@ -50,8 +50,9 @@ bool isPlainFileName(QStringView name);
 // What the names of files that people and data give may not hold, so that they work on every system.
 inline const QString NotInFileNames = QStringLiteral("\"#'*/:<>?\\|");
 
-// TEMP\WDIRTEMP of the program folder, created when missing; the program folder itself when that fails.
+// TEMP\WDIRTEMP of the user's folder, created when missing; that folder itself when that fails.
 QString GetTempWorkFolder();
+QStringList tempWorkFolders(); // the same, and those that he has from older versions
 // A name that no other call, thread or running program answers. The extension includes its dot.
 QString MakeTempFileName(const QString &extension);
 // What killed programs left of those, after a day: another program may still show or send one. Their folders go at

@@ -31,7 +31,8 @@ Result<std::vector<TableFile>> tableFiles(const Table &table, quint32 createdSec
 QString referenceFile(const QString &name);
 
 // A reference table that running programs share: a post writes through under a lock, and a changed file is read again
-// before the next look or post. The same path gives the same table within one program.
-Result<TablePointer> openSharedTable(const QString &path);
+// before the next look or post. The same path gives the same table within one program. What is posted goes into the
+// own file, where one is named: it begins with what the other one holds.
+Result<TablePointer> openSharedTable(const QString &path, const QString &own = {});
 // Writes such a table with its indexes anew, though nothing changed.
 Result<> packSharedTable(const TablePointer &table);

@@ -1,24 +1,44 @@
 #pragma once
 
+#include "platform/result.h"
+
 #include <QStringList>
 
-// Several people may write into the folder of the programs. What one of them puts there under the name of a log, of
-// settings or of a program must not act for the others. Trusted is what this user, root or the owner of that folder has
-// put there; a link counts by itself, not by the file that it leads to.
-bool isTrusted(const QString &path);
-bool isOwn(const QString &path); // this user's; of a link, the link
+// Several people may share one installation. Two rules keep them apart, and whoever writes a file asks them here.
 
-// The file that a write to this name reaches. A link in the folder of the programs that isn't trusted goes instead.
-QString behindLinks(const QString &path);
+// 1. What is mine lies where nobody else can write: settings, work folders, documents on their way. That is the folder
+// of the programs when it is this user's alone, and else one in his home, for each installation its own.
+QString userFolder();
+QString inUserFolder(const QString &name); // the folder that it lies in is made when missing
+QString userTempFolder();
+QStringList tempFolders(); // the same, and the common one, where older versions left things of his
+QString homeFolder();      // that holds those in his home, and all that is his where he has no folder of the programs
 
-// A folder of the program folder, such as TEMP. Whoever may write beside the programs may work there too.
+// What all users have in common lies beside the programs: logs, notes of deliveries, printed PDF files, markers. Where
+// this user may not write there, it lies in his own folder. The second one makes the folder that it answers.
+QString commonFile(const QString &name);
 QString commonFolder(const QString &name);
-QString commonTempFolder();
-// What each user has for himself there has the name that everybody knows for whoever came first, and else the same with
-// the user's number.
-QStringList namesForUser(const QString &path);
+
+// The files of this name that there are: the user's own, then the one beside the programs. And the one to read.
+QStringList filesNamed(const QString &name);
+QString fileNamed(const QString &name);
+
+bool isOwn(const QString &path); // this user's; of a link, the link
+// Beside the programs others may have put settings and programs that must not act for this user. Trusted is what he,
+// root or the owner of that folder has put there.
+bool isTrusted(const QString &path);
+
+// Whoever may write in a folder of the programs may write what is made there, also when root makes it; logs and locks
+// are shared in any folder. Called with the open file, before it takes the place of another one.
+void shareWithFolder(int handle, const QString &path, bool inAnyFolder = false);
 // A folder that this user alone can read, new or his already. False when somebody else has the name.
 bool makeOwnFolder(const QString &path);
+// The same place in this user's own home where HOME is somebody else's, as it is for root by sudo.
+QString atHome(const QString &place);
+
+// 2. A link gives nobody more than he can do himself. The answer is what a write to this name reaches; an error, with
+// the name of the link, when somebody has made it who may not write there himself.
+Result<QString> behindLinks(const QString &path);
 
 // Whether a script, or the command line in a data file, may write a log under this name: none needs a hidden file or
 // folder, nor a file that begins as a program or a shell script does. The right to be executed says nothing, since on

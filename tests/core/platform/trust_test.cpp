@@ -1,0 +1,298 @@
+#include "platform/files.h"
+#include "platform/lockfile.h"
+#include "platform/log.h"
+#include "platform/paths.h"
+#include "platform/processes.h"
+#include "platform/settings.h"
+#include "platform/trust.h"
+
+#include <QDir>
+#include <QTemporaryDir>
+#include <QTest>
+
+#include <grp.h>
+#include <sys/stat.h>
+#include <sys/xattr.h>
+#include <unistd.h>
+
+// Several users of one installation. Root alone can take their places.
+class TrustTest : public QObject
+{
+    Q_OBJECT
+private slots:
+    void init();
+    void cleanup() { (void)!::setresuid(0, 0, 0); }
+
+    void whereMyFolderIs_data();
+    void whereMyFolderIs();
+    void settingsOfAll();
+    void commonFiles_data();
+    void commonFiles();
+    void afterRoot();
+    void rootInTheHomeOfAnother();
+    void links_data();
+    void links();
+    void linksInTheWay();
+    void pipes();
+    void programsOfOthers();
+
+private:
+    static constexpr uint Ana = 54321, Bia = 54322, Group = 54323;
+
+    QString at(const QString &name) const { return base->filePath(name); }
+    QByteArray native(const QString &name) const { return QFile::encodeName(at(name)); }
+    void become(uint user) const
+    {
+        QCOMPARE(::setresuid(0, 0, 0), 0);
+        const gid_t groups[] = {Group};
+        QCOMPARE(::setgroups(user != 0, groups), 0);
+        QCOMPARE(::setresgid(user, user, 0), 0);
+        QCOMPARE(::setresuid(user, user, 0), 0);
+        qputenv("HOME", native(QStringLiteral("home/%1").arg(user)));
+        setProgramFolder(base->path()); // as for a program that starts anew
+        (void)userFolder();
+        setProgramFolder(at("programas"));
+    }
+    void make(const QString &folder, uint owner, uint group, mode_t mode) const
+    {
+        QVERIFY(QDir().mkpath(at(folder)));
+        QCOMPARE(::chown(native(folder).constData(), owner, group), 0);
+        QCOMPARE(::chmod(native(folder).constData(), mode), 0);
+    }
+    std::unique_ptr<QTemporaryDir> base;
+};
+
+void TrustTest::init()
+{
+    if (::geteuid() != 0)
+        QSKIP("only root can be several people");
+    base = std::make_unique<QTemporaryDir>();
+    make(".", 0, 0, 0755);
+    for (const uint user : {0u, Ana, Bia})
+        make(QStringLiteral("home/%1").arg(user), user, user, 0755);
+    QVERIFY(replaceFile(at("segredo"), "dela"));
+    QVERIFY(QFile::rename(at("segredo"), at("home/54321/segredo")));
+    QCOMPARE(::chown(native("home/54321/segredo").constData(), Ana, Ana), 0);
+}
+
+void TrustTest::whereMyFolderIs_data()
+{
+    QTest::addColumn<uint>("owner");
+    QTest::addColumn<uint>("group");
+    QTest::addColumn<int>("mode");
+    QTest::addColumn<int>("temp");
+    QTest::addColumn<bool>("isListed"); // somebody else may write by a list of rights
+    QTest::addColumn<bool>("isThere");
+    QTest::newRow("hers alone") << Ana << Ana << 0755 << 0755 << false << true;
+    QTest::newRow("open to a group") << Ana << Group << 0775 << 0 << false << false;
+    QTest::newRow("open to all") << Ana << Ana << 0777 << 0 << false << false;
+    QTest::newRow("open to somebody") << Ana << Ana << 0755 << 0 << true << false;
+    QTest::newRow("of root") << 0u << 0u << 0755 << 0 << false << false;
+    QTest::newRow("TEMP is open") << Ana << Ana << 0755 << 01777 << false << false;
+}
+
+void TrustTest::whereMyFolderIs()
+{
+    QFETCH(uint, owner);
+    QFETCH(uint, group);
+    QFETCH(int, mode);
+    QFETCH(int, temp);
+    QFETCH(bool, isListed);
+    QFETCH(bool, isThere);
+    make("programas", owner, group, mode_t(mode));
+    if (temp != 0)
+        make("programas/TEMP", Ana, Ana, mode_t(temp));
+    if (isListed) {
+        const struct
+        {
+            quint32 version = 2;
+            struct
+            {
+                quint16 to, rights;
+                uint id;
+            } entries[5] = {{1, 7, ~0u}, {2, 7, Bia}, {4, 5, ~0u}, {16, 7, ~0u}, {32, 5, ~0u}};
+        } list;
+        if (::setxattr(native("programas").constData(), "system.posix_acl_access", &list, sizeof list, 0) != 0)
+            QSKIP("no lists of rights here");
+    }
+    become(Ana);
+    const QString folder = userFolder();
+    QVERIFY2((folder == programFolder()) == isThere, qPrintable(folder));
+    QVERIFY(GetTempWorkFolder().startsWith(folder + "/TEMP/") &&
+            QFileInfo(at("programas/TEMP")).isDir() == (owner == Ana));
+    if (isThere)
+        return;
+    QVERIFY(folder.startsWith(at("home/54321/.local/share/Lumivarta/")));
+    QCOMPARE(QFile::permissions(folder) & (QFile::ReadGroup | QFile::ReadOther), QFile::Permissions());
+    become(0);
+    make("programas", Ana, Ana, 0755);
+    make("testes/programas", 0, 0, 0755);
+    become(Ana);
+    QCOMPARE(userFolder(), folder); // it stays in use
+    setProgramFolder(at("testes/programas"));
+    QVERIFY(userFolder() != folder);
+}
+
+void TrustTest::settingsOfAll()
+{
+    make("programas", 0, 0, 0755);
+    QVERIFY(replaceFile(at("programas/lumivarta.ini"), "[A]\nB=1\nC=2\n"));
+    become(Ana);
+    Settings::setText("A/C", "3");
+    QCOMPARE(Settings::text("A/B") + Settings::text("A/C"), "13");
+    Settings::remove("A/C");
+    QCOMPARE(Settings::text("A/C"), QString());
+    become(Bia);
+    QCOMPARE(Settings::text("A/C"), "2");
+}
+
+void TrustTest::commonFiles_data()
+{
+    QTest::addColumn<uint>("owner");
+    QTest::addColumn<int>("mode");
+    QTest::addColumn<bool>("isCommon");
+    QTest::newRow("group") << 0u << 0775 << true;
+    QTest::newRow("group with setgid") << 0u << 02775 << true;
+    QTest::newRow("all") << 0u << 0777 << true;
+    QTest::newRow("all, each his own files") << 0u << 01777 << true;
+    QTest::newRow("nobody") << 0u << 0755 << false;
+    QTest::newRow("a user whom root has helped") << Ana << 0755 << false;
+}
+
+// Who comes later goes on with what the first one, or root, has begun.
+void TrustTest::commonFiles()
+{
+    QFETCH(uint, owner);
+    QFETCH(int, mode);
+    QFETCH(bool, isCommon);
+    make("programas", owner, Group, mode_t(mode));
+    const std::vector<uint> users = owner == Ana ? std::vector<uint>{0, Ana} : std::vector<uint>{Ana, Bia, 0, Ana};
+    for (const uint user : users) {
+        become(user);
+        const QString note = commonFolder("TEMP/ENVIOS") + "/nota.txt";
+        QVERIFY(WriteErrorLog("a.lvr", QString("de %1").arg(user)) && appendLocked(note, "x", true));
+        QVERIFY(!filesNamed("pdffiles.inc").isEmpty() || replaceFile(commonFile("pdffiles.inc"), "x"));
+        QCOMPARE(note.startsWith(programFolder()), isCommon || user == 0 || owner == Ana);
+        QVERIFY(readFile(commonFile("lvrun.log"))->contains("de " + QByteArray::number(user)));
+    }
+    const auto log = readFile(at("programas/lvrun.log"));
+    QCOMPARE(log && log->contains("de 54321"), isCommon || owner == Ana);
+}
+
+// What older versions left there when root ran them once.
+void TrustTest::afterRoot()
+{
+    make("programas", Ana, Ana, 0755);
+    make("programas/TEMP", Ana, Ana, 0755);
+    make("programas/TEMP/WDIRTEMP", 0, 0, 0700);
+    for (const char *name : {"programas/lvrun.log", "programas/lumivarta.ini"})
+        QVERIFY(QFile(at(name)).open(QIODevice::WriteOnly));
+    become(Ana);
+    QCOMPARE(userFolder(), programFolder());
+    QVERIFY(QFile(MakeTempFileName(".txt")).open(QIODevice::WriteOnly));
+    Settings::setText("A/B", "c");
+    QCOMPARE(Settings::text("A/B"), "c");
+    QVERIFY(WriteErrorLog("a.lvr", "mensagem") && readFile(at("programas/lvrun.log"))->contains("mensagem"));
+}
+
+void TrustTest::rootInTheHomeOfAnother()
+{
+    become(0);
+    QCOMPARE(atHome(at("home/0/.config")), at("home/0/.config"));
+    qputenv("HOME", native("home/54321"));
+    QVERIFY(!atHome(at("home/54321/.config")).startsWith(base->path()));
+}
+
+void TrustTest::links_data()
+{
+    QTest::addColumn<uint>("maker");
+    QTest::addColumn<QString>("target");
+    QTest::addColumn<bool>("isFollowed");
+    QTest::newRow("her own") << Ana << "home/54321/segredo" << true;
+    QTest::newRow("of root") << 0u << "home/54321/segredo" << true;
+    QTest::newRow("to what its maker can't write") << Bia << "home/54321/segredo" << false;
+    QTest::newRow("to a new file there") << Bia << "home/54321/.bashrc" << false;
+    QTest::newRow("to what its maker can write") << Bia << "todos/a.txt" << true;
+    QTest::newRow("to what its maker can't reach") << Bia << "fechada/todos/a.txt" << false;
+    QTest::newRow("by another link") << Bia << "ligada/segredo" << false;
+}
+
+void TrustTest::links()
+{
+    QFETCH(uint, maker);
+    QFETCH(QString, target);
+    QFETCH(bool, isFollowed);
+    make("todos", 0, 0, 0777);
+    make("fechada/todos", Ana, Ana, 0777);
+    make("fechada", Ana, Ana, 0700);
+    make("saida", 0, 0, 0777);
+    QVERIFY(QFile::link(at("home/54321"), at("ligada")));
+    const QString folder = QFileInfo(at(target)).path();
+    for (const auto &[goal, name, link] :
+         {std::tuple(at(target), at("saida/a.txt"), at("saida/a.txt")),
+          std::tuple(folder, at("saida/pasta/") + QFileInfo(target).fileName(), at("saida/pasta"))}) {
+        QVERIFY(QFile::link(goal, link));
+        QCOMPARE(::lchown(QFile::encodeName(link).constData(), maker, maker), 0);
+        become(Ana);
+        const std::function<Result<>()> writers[] = {[&, to = name] { return replaceFile(to, "novo"); },
+                                                     [&, to = name] { return appendLocked(to, "novo", true); },
+                                                     [&, to = name] { return copyOver(at("home/54321/novo"), to); },
+                                                     [&, to = name] { return moveOver(at("home/54321/novo"), to); }};
+        for (const auto &write : writers) {
+            QVERIFY(replaceFile(at("home/54321/novo"), "novo"));
+            const auto written = write();
+            QCOMPARE(bool(written), isFollowed);
+            QVERIFY(written || written.error().text.contains(link));
+        }
+        become(0);
+        QVERIFY(QFileInfo(link).isSymLink());
+        QCOMPARE(readFile(at("home/54321/segredo"))->startsWith("novo"), isFollowed && target.endsWith("segredo"));
+        QCOMPARE(QFileInfo::exists(at("home/54321/.bashrc")), false);
+    }
+}
+
+// Where the programs have files of their own nobody else's link is of any use.
+void TrustTest::linksInTheWay()
+{
+    make("programas", 0, 0, 0777);
+    make("programas/TEMP", 0, 0, 0777);
+    become(Bia);
+    for (const char *name : {"lvrun.log", "x.lock", "lumivarta.ini", "TEMP/ENVIOS"})
+        QVERIFY(QFile::link(at(name[0] == 'T' ? "home/54321" : "home/54321/segredo"), at("programas/") + name));
+    become(Ana);
+    QVERIFY(WriteErrorLog("a.lvr", "mensagem") && LockFile::take(at("programas/x.lock")));
+    Settings::setText("A/B", "c");
+    QVERIFY(replaceFile(commonFolder("TEMP/ENVIOS") + "/nota.txt", "x"));
+    QCOMPARE(*readFile(at("home/54321/segredo")), QByteArray("dela"));
+    QVERIFY(readFile(at("programas/lvrun.log"))->contains("mensagem") && !QFileInfo::exists(at("home/54321/nota.txt")));
+    QCOMPARE(Settings::text("A/B"), QStringLiteral("c"));
+}
+
+// Nobody reads them.
+void TrustTest::pipes()
+{
+    make("programas", 0, 0, 0777);
+    for (const char *name : {"programas/lvrun.log", "programas/x.lock"})
+        QVERIFY(::mkfifo(native(name).constData(), 0644) == 0 && ::chmod(native(name).constData(), 0644) == 0);
+    become(Ana);
+    QVERIFY(WriteErrorLog("a.lvr", "mensagem"));
+    QVERIFY(LockFile::take(at("programas/x.lock")));
+}
+
+// People keep senders of their own beside the programs.
+void TrustTest::programsOfOthers()
+{
+    make("programas", Bia, Bia, 0777);
+    become(Ana);
+    const QString sender = at("programas/lv_proprio");
+    QVERIFY(replaceFile(sender, "#!/bin/sh\n") && QFile::setPermissions(sender, QFile::Permissions(0x5555)));
+    for (const auto &[owner, isFound] : {std::pair(Ana, true), {0u, true}, {Bia, true}, {Group, false}}) {
+        become(0);
+        QCOMPARE(::chown(QFile::encodeName(sender).constData(), owner, owner), 0);
+        become(Ana);
+        QCOMPARE(findProgram("lv_proprio.exe"), isFound ? sender : QString());
+    }
+}
+
+QTEST_GUILESS_MAIN(TrustTest)
+#include "trust_test.moc"
