@@ -270,6 +270,12 @@ void DeliveriesTest::sameCommandAgain()
     init();
     for (int time = 0; time < 2; ++time)
         arrive({}, 0, {"ana", "bia", "caio"});
+    // A data file that was left behind stays the same delivery, whatever date a nightly command puts into its subject.
+    writeData({{"Ana", "ana@x.com"}, {"Bia", ""}});
+    arrive({"-KS"}, 1, {"ana"});
+    arrive({"-KS", toCustomers().replace(":Aviso:", ":Aviso de hoje:")}, 1, {});
+    arrive({toCustomers().replace("[EMAIL]", "[MAIL]")}, 1, {});
+    QCOMPARE(log.count("O campo MAIL não existe no projeto"), 1);
 }
 
 // What each document would meet again ends the run even when it goes on silently: a refused login would lock the

@@ -32,6 +32,8 @@ public:
     Result<> write(const DocumentMark &document, Fate fate);
     Result<> tellLastTurn(); // the last one who wasn't tried yet is about to be
     void tellEnd();
+    // A mail of its own that has arrived at once is nothing to go on with, and some programs send thousands of them.
+    void forget() { isEmpty = true; }
 
 private:
     Result<Earlier> find(const DeliveryRequest &request, const DeliveryHistory::IsMended &isMended,

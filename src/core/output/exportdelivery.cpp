@@ -629,5 +629,7 @@ RunResult Export::deliver()
     host.hideProgress();
     if (note.isOpen() && !cancelled)
         note.tellEnd();
+    if (documents.size() == 1 && documents[0].fate == Fate::Sent)
+        note.forget();
     return tellOutcome(documents, refusal);
 }
