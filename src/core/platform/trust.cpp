@@ -269,9 +269,8 @@ static bool makeAtHome(const QString &folder)
 static QString userFolderFor(const QString &programs)
 {
     const QString home = homeFolder(), temp = storedPath(programs, QStringLiteral("TEMP"));
-    if (home.isEmpty() || programs == home)
+    if (home.isEmpty() || programs == home || !QDir().mkpath(programs))
         return programs;
-    (void)QDir().mkpath(programs);
     const QByteArray place = QFile::encodeName(QFileInfo(programs).canonicalFilePath());
     const QString own = home + u'/' + QFileInfo(programs).fileName() + u'-' +
                         QString::fromLatin1(QCryptographicHash::hash(place, QCryptographicHash::Sha1).toHex().first(8));
