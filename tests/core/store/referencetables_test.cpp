@@ -3,6 +3,7 @@
 
 #include "formats/printmask.h"
 #include "platform/dataset.h"
+#include "platform/files.h"
 #include "platform/paths.h"
 #include "platform/printers.h"
 #include "platform/tablefile.h"
@@ -23,6 +24,7 @@ private slots:
     void driversAreComplete();
     void traysOfAnotherDriver();
     void storedMasks();
+    void preferencesOfOneUser();
 
 private:
     QTemporaryDir home;
@@ -98,6 +100,31 @@ void ReferenceTablesTest::storedMasks()
         QVERIFY2(masks.locate("DESCRIPTION", {QString::fromUtf8(name)}), name);
         QCOMPARE(FormatByMask(QString(type), {}, masks.text(EDITMASKS::EDITMASK), QString(value), 0), expected);
     }
+}
+
+// Where several people share an installation, a preference is that of the one who has set it.
+void ReferenceTablesTest::preferencesOfOneUser()
+{
+    qputenv("HOME", QFile::encodeName(home.path()));
+    const QString name = "TABLES/PrefObjects.db", programs = home.filePath("comum");
+    QVERIFY(QDir().mkpath(programs + "/TABLES"));
+    QVERIFY(QFile::setPermissions(programs, QFile::Permissions(0x7777)));
+    const auto given = readTable(home.filePath(name));
+    QVERIFY(given && writeTable(**given, programs + "/TABLES"));
+    setProgramFolder(programs);
+    const QByteArray before = *readFile(inProgramFolder(name));
+    for (const int size : {11, 12}) { // the first time, and when he has his own
+        {
+            Dataset preferences(*referenceTable("PrefObjects"));
+            QVERIFY(preferences.first());
+            preferences.set(OBJECTS::FONTSIZE, size);
+            QVERIFY(preferences.post());
+        }
+        Dataset next(*referenceTable("PrefObjects"));
+        QVERIFY(next.first());
+        QCOMPARE(next.integer(OBJECTS::FONTSIZE), size);
+    }
+    QCOMPARE(*readFile(inProgramFolder(name)), before);
 }
 
 QTEST_MAIN(ReferenceTablesTest)
