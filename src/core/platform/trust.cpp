@@ -1,6 +1,7 @@
 #include "platform/trust.h"
 
 #include "platform/paths.h"
+#include "platform/text.h"
 
 #include <QCryptographicHash>
 #include <QDir>
@@ -379,8 +380,31 @@ QString commonFolder(const QString &name)
     return folder;
 }
 
+// Where the programs keep settings and tables, a new name may be one that they read. Folders that people made there are
+// theirs.
+static bool mayBeLogOfPrograms(const QString &path)
+{
+    const auto reached = behindLinks(path);
+    if (!reached)
+        return false;
+    const QFileInfo file(*reached);
+    for (const QString &home : {programFolder(), userFolder(), installedFolder()})
+        for (const char *each : {"", "/TEMP", "/TEMP/ENVIOS", "/TABLES", "/DRIVERS"}) {
+            const QLatin1String part(each);
+            if (!sameText(file.path(), QFileInfo(home).canonicalFilePath() + part))
+                continue;
+            const QString name = lower(file.fileName());
+            const bool isText = name.endsWith(QLatin1String(".log")) || name.endsWith(QLatin1String(".txt"));
+            return isText && !part.endsWith(QLatin1String("ENVIOS")) && name != QLatin1String("emailsilence.txt") &&
+                   name != QLatin1String("symbol.txt");
+        }
+    return true;
+}
+
 bool mayBeLog(const QString &path)
 {
+    if (!mayBeLogOfPrograms(path))
+        return false;
     const QString own = programFolder() + u'/'; // for many it lies in a hidden one
     const QStringList steps = (path.startsWith(own) ? path.sliced(own.size()) : path).split(u'/');
     if (std::ranges::any_of(steps, [](const QString &step) {

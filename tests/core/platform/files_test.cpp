@@ -213,6 +213,12 @@ void FilesTest::logsOfStrangers_data()
     QTest::newRow("one with lines") << "a.txt" << QByteArray("MZ 12 linhas\r\n") << true;
     QTest::newRow("beside hidden programs") << ".local/Lumivarta/a.log" << QByteArray() << true;
     QTest::newRow("hidden below them") << ".local/Lumivarta/.a" << QByteArray() << false;
+    const QString programs = ".local/Lumivarta/";
+    QTest::newRow("settings") << programs + "conexoes.ini" << QByteArray() << false;
+    QTest::newRow("a marker") << programs + "EmailSilence.txt" << QByteArray() << false;
+    QTest::newRow("a table") << programs + "TABLES/a.db" << QByteArray() << false;
+    QTest::newRow("a note of a delivery") << programs + "TEMP/ENVIOS/a.txt" << QByteArray() << false;
+    QTest::newRow("in a folder of one's own there") << programs + "remessas/a.csv" << QByteArray() << true;
     QTest::newRow("hidden") << ".bashrc" << QByteArray() << false;
     QTest::newRow("hidden folder") << ".ssh/authorized_keys" << QByteArray() << false;
     QTest::newRow("shell script") << "a.log" << QByteArray("#!/bin/sh\n") << false;
@@ -228,6 +234,7 @@ void FilesTest::logsOfStrangers()
     QFETCH(QString, name);
     QFETCH(QByteArray, content);
     setProgramFolder(at(".local/Lumivarta"));
+    QVERIFY(QDir().mkpath(at(".local/Lumivarta/TEMP/ENVIOS")) && QDir().mkpath(at(".local/Lumivarta/TABLES")));
     QVERIFY(content.isEmpty() || replaceFile(at(name), content));
     QTEST(mayBeLog(at(name)), "allowed");
 }

@@ -42,5 +42,6 @@ Result<QString> behindLinks(const QString &path);
 
 // Whether a script, or the command line in a data file, may write a log under this name: none needs a hidden file or
 // folder, nor a file that begins as a program or a shell script does. The right to be executed says nothing, since on
-// shared drives every file has it.
+// shared drives every file has it. Where the programs keep their own files, it takes the name of a log that they don't
+// read.
 bool mayBeLog(const QString &path);
