@@ -518,6 +518,8 @@ QString Export::sendLeft(std::vector<Parcel> &documents, const TempFolder &folde
         const bool isHopeless = document.index().data->hasChanged(); // no other document can be right
         if (!isBatch || isHopeless || (!isOwnFault && (!goesOn || concernsAll)))
             return reason;
+        if (outcome.fate == Outcome::Skipped)
+            heldBack[parcel->pages.first - 1] += {.kind = FaultKind::NoValue, .text = outcome.reason};
         quietly([&] { return fail(reason); });
     }
     return {};

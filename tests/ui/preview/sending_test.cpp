@@ -148,7 +148,7 @@ void SendingTest::faultsOfDocuments()
     press("Item1_9");
     QCOMPARE(servers.arrived().filter("To: "), QStringList("To: CAIO <caio@x.com>"));
     QVERIFY2(script->said.last().startsWith("Documentos enviados: 1 de 3.\nPáginas 1 a 2 não foram enviadas.\n\n" +
-                                            fault + "\n\n"),
+                                            fault + "\nPágina 2 (NF 3): Documento sem endereço de email\n\n"),
              qPrintable(script->said.last()));
 
     // Files that lay there before may be another customer's.
