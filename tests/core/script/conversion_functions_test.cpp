@@ -161,7 +161,7 @@ private slots:
         for (const char *text :
              {"1.234,50", "R$ 1.234.567,89", "-12,5", "12.345", "33,333333333333336", "0,00", "ISENTO"})
             row("GetFloat", text);
-        row("GetFloat", "1234.50", "foi lido como 123450.00");
+        row("GetFloat", "1234.50", "foi lido como 123450");
         row("GetFloat", "1,234.50", "foi lido como 1.23");
         row("GetFloat", "12345678901234567,89", "foi lido como 123456789012346");
         for (const char *text : {"529982247", "12.00", "4111111111111111"})
@@ -193,7 +193,7 @@ private slots:
                                 " := v; BeginPage(FICHA); WriteRecord(FICHA, REC1); EndPage(FICHA)"),
                  "<ok>|");
         QCOMPARE(conversion.losses.size(), told.isEmpty() ? 0 : 1);
-        const QString start = "FICHA_REC1_" + upper(field) + ": \"" + text + "\" (linha 1 da entrada) " + told;
+        const QString start = "FICHA.REC1." + upper(field) + ": \"" + text + "\" (linha 1 da entrada) " + told;
         QVERIFY2(told.isEmpty() || conversion.losses[0].startsWith(start), qPrintable(conversion.losses.value(0)));
     }
 

@@ -112,7 +112,9 @@ void ConversionRun::tellMisread(const DataLayout::Field &field, QByteArrayView w
     known.first =
         isKnown ? QStringLiteral("\"%1\" (linha %2 da entrada)").arg(fromAnsi(source.text)).arg(source.line, 0, 'f', 0)
                 : QStringLiteral("um valor");
-    const QByteArray value = written.trimmed().toByteArray();
+    QByteArray value = written.trimmed().toByteArray();
+    while (value.contains('.') && (value.endsWith('0') || value.endsWith('.')))
+        value.chop(1);
     known.first += value.isEmpty() ? QStringLiteral(" não foi lido, e o campo ficou vazio")
                                    : QStringLiteral(" foi lido como ") + fromAnsi(value);
 }
@@ -120,9 +122,10 @@ void ConversionRun::tellMisread(const DataLayout::Field &field, QByteArrayView w
 void ConversionRun::tellMisreadFields()
 {
     hasMisread = !misreadFields.empty();
+    static const QRegularExpression record(QStringLiteral("_(REC\\d+)_"));
     for (const auto &[name, field] : misreadFields)
-        tellLoss(QStringLiteral("%1: %2").arg(name, field.first) +
-                 (field.count > 1 ? QStringLiteral("; e mais %1 valores").arg(field.count - 1) : QString()));
+        tellLoss(QString(name).replace(record, QStringLiteral(".\\1.")) + QLatin1String(": ") + field.first +
+                 (field.count > 1 ? QStringLiteral("; e mais %1").arg(field.count - 1) : QString()));
 }
 
 void ConversionRun::fail(const QString &message)

@@ -6,7 +6,8 @@ using F = ScriptFunction;
     {                                                                                                                  \
         .name = "StrTo" type, .places = F::Everywhere, .description = "Retorna o " type " de uma String" format ".",   \
         .syntax = "StrTo" type "(str: String): " type ";", .arguments = "str: String a ser convertida.",               \
-        .result = type ". Uma String sem valor retorna 0. Se ela fica\nnum campo, o lvrun.log avisa.",                 \
+        .result =                                                                                                      \
+            type ". Uma String sem valor retorna 0. O lvrun.log\navisa quando ela tem algarismos e fica num campo.",   \
         .example = "valor := StrTo" type "('" value "');"                                                              \
     }
 #define CHANGED(name_, description_)                                                                                   \

@@ -11,7 +11,8 @@ using F = ScriptFunction;
     " tamanho = zero significa todo o campo."
 #define FIELD_LOOP(assignment) "while ReadLn(S) <> EOF do\nBegin\n   " assignment "\n   ...\nEnd;"
 #define UNREAD(what)                                                                                                   \
-    ". Um texto que não é " what "\nretorna 0 ou outro valor. O lvrun.log avisa quando\nele fica num campo."
+    ". Um texto que não é " what                                                                                       \
+    "\nretorna 0 ou outro valor. O lvrun.log avisa quando\nele tem algarismos e fica num campo."
 #define CHECKED(value) "\nPara parar antes:\n IF " value "\n <> GetString(S,1,0) THEN Abort(S);"
 #define FIELD_FUNCTION(type, description_, result_, assignment)                                                        \
     {                                                                                                                  \
