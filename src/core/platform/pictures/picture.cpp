@@ -107,7 +107,7 @@ Result<QImage> decode(const QByteArray &bytes, const char *format)
     QImageReader reader(&buffer, format);
     QImage image;
     if (!reader.read(&image))
-        return Error{QStringLiteral("A imagem está danificada e não pode ser lida: %1").arg(reader.errorString())};
+        return Error{QStringLiteral("A imagem está danificada")};
     return normalized(image);
 }
 
