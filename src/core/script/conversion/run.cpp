@@ -103,20 +103,21 @@ quint32 ConversionRun::noteMisread(QByteArrayView text)
 
 void ConversionRun::tellMisread(const DataLayout::Field &field, QByteArrayView written)
 {
+    constexpr qint64 MostTold = 1000;
     MisreadField &known = misreadFields[field.variable->Name];
-    if (++known.count > 1)
+    if (++known.count > MostTold)
         return;
     const quint32 number = field.variable->Value().misread;
     const Misread &source = misread[number % misread.size()];
     const bool isKnown = misreadCount - number < misread.size();
-    known.first =
+    const QString from =
         isKnown ? QStringLiteral("\"%1\" (linha %2 da entrada)").arg(fromAnsi(source.text)).arg(source.line, 0, 'f', 0)
                 : QStringLiteral("um valor");
     QByteArray value = written.trimmed().toByteArray();
     while (value.contains('.') && (value.endsWith('0') || value.endsWith('.')))
         value.chop(1);
-    known.first += value.isEmpty() ? QStringLiteral(" não foi lido, e o campo ficou vazio")
-                                   : QStringLiteral(" foi lido como ") + fromAnsi(value);
+    known.texts += from + (value.isEmpty() ? QStringLiteral(" não foi lido, e o campo ficou vazio")
+                                           : QStringLiteral(" foi lido como ") + fromAnsi(value));
 }
 
 void ConversionRun::tellMisreadFields()
@@ -124,8 +125,10 @@ void ConversionRun::tellMisreadFields()
     hasMisread = !misreadFields.empty();
     static const QRegularExpression record(QStringLiteral("_(REC\\d+)_"));
     for (const auto &[name, field] : misreadFields)
-        tellLoss(QString(name).replace(record, QStringLiteral(".\\1.")) + QLatin1String(": ") + field.first +
-                 (field.count > 1 ? QStringLiteral("; e mais %1").arg(field.count - 1) : QString()));
+        tellLoss(
+            QString(name).replace(record, QStringLiteral(".\\1.")) + QLatin1String(": ") + field.texts.first() +
+                (field.count > 1 ? QStringLiteral("; e mais %1, em lvscript.log").arg(field.count - 1) : QString()),
+            field.texts.mid(1).join(QLatin1String("\r\n")));
 }
 
 void ConversionRun::fail(const QString &message)

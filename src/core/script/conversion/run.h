@@ -105,7 +105,7 @@ private:
     quint32 misreadCount = 0;
     struct MisreadField
     {
-        QString first; // what was written there for the first time
+        QStringList texts; // what was written there, up to a limit
         qint64 count = 0;
     };
     std::map<QString, MisreadField> misreadFields;
