@@ -131,6 +131,8 @@ void hideProgressWindow()
 {
     isUnseen = false;
     if (FrmProgress)
+        awaitKeyboard(); // a message over it may just have closed and is handing it the keyboard
+    if (FrmProgress)
         FrmProgress->close();
 }
 
