@@ -283,17 +283,19 @@ PdfSource errorPage(const QStringList &lines)
     source.draw = [lines](int, Canvas &canvas) -> Result<> {
         RenderState render;
         render.RenderDpiX = render.RenderDpiY = render.MeasureDpi = canvas.dpiX();
-        int top = 20;
+        int top = 20, height = 20;
         for (const QString &line : lines) {
             TobLabel label;
             label.FontName = QStringLiteral("Arial");
             label.Left = int(scaleCeil(20, canvas.dpiX(), 96));
             label.Top = int(scaleCeil(top, canvas.dpiY(), 96));
             label.Width = int(scaleCeil(750, canvas.dpiX(), 96));
-            label.Height = int(scaleCeil(20, canvas.dpiY(), 96));
+            label.Height = int(scaleCeil(height, canvas.dpiY(), 96));
+            label.WordWrap = 'S';
             label.Text = line;
             DrawLabel(render, label, canvas);
             top += 20;
+            height = 70; // a reason may take some lines
         }
         return {};
     };
