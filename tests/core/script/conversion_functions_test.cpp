@@ -7,6 +7,8 @@
 
 #include <QTest>
 
+#include <sys/stat.h>
+
 // The functions of text conversions, one at a time.
 class ConversionFunctionsTest : public QObject
 {
@@ -390,14 +392,22 @@ private slots:
         QCOMPARE(conversion.output(), conversion.file("registro.txt") + "\nERROR\n");
         QCOMPARE(conversion.text("registro.txt"), "um\n\n");
 
-        // What a stranger's script would rather write than a log.
-        const QString profile = '\'' + conversion.file(".profile") + '\'';
+        // What a stranger's script would rather write than a log, also by a link that came with it.
         conversion.put(".profile", "old");
-        QCOMPARE(conversion.run("WriteLn(CreateFileLog(" + profile + ")); IF NOT WritelnFileLog(" + profile +
-                                ", 'um') THEN WriteLn('no')"),
-                 "<ok>|");
-        QCOMPARE(conversion.output(), "ERROR\nno\n");
-        QCOMPARE(conversion.text(".profile"), "old");
+        QVERIFY(QFile::link(conversion.file(".profile"), conversion.file("ligado.txt")));
+        for (const char *file : {".profile", "ligado.txt"}) {
+            const QString profile = '\'' + conversion.file(file) + '\'';
+            QCOMPARE(conversion.run("WriteLn(CreateFileLog(" + profile + ")); IF NOT WritelnFileLog(" + profile +
+                                    ", 'um') THEN WriteLn('no')"),
+                     "<ok>|");
+            QCOMPARE(conversion.output(), "ERROR\nno\n");
+            QCOMPARE(conversion.text(".profile"), "old");
+        }
+
+        const QString pipe = conversion.file("cano.txt"); // that nobody reads
+        QCOMPARE(::mkfifo(QFile::encodeName(pipe).constData(), 0600), 0);
+        QCOMPARE(conversion.run("WriteLn(CreateFileLog('" + pipe + "'))"), "<ok>|");
+        QCOMPARE(conversion.output(), "ERROR\n");
     }
 
     void nothingIsLost()

@@ -59,6 +59,7 @@ public:
     std::vector<Mark> MarkUpList;
     qint64 MarkUpCounter = 0; // where the current block of the output began
     TDataItem *countLine = nullptr;
+    QString lastLog; // a script writes many lines into one
     QStringList Losses;
     bool hasMisread = false; // values that stand in a field now
 

@@ -1,6 +1,7 @@
 #include "conversion/run.h"
 
 #include "platform/files.h"
+#include "platform/log.h"
 #include "platform/paths.h"
 #include "platform/rounding.h"
 #include "platform/tablefile.h"
@@ -23,35 +24,37 @@ static ScriptValue createFileLog(ConversionRun &run, TArgList &args)
                             .extension = QStringLiteral("txt"),
                             .save = true});
     }
-    const auto reached = behindLinks(absoluteName(name));
-    QFile file(reached ? *reached : QString());
-    const bool isThere = file.exists() && !isStream(file.fileName());
-    if (name.isEmpty() || !reached || !mayBeLog(absoluteName(name)) || (isThere && !file.remove()) ||
-        !file.open(QIODevice::WriteOnly))
+    const QString path = absoluteName(name);
+    const auto reached = behindLinks(path);
+    if (!reached)
+        WriteErrorLog(programName(), cannotWrite(path, reached.error().text).text);
+    const bool isOld = QFileInfo::exists(path) && !isStream(path);
+    if (name.isEmpty() || !mayBeLog(path) || (isOld && !QFile::remove(*reached)) || !appendLocked(path, {}, true))
         return QStringLiteral("ERROR");
     return name;
 }
 
-static bool logExists(TArgList &args)
+static bool logExists(ConversionRun &run, TArgList &args)
 {
     const QString name = absoluteName(args.text(0));
-    return !name.isEmpty() && QFile::exists(name) && mayBeLog(name) && behindLinks(name);
-}
-
-static ScriptValue writelnFileLog(ConversionRun &, TArgList &args)
-{
-    if (!logExists(args))
+    if (name.isEmpty() || !QFile::exists(name) || (name != run.lastLog && !mayBeLog(name)))
         return false;
-    QFile file(absoluteName(args.text(0)));
-    const QByteArray line = args.bytes(1) + "\r\n";
-    if (!file.open(QIODevice::Append) || file.write(line) != line.size() || !file.flush())
-        throw ERTE{cannotWrite(file.fileName(), file.errorString()).text};
+    run.lastLog = name;
     return true;
 }
 
-static ScriptValue closeFileLog(ConversionRun &, TArgList &args)
+static ScriptValue writelnFileLog(ConversionRun &run, TArgList &args)
 {
-    return logExists(args);
+    if (!logExists(run, args))
+        return false;
+    if (const auto written = appendLocked(absoluteName(args.text(0)), args.bytes(1) + "\r\n", false); !written)
+        throw ERTE{written.error().text};
+    return true;
+}
+
+static ScriptValue closeFileLog(ConversionRun &run, TArgList &args)
+{
+    return logExists(run, args);
 }
 
 // ---- Texts and numbers
