@@ -225,11 +225,8 @@ QString GetTempWorkFolder()
 
 QStringList tempWorkFolders()
 {
-    QStringList folders{GetTempWorkFolder()};
-    const QDir common(inProgramFolder(QStringLiteral("TEMP")));
-    for (const QString &name : common.entryList({QStringLiteral("WDIRTEMP*")}, QDir::Dirs | QDir::NoSymLinks))
-        if (const QString old = common.filePath(name); isOwn(old) && !folders.contains(old))
-            folders += old;
+    QStringList folders = QStringList(GetTempWorkFolder()) + ownInTemp({QStringLiteral("WDIRTEMP*")});
+    folders.removeDuplicates();
     return folders;
 }
 

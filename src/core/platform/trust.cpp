@@ -11,6 +11,7 @@
 #include <QStandardPaths>
 
 #include <algorithm>
+#include <map>
 
 #ifndef Q_OS_WIN
 #include <fcntl.h>
@@ -124,15 +125,25 @@ bool isPrivate(const QString &folder)
     });
 }
 
+std::vector<gid_t> groupsOf(uint person)
+{
+    static QMutex guard;
+    static std::map<uint, std::vector<gid_t>> known; // thousands of files may lie behind one link
+    const QMutexLocker lock(&guard);
+    const auto [found, isNew] = known.try_emplace(person, 1000);
+    if (std::vector<gid_t> &groups = found->second; isNew) {
+        int count = int(groups.size());
+        const passwd *const user = ::getpwuid(person);
+        const bool isKnown = user && ::getgrouplist(user->pw_name, user->pw_gid, groups.data(), &count) >= 0;
+        groups.resize(isKnown ? size_t(count) : 0);
+    }
+    return found->second;
+}
+
 // Whether somebody may write in a folder, which he has to get into first.
 bool mayWriteIn(uint person, const QString &folder)
 {
-    std::vector<gid_t> groups(1000);
-    int count = int(groups.size());
-    const passwd *const user = ::getpwuid(person);
-    if (!user || ::getgrouplist(user->pw_name, user->pw_gid, groups.data(), &count) < 0)
-        count = 0;
-    groups.resize(size_t(count));
+    const std::vector<gid_t> groups = groupsOf(person);
     const auto may = [&](const QString &place, Right right) {
         return std::ranges::any_of(grantsOn(place), [&](const Grant &grant) {
             const bool isHis = grant.to == Grant::Everybody || (grant.to == Grant::User && grant.id == person) ||
@@ -188,10 +199,10 @@ bool isTrusted(const QString &path)
 
 QString atHome(const QString &place)
 {
-    const QString home = QDir::homePath();
+    const QString home = QDir::homePath(); // "/" where there is no HOME, and "//.config" what lies in it
     const QFileInfo folder(home);
-    const bool isHis = ::geteuid() == 0 ? folder.ownerId() == 0 : folder.isWritable();
-    const passwd *const user = isHis || !place.startsWith(home) ? nullptr : ::getpwuid(::geteuid());
+    const bool isHis = !folder.isRoot() && (::geteuid() == 0 ? folder.ownerId() == 0 : folder.isWritable());
+    const passwd *const user = isHis || !place.startsWith(home + u'/') ? nullptr : ::getpwuid(::geteuid());
     return user ? QDir::cleanPath(QFile::decodeName(user->pw_dir) + u'/' + place.sliced(home.size())) : place;
 }
 
@@ -249,7 +260,7 @@ QString homeFolder()
 {
     for (const QString &place :
          {atHome(QStandardPaths::writableLocation(QStandardPaths::GenericDataLocation)) + QLatin1String("/Lumivarta"),
-          atHome(QDir::homePath()) + QLatin1String("/.lumivarta")}) // where root has made the first one
+          atHome(QDir::homePath() + QLatin1String("/.lumivarta"))}) // where root has made the first one
         if (canBeWritten(place))
             return place;
 #ifdef Q_OS_WIN
@@ -313,11 +324,15 @@ QString userTempFolder()
     return own;
 }
 
-QStringList tempFolders()
+QStringList ownInTemp(const QStringList &patterns)
 {
-    QStringList folders{userTempFolder(), inProgramFolder(QStringLiteral("TEMP"))};
+    QStringList folders{userTempFolder(), inProgramFolder(QStringLiteral("TEMP"))}, found;
     folders.removeDuplicates();
-    return folders;
+    for (const QDir folder : folders)
+        for (const QString &name : folder.entryList(patterns, QDir::AllEntries | QDir::System, QDir::Name))
+            if (isOwn(folder.filePath(name)))
+                found += folder.filePath(name);
+    return found;
 }
 
 QStringList filesNamed(const QString &name)
@@ -380,38 +395,30 @@ QString commonFolder(const QString &name)
     return folder;
 }
 
-// Where the programs keep settings and tables, a new name may be one that they read. Folders that people made there are
-// theirs.
-static bool mayBeLogOfPrograms(const QString &path)
+bool mayBeLog(const QString &path)
 {
     const auto reached = behindLinks(path);
     if (!reached)
         return false;
-    const QFileInfo file(*reached);
-    for (const QString &home : {programFolder(), userFolder(), installedFolder()})
-        for (const char *each : {"", "/TEMP", "/TEMP/ENVIOS", "/TABLES", "/DRIVERS"}) {
-            const QLatin1String part(each);
-            if (!sameText(file.path(), QFileInfo(home).canonicalFilePath() + part))
-                continue;
-            const QString name = lower(file.fileName());
-            const bool isText = name.endsWith(QLatin1String(".log")) || name.endsWith(QLatin1String(".txt"));
-            return isText && !part.endsWith(QLatin1String("ENVIOS")) && name != QLatin1String("emailsilence.txt") &&
-                   name != QLatin1String("symbol.txt");
-        }
-    return true;
-}
-
-bool mayBeLog(const QString &path)
-{
-    if (!mayBeLogOfPrograms(path))
+    const QString name = lower(QFileInfo(*reached).fileName());
+    const bool isLog = (name.endsWith(QLatin1String(".log")) || name.endsWith(QLatin1String(".txt"))) &&
+                       name != QLatin1String("emailsilence.txt") && name != QLatin1String("symbol.txt");
+    QString steps = *reached;
+    for (const QString &home : {programFolder(), userFolder(), installedFolder()}) {
+        const QString own = QFileInfo(home).canonicalFilePath() + u'/';
+        if (!reached->startsWith(own, Qt::CaseInsensitive))
+            continue;
+        steps = reached->sliced(own.size()); // for many it lies in a hidden one
+        // Where the programs keep settings and tables, a new name may be one that they read. Folders that people made
+        // there are theirs.
+        const QString folder = upper(QFileInfo(steps).path());
+        if (folder == QLatin1String("TEMP/ENVIOS") ||
+            (!isLog && QStringList{".", "TEMP", "TABLES", "DRIVERS"}.contains(folder)))
+            return false;
+    }
+    if (steps.startsWith(u'.') || steps.contains(QLatin1String("/.")))
         return false;
-    const QString own = programFolder() + u'/'; // for many it lies in a hidden one
-    const QStringList steps = (path.startsWith(own) ? path.sliced(own.size()) : path).split(u'/');
-    if (std::ranges::any_of(steps, [](const QString &step) {
-            return step.startsWith(u'.') && step != QLatin1String(".") && step != QLatin1String("..");
-        }))
-        return false;
-    QFile file(path);
+    QFile file(*reached);
     if (!QFileInfo(file).isFile() || !file.open(QIODevice::ReadOnly))
         return true;
     const QByteArray start = file.read(64);

@@ -52,11 +52,9 @@ bool cancelRun(PrintSystem &system, const QString &file, bool onlyHeld = true, s
 
 void cancelKilledRuns(PrintSystem &system)
 {
-    for (const QString &temp : tempFolders())
-        for (const QString &name : filesIn(temp, QStringLiteral("PRINTER_*") + LockEnd))
-            if (const QString file = temp + u'/' + name; isOwn(file)) // nobody may cancel the jobs of another user
-                if (const auto lock = LockFile::take(file); lock && cancelRun(system, file))
-                    QFile::remove(file);
+    for (const QString &file : ownInTemp({QStringLiteral("PRINTER_*") + LockEnd}))
+        if (const auto lock = LockFile::take(file); lock && cancelRun(system, file))
+            QFile::remove(file);
 }
 
 } // namespace

@@ -80,11 +80,9 @@ Result<> UnsavedData::putAside(const QString &workFolder)
 QList<UnsavedData> UnsavedData::of(const QString &archive)
 {
     QList<UnsavedData> found;
-    for (const QString &temp : tempFolders())
-        for (const QString &name : filesIn(temp, Start + u'*' + NoteEnd))
-            if (const auto data = isOwn(temp + u'/' + name) ? readNote(temp + u'/' + name) : std::nullopt;
-                data && QFileInfo::exists(data->file) && sameFile(data->archive, archive))
-                found += *data;
+    for (const QString &note : ownInTemp({Start + u'*' + NoteEnd}))
+        if (const auto data = readNote(note); data && QFileInfo::exists(data->file) && sameFile(data->archive, archive))
+            found += *data;
     std::ranges::sort(found, std::greater(), &UnsavedData::typed);
     return found;
 }

@@ -102,17 +102,11 @@ void WorkFolder::release()
 
 void WorkFolder::sweep()
 {
-    for (const QString &folder : tempFolders()) {
-        const QDir temp(folder);
-        for (QString name : temp.entryList({QStringLiteral("DIRTEMP*"), QStringLiteral("_DIRTEMP*")},
-                                           QDir::AllEntries | QDir::System)) { // also links that lead nowhere
-            if (!isOwn(temp.filePath(name)))
-                continue;
-            if (name.endsWith(LockEnd))
-                name.chop(LockEnd.size());
-            if (const auto lock = lockOf(temp.filePath(name)))
-                removeFolder(temp.filePath(name));
-        }
+    for (QString folder : ownInTemp({QStringLiteral("DIRTEMP*"), QStringLiteral("_DIRTEMP*")})) {
+        if (folder.endsWith(LockEnd))
+            folder.chop(LockEnd.size());
+        if (const auto lock = lockOf(folder))
+            removeFolder(folder);
     }
     removeOldTempFiles();
 }

@@ -11,6 +11,7 @@
 #include <QTest>
 
 #include <grp.h>
+#include <pwd.h>
 #include <sys/stat.h>
 #include <sys/xattr.h>
 #include <unistd.h>
@@ -201,6 +202,8 @@ void TrustTest::rootInTheHomeOfAnother()
     QCOMPARE(atHome(at("home/0/.config")), at("home/0/.config"));
     qputenv("HOME", native("home/54321"));
     QVERIFY(!atHome(at("home/54321/.config")).startsWith(base->path()));
+    qunsetenv("HOME"); // as a service has none
+    QCOMPARE(homeFolder(), ::getpwuid(0)->pw_dir + QStringLiteral("/.local/share/Lumivarta"));
 }
 
 void TrustTest::links_data()

@@ -11,8 +11,9 @@
 QString userFolder();
 QString inUserFolder(const QString &name); // the folder that it lies in is made when missing
 QString userTempFolder();
-QStringList tempFolders(); // the same, and the common one, where older versions left things of his
-QString homeFolder();      // that holds those in his home, and all that is his where he has no folder of the programs
+// What he has there, and in the common one, where older versions left things of his.
+QStringList ownInTemp(const QStringList &patterns);
+QString homeFolder(); // that holds those in his home, and all that is his where he has no folder of the programs
 
 // What all users have in common lies beside the programs: logs, notes of deliveries, printed PDF files, markers. Where
 // this user may not write there, it lies in his own folder. The second one makes the folder that it answers.
