@@ -215,11 +215,11 @@ void shareWithFolder(int handle, const QString &path, bool inAnyFolder)
     const bool isFolder = S_ISDIR(made.st_mode), isSticky = folder.st_mode & S_ISVTX; // like /tmp: each has his own
     const mode_t others =
         (folder.st_mode & S_IWGRP ? S_IRGRP | S_IWGRP : 0) | (folder.st_mode & S_IWOTH ? S_IROTH | S_IWOTH : 0);
-    if (!isFolder && (made.st_nlink > 1 || (others == 0 && made.st_uid != 0) || // a second name is one elsewhere
-                      ((!inAnyFolder || isSticky) && !isBesidePrograms(path))))
-        return;
     const bool isReplaced =
         ::lstat(QFile::encodeName(path).constData(), &old) == 0 && S_ISREG(old.st_mode) && old.st_ino != made.st_ino;
+    const bool isShared = (others != 0 || made.st_uid == 0) && ((inAnyFolder && !isSticky) || isBesidePrograms(path));
+    if (!isFolder && (made.st_nlink > 1 || (!isReplaced && !isShared))) // a second name is one elsewhere
+        return;
     const struct stat &model = isReplaced ? old : folder;
     (void)!::fchown(handle, made.st_uid == 0 ? model.st_uid : uid_t(-1), model.st_gid);
     if (!isReplaced)

@@ -29,6 +29,7 @@ private slots:
     void settingsOfAll();
     void commonFiles_data();
     void commonFiles();
+    void replacedFiles();
     void afterRoot();
     void rootInTheHomeOfAnother();
     void links_data();
@@ -178,6 +179,23 @@ void TrustTest::commonFiles()
     }
     const auto log = readFile(at("programas/lvrun.log"));
     QCOMPARE(log && log->contains("de 54321"), isCommon || owner == Ana);
+}
+
+// Who could open a project can do so after a colleague, or root, has saved it.
+void TrustTest::replacedFiles()
+{
+    make("projetos", 0, Group, 0775);
+    const QString file = at("projetos/a.lvd"), made = at("projetos/novo");
+    QVERIFY(replaceFile(file, "x"));
+    QCOMPARE(::chown(QFile::encodeName(file).constData(), Ana, Group), 0);
+    QCOMPARE(::chmod(QFile::encodeName(file).constData(), 0660), 0);
+    for (const uint user : {Bia, 0u}) {
+        become(user);
+        QVERIFY(replaceFile(file, "x"));
+        QVERIFY(replaceFile(made, "x") && moveOver(made, file));
+        QCOMPARE(QFileInfo(file).groupId(), Group);
+        QCOMPARE(QFileInfo(file).ownerId(), Bia);
+    }
 }
 
 // What older versions left there when root ran them once.

@@ -30,7 +30,8 @@ bool isOwn(const QString &path); // this user's; of a link, the link
 bool isTrusted(const QString &path);
 
 // Whoever may write in a folder of the programs may write what is made there, also when root makes it; logs and locks
-// are shared in any folder. Called with the open file, before it takes the place of another one.
+// are shared in any folder. A file that takes the place of another one stays with its group, and root's with its owner.
+// Called with the open file, before it does so.
 void shareWithFolder(int handle, const QString &path, bool inAnyFolder = false);
 // A folder that this user alone can read, new or his already. False when somebody else has the name.
 bool makeOwnFolder(const QString &path);
