@@ -216,11 +216,9 @@ bool isPlainFileName(QStringView name)
 
 QString GetTempWorkFolder()
 {
-    const QString temp = userTempFolder();
-    for (const char *name : {"/WDIRTEMP", "/WDIRTEMP_1"}) // root may have left the first one
-        if (const QString folder = temp + QLatin1String(name); makeOwnFolder(folder))
-            return folder;
-    return userFolder();
+    (void)userTempFolder();
+    const QString folder = inUserFolder(QStringLiteral("TEMP/WDIRTEMP"));
+    return makeOwnFolder(folder) ? folder : userFolder();
 }
 
 QStringList tempWorkFolders()

@@ -30,7 +30,8 @@ static constexpr auto OwnerOnly = QFile::ReadOwner | QFile::WriteOwner | QFile::
 
 static bool isBesidePrograms(const QString &path)
 {
-    return path.startsWith(programFolder() + u'/');
+    const QString programs = programFolder(); // which may be the name of a link
+    return path.startsWith(programs + u'/') || path.startsWith(QFileInfo(programs).canonicalFilePath() + u'/');
 }
 
 #ifdef Q_OS_WIN
@@ -283,9 +284,9 @@ static QString userFolderFor(const QString &programs)
     const QString home = homeFolder(), temp = storedPath(programs, QStringLiteral("TEMP"));
     if (home.isEmpty() || programs == home || !QDir().mkpath(programs))
         return programs;
-    const QByteArray place = QFile::encodeName(QFileInfo(programs).canonicalFilePath());
-    const QString own = home + u'/' + QFileInfo(programs).fileName() + u'-' +
-                        QString::fromLatin1(QCryptographicHash::hash(place, QCryptographicHash::Sha1).toHex().first(8));
+    const QString place = QFileInfo(programs).canonicalFilePath();
+    const QByteArray mark = QCryptographicHash::hash(QFile::encodeName(place), QCryptographicHash::Sha1).toHex();
+    const QString own = home + u'/' + QFileInfo(place).fileName() + u'-' + QString::fromLatin1(mark.first(8));
     // Once he has one it stays in use, also when he is alone again.
     if (!QFileInfo::exists(own) && isPrivate(programs) && (!QFileInfo::exists(temp) || isPrivate(temp)))
         return programs;
@@ -310,7 +311,7 @@ QString inUserFolder(const QString &name)
     const QString path = storedPath(userFolder(), name);
     const QFileInfo file(path);
     (void)QDir().mkpath(file.path());
-    if (file.isFile() && !file.isWritable() && !isOwn(path)) // root has left it there
+    if (file.exists() && !file.isWritable() && !isOwn(path)) // root has left it there
         QFile::rename(path, path + QLatin1String("_0"));
     return path;
 }

@@ -29,6 +29,7 @@ private slots:
     void settingsOfAll();
     void commonFiles_data();
     void commonFiles();
+    void programsBehindLink();
     void replacedFiles();
     void afterRoot();
     void rootInTheHomeOfAnother();
@@ -179,6 +180,19 @@ void TrustTest::commonFiles()
     }
     const auto log = readFile(at("programas/lvrun.log"));
     QCOMPARE(log && log->contains("de 54321"), isCommon || owner == Ana);
+}
+
+void TrustTest::programsBehindLink()
+{
+    make("programas", 0, Group, 0775);
+    QVERIFY(QFile::link(at("programas"), at("atual")));
+    become(Ana);
+    const QString folder = userFolder();
+    setProgramFolder(at("atual"));
+    QCOMPARE(userFolder(), folder);
+    QVERIFY(replaceFile(commonFile("lista.txt"), "x"));
+    const QFileInfo file(at("programas/lista.txt"));
+    QVERIFY(file.groupId() == Group && file.permission(QFile::WriteGroup));
 }
 
 // Who could open a project can do so after a colleague, or root, has saved it.
