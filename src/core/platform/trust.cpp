@@ -264,13 +264,14 @@ QString homeFolder()
           atHome(QDir::homePath() + QLatin1String("/.lumivarta"))}) // where root has made the first one
         if (canBeWritten(place))
             return place;
-#ifdef Q_OS_WIN
-    return {};
-#else
-    const QString last = QDir::tempPath() + QStringLiteral("/lumivarta_%1").arg(::geteuid());
+    QString last = QDir::tempPath() + QLatin1String("/lumivarta");
+#ifndef Q_OS_WIN
+    last += u'_' + QString::number(::geteuid());
     struct stat entry;
-    return ::lstat(QFile::encodeName(last).constData(), &entry) != 0 || entry.st_uid == ::geteuid() ? last : QString();
+    while (::lstat(QFile::encodeName(last).constData(), &entry) == 0 && entry.st_uid != ::geteuid())
+        last += u'_'; // somebody else has taken the name
 #endif
+    return last;
 }
 
 // A network drive may show it as open to all.
@@ -282,7 +283,7 @@ static bool makeAtHome(const QString &folder)
 static QString userFolderFor(const QString &programs)
 {
     const QString home = homeFolder(), temp = storedPath(programs, QStringLiteral("TEMP"));
-    if (home.isEmpty() || programs == home || !QDir().mkpath(programs))
+    if (programs == home || !QDir().mkpath(programs))
         return programs;
     const QString place = QFileInfo(programs).canonicalFilePath();
     const QByteArray mark = QCryptographicHash::hash(QFile::encodeName(place), QCryptographicHash::Sha1).toHex();

@@ -7,6 +7,7 @@
 #include "platform/trust.h"
 
 #include <QDir>
+#include <QScopeGuard>
 #include <QTemporaryDir>
 #include <QTest>
 
@@ -33,6 +34,7 @@ private slots:
     void replacedFiles();
     void afterRoot();
     void rootInTheHomeOfAnother();
+    void withoutHome();
     void links_data();
     void links();
     void linksInTheWay();
@@ -236,6 +238,25 @@ void TrustTest::rootInTheHomeOfAnother()
     QVERIFY(!atHome(at("home/54321/.config")).startsWith(base->path()));
     qunsetenv("HOME"); // as a service has none
     QCOMPARE(homeFolder(), ::getpwuid(0)->pw_dir + QStringLiteral("/.local/share/Lumivarta"));
+}
+
+// In a folder like /tmp somebody else may have taken the name.
+void TrustTest::withoutHome()
+{
+    make("tmp", 0, 0, 01777);
+    qputenv("TMPDIR", native("tmp"));
+    const auto restored = qScopeGuard([] { qunsetenv("TMPDIR"); });
+    become(Ana);
+    qputenv("HOME", "/proc");
+    const QString first = homeFolder();
+    QVERIFY(first.startsWith(at("tmp/")));
+    become(Bia);
+    QVERIFY(QDir().mkdir(first, QFile::Permissions(0x7777)));
+    become(Ana);
+    qputenv("HOME", "/proc");
+    setProgramFolder(QString());
+    QVERIFY(userFolder().startsWith(at("tmp/")) && !userFolder().startsWith(first + '/'));
+    QVERIFY(QDir(first).isEmpty());
 }
 
 void TrustTest::links_data()
