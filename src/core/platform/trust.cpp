@@ -30,8 +30,8 @@ static constexpr auto OwnerOnly = QFile::ReadOwner | QFile::WriteOwner | QFile::
 
 static bool isBesidePrograms(const QString &path)
 {
-    const QString programs = programFolder(); // which may be the name of a link
-    return path.startsWith(programs + u'/') || path.startsWith(QFileInfo(programs).canonicalFilePath() + u'/');
+    const QString programs = programFolder(), real = QFileInfo(programs).canonicalFilePath(); // the first may be a link
+    return path.startsWith(programs + u'/') || (!real.isEmpty() && path.startsWith(real + u'/'));
 }
 
 #ifdef Q_OS_WIN
