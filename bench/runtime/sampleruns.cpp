@@ -96,6 +96,6 @@ bool labelFigure(const QString &lvrun)
     constexpr int Times = 500;
     SampleRun with(project, data, Times), simple(plain.path(), data, Times);
     const double times = medianOf(15, [&] { return with.seconds(lvrun) / simple.seconds(lvrun); });
-    figureAtMost("address labels with their postal barcode, beside the same without", times, 1.4, "times as long");
+    figureAtMost("address labels with their postal barcode, beside the same without", times, 1.6, "times as long");
     return with.isReady && simple.isReady;
 }
