@@ -392,8 +392,10 @@ Result<bool> Export::askWhoGetsIt(const DeliveryNote::Earlier &earlier, const st
     QList<Answer> answers{Answer::Yes, Answer::No};
     if (!isAll)
         answers += Answer::Cancel;
-    const Answer answer = host.ask({.text = text, .answers = answers, .safe = Answer::Cancel});
-    if (answer == Answer::Cancel || (isAll && answer == Answer::No))
+    // Whoever presses Enter once too often mustn't send everybody a second mail.
+    const Answer nobody = isAll ? Answer::No : Answer::Cancel;
+    const Answer answer = host.ask({.text = text, .answers = answers, .safe = nobody, .costsWork = isAll});
+    if (answer == nobody)
         return Error::givenUp();
     return answer == Answer::Yes && !isAll;
 }

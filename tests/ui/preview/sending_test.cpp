@@ -1,3 +1,4 @@
+#include "controls/windowmessages.h"
 #include "deliveryservers.h"
 #include "platform/paths.h"
 #include "platform/settings.h"
@@ -9,6 +10,7 @@
 #include <QAction>
 #include <QApplication>
 #include <QListWidget>
+#include <QMessageBox>
 #include <QTemporaryDir>
 #include <QTest>
 #include <QTimer>
@@ -130,6 +132,29 @@ void SendingTest::mailForEachDocument()
     QVERIFY2(script->said.last().contains("Documentos já enviados em "), qPrintable(script->said.last()));
     QCOMPARE(again(Answer::Yes), 0);
     QCOMPARE(again(Answer::No), 2);
+
+    // Once everybody has his, somebody who only presses Enter sends no second mail.
+    const QByteArray data = *readFile(at("dados.txt"));
+    const auto restored = qScopeGuard([&] { (void)replaceFile(at("dados.txt"), data); });
+    QVERIFY(replaceFile(at("dados.txt"), QByteArray(data).replace("BIA\r\n", "BIA\r\nbia@x.com")));
+    init();
+    QCOMPARE(again(Answer::Yes), 1);
+    servers.forgetMails();
+    installMessages(std::make_unique<WindowMessages>());
+    QStringList asked;
+    QTimer enter;
+    connect(&enter, &QTimer::timeout, this, [&asked] {
+        if (auto *box = qobject_cast<QMessageBox *>(QApplication::activeModalWidget())) {
+            asked += box->text();
+            QTest::keyClick(box, Qt::Key_Return);
+        }
+    });
+    enter.start(20);
+    inDialog([](QWidget *dialog) { click(dialog, "btnconfirma"); });
+    press("Item1_9");
+    QCOMPARE(asked.size(), 2);
+    QVERIFY2(asked[1].startsWith("Estes documentos já foram enviados em "), qPrintable(asked[1]));
+    QCOMPARE(servers.arrived(), QStringList());
 }
 
 // A mail that would show "<???>" waits for right data. A file is written all the same.
