@@ -220,9 +220,20 @@ QString FieldLayout::faultOf(const QString &line) const
     return isNumber && !numberOf(line) ? numberFault(line) : QString();
 }
 
+// A dash is the sign wherever hosts put it, also behind zeros: "0000-123". In "30988285-68" it is none.
+static bool hasDashInside(QStringView text)
+{
+    const auto isDigit = [](QChar c) { return c >= u'0' && c <= u'9'; };
+    const qsizetype dash = text.indexOf(u'-');
+    return dash > 0 && std::ranges::any_of(text.first(dash), [](QChar c) { return c >= u'1' && c <= u'9'; }) &&
+           std::ranges::any_of(text.sliced(dash), isDigit);
+}
+
 FieldLayout::Cut FieldLayout::cutOf(const QString &line) const
 {
     const QStringView text = QStringView(line).trimmed();
+    if (type == FieldType::Numeric && text.size() <= record.size && hasDashInside(text))
+        return Cut::Needless;
     if (text.size() <= record.size || (type != FieldType::Numeric && type != FieldType::String))
         return Cut::Nothing;
     const auto isDigit = [](QChar c) { return c >= u'0' && c <= u'9'; };

@@ -160,7 +160,7 @@ Result<> PageData::take(size_t slot, QByteArrayView raw, bool formatted)
     }
     const bool isWhole = field.wholeLine && (field.type == FieldType::BarCode || !formatted);
     const int size = field.record.size;
-    if (line.size() > size) {
+    if (line.size() > size || (field.type == FieldType::Numeric && line.contains(u'-'))) {
         value.cut = field.cutOf(line);
         anyCut = anyCut || value.cut != FieldLayout::Cut::Nothing;
     }

@@ -314,6 +314,8 @@ private slots:
         row("blanks in front", "      12345678", "0012345678", false, false);
         row("blanks behind", "1234567890    ", "1234567890", false, false);
         row("with its check digit", "1234567890-1", "1234567890", false, false);
+        row("with a dash inside", "1234567-89", "-123456789", true, true);
+        row("with a sign behind its zeros", "0000000-89", "-000000089", false, false);
         row("none", "00000000000000", "0000000000", false, false);
     }
     void cutCodes()
@@ -339,7 +341,7 @@ private slots:
         QCOMPARE(told(shown).size(), isTold);
         QCOMPARE(told("Expression 0,0 300x20 [N] + 0\n").size(), isTold);
         QCOMPARE(told(shown + "    VISIBLE = N\n").size(), 0);
-        const QStringList ofSlip = told(slip);
+        const QStringList ofSlip = told(slip).filter("ficou só com"); // it refuses negative codes, too
         QCOMPARE(ofSlip.size(), isToldOfSlips);
         if (isToldOfSlips)
             QVERIFY2(ofSlip[0].contains("campo N") && ofSlip[0].contains(code), qPrintable(ofSlip[0]));

@@ -41,7 +41,7 @@ struct FieldLayout
     enum class Cut : char {
         Nothing,
         Digits,  // gone, which a slip needs
-        Needless // the number has its place without the zeros in front or a dash
+        Needless // the number has its place without the zeros in front, or a dash among its digits became its sign
     };
     Cut cutOf(const QString &line) const;
 };
