@@ -164,6 +164,7 @@ DocumentRun::Conversion DocumentRun::RunConversion(QString &reason)
         return storedPath(session.workFolder(), QString::fromLatin1(name));
     };
     ConversionRequest request;
+    request.isForPages = true;
     request.ScriptFile = scriptFile();
     if (request.ScriptFile.isEmpty() || sameText(host.job.DataFileName, inWorkFolder("default.txt")))
         return Conversion::Done;
@@ -189,7 +190,6 @@ DocumentRun::Conversion DocumentRun::RunConversion(QString &reason)
         host.job.DataFileName = request.OutputFile;
         for (const QString &loss : std::as_const(conversion.Losses))
             tellLoss(loss);
-        hasMisread = conversion.HasMisread;
         return Conversion::Done;
     }
     reason = result;
@@ -202,7 +202,7 @@ bool DocumentRun::LoadDataFile(bool askValidation)
 {
     RunParameters &run = host.run;
     pages = {};
-    hasLosses = hasMisread = false;
+    hasLosses = false;
     pictures.forget();
     logStep(host.steps, u"P12A INICIO CARREGA DADOS", u"P12A - INICIO DA CARGA DADOS - OK");
     const QString name = host.job.DataFileName;
@@ -259,11 +259,6 @@ bool DocumentRun::LoadDataFile(bool askValidation)
                 QStringLiteral("Dados em UTF-8, com acentos errados. Salve o arquivo como ANSI (Windows-1252)"));
             return false;
         }
-    if (hasMisread && run.ValidateData.value_or(false)) { // each one has been told
-        host.report(MessageKind::Error, QStringLiteral("O script leu valores que não são o que está escrito nos dados"),
-                    QStringLiteral("O script leu valores que nao sao o que esta escrito nos dados"));
-        return false;
-    }
     auto found = indexFile.isEmpty()
                      ? indexDataFile(data, *project, host, run.ValidateData.value_or(false), isConverted)
                      : readIndexFile(indexFile, data, *project, host);

@@ -2,6 +2,7 @@
 
 #include "formats/barcodetypes.h"
 #include "formats/fieldvalues.h"
+#include "formats/readings.h"
 #include "platform/text.h"
 #include "store/objectkinds.h"
 
@@ -201,13 +202,13 @@ QString FieldLayout::faultOf(const QString &line) const
         break;
     case FieldType::Numeric:
         value = keptOf(line, record.size).toString();
+        value.remove(0, value.startsWith(u'+'));
         break;
     case FieldType::Float: {
-        value = keptOf(line, record.size).toString();
-        value.remove(0, value.startsWith(u'+'));
-        const qsizetype comma = value.lastIndexOf(u',');
-        if (comma >= 0 && value.size() - comma - 1 == record.decimals)
-            value[comma] = u'.';
+        QString spare;
+        const auto written = WrittenAmount::read(line, spare);
+        const bool isAlone = written && !written->isCredit && !written->hasRemark;
+        value = isAlone ? QString() : text.toString();
         break;
     }
     default:
@@ -220,34 +221,38 @@ QString FieldLayout::faultOf(const QString &line) const
     return isNumber && !numberOf(line) ? numberFault(line) : QString();
 }
 
-// A dash is the sign wherever hosts put it, also behind zeros: "0000-123". In "30988285-68" it is none.
-static bool hasDashInside(QStringView text)
+Reading FieldLayout::readingOf(const QString &line, const QString &value) const
 {
     const auto isDigit = [](QChar c) { return c >= u'0' && c <= u'9'; };
-    const qsizetype dash = text.indexOf(u'-');
-    return dash > 0 && std::ranges::any_of(text.first(dash), [](QChar c) { return c >= u'1' && c <= u'9'; }) &&
-           std::ranges::any_of(text.sliced(dash), isDigit);
+    QStringView text = QStringView(line).trimmed();
+    if (type == FieldType::Numeric && text.size() > record.size && text[record.size] == u'-')
+        text.truncate(record.size); // a code without its check digit
+    const bool isPlain = type == FieldType::Numeric ? text.size() <= record.size && std::ranges::all_of(text, isDigit)
+                                                    : std::ranges::none_of(text, [](QChar c) { return c.isLetter(); });
+    if (isPlain)
+        return Reading::AsWritten;
+    QString spare;
+    const auto written = WrittenAmount::read(text, spare, type == FieldType::Numeric ? QChar(u'.') : QChar());
+    if (type == FieldType::Float)
+        return written && written->isCredit ? Reading::Credit : Reading::AsWritten;
+    if (!written)
+        return saysNothing(text) ? Reading::AsWritten : Reading::OtherCode;
+    const auto withoutZeros = [](QStringView digits) {
+        return digits.sliced(std::ranges::find_if(digits, [](QChar c) { return c >= u'1' && c <= u'9'; }) -
+                             digits.begin());
+    };
+    const bool isSame = withoutZeros(written->whole) == withoutZeros(value) &&
+                        (written->isNegative == value.startsWith(u'-') || withoutZeros(value).isEmpty());
+    return isSame ? Reading::AsWritten : Reading::OtherCode;
 }
 
-FieldLayout::Cut FieldLayout::cutOf(const QString &line) const
+bool FieldLayout::isCut(const QString &line) const
 {
-    const QStringView text = QStringView(line).trimmed();
-    if (type == FieldType::Numeric && text.size() <= record.size && hasDashInside(text))
-        return Cut::Needless;
-    if (text.size() <= record.size || (type != FieldType::Numeric && type != FieldType::String))
-        return Cut::Nothing;
     const auto isDigit = [](QChar c) { return c >= u'0' && c <= u'9'; };
-    const auto isZero = [](QChar c) { return c == u'0'; };
     const QStringView kept = QStringView(line).left(record.size).trimmed(),
-                      lost = QStringView(line).sliced(record.size).trimmed();
-    if (kept.isEmpty() || lost.isEmpty() || !isDigit(lost[0]) || std::ranges::all_of(text, isZero))
-        return Cut::Nothing;
-    // "529982247-25" has its place too, without the dash.
-    QString digits = text.toString();
-    digits.remove(u'-');
-    const auto first = std::ranges::find_if_not(digits, isZero);
-    const bool fits = std::ranges::all_of(digits, isDigit) && digits.end() - first <= record.size;
-    return type == FieldType::Numeric && fits ? Cut::Needless : Cut::Digits;
+                      lost = QStringView(line).sliced(qMin(line.size(), record.size)).trimmed();
+    return type == FieldType::String && !kept.isEmpty() && !lost.isEmpty() && isDigit(lost[0]) &&
+           std::ranges::any_of(line, [](QChar c) { return c != u'0' && c != u' '; });
 }
 
 ProjectLayout::ProjectLayout(ProjectContent content, const QString &folder)

@@ -142,6 +142,7 @@ TobLabel ObjectDrawing::labelOf(const ObjectLayout &object, const QRect &box, co
     label.LayoutHeight = record.height;
     label.Text = content.text;
     label.IsNumber = object.isNumber;
+    label.IsData = !object.isFixed;
     label.CharSpacing = record.characterSpacing();
     label.LineSpacing = isPlainText ? record.lineSpacing() : 0;
     if (isCheckBox) {

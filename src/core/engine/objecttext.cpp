@@ -16,17 +16,21 @@ QString withReason(const QString &what, const Evaluated &result, const RecordVal
     QStringView text;
     const PageValues::Has has = result.wrongSlot >= 0 ? values.fieldValue(result.wrongSlot, text) : PageValues::Nothing;
     QString reason = otherwise;
-    if (has == PageValues::WrongNumber || has == PageValues::Credit) {
+    if (has == PageValues::WrongNumber || has == PageValues::Unpayable) {
         const FieldLayout &field = values.layout().fields[size_t(result.wrongSlot)];
-        reason = has == PageValues::WrongNumber
-                     ? field.numberFault(text.toString())
-                     : QStringLiteral("%1 no campo %2 é um crédito").arg(text, field.record.description);
+        reason =
+            has == PageValues::WrongNumber ? field.numberFault(text.toString()) : values.readingFault(result.wrongSlot);
     }
     return reason.isEmpty() ? what : what + QLatin1String(": ") + reason;
 }
 
 QString evaluated(const ObjectLayout &object, const Evaluated &result, const RecordValues &values, PageOutcome &outcome)
 {
+    if (!result.cut.isEmpty())
+        outcome.tell(
+            FaultKind::CutDigits,
+            QStringLiteral("\"%1\": a máscara não tem lugar para %2").arg(object.record.description, result.cut),
+            object.record.description);
     if (result)
         return result.text;
     outcome.tell(

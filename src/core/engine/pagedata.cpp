@@ -67,6 +67,15 @@ QString ConvertSymbolSet(const QString &text)
     return converted;
 }
 
+QString FieldValue::readingFault(const QString &field) const
+{
+    if (reading == Reading::Credit)
+        return QStringLiteral("%1 no campo %2 é um crédito").arg(text.trimmed(), field);
+    const QString said = source.isEmpty() ? text.trimmed() : source, shown = value.trimmed();
+    return shown.isEmpty() ? QStringLiteral("%1: \"%2\" não foi lido, e o campo ficou vazio").arg(field, said)
+                           : QStringLiteral("%1: \"%2\" foi lido como %3").arg(field, said, shown);
+}
+
 Result<QByteArrayView> PageBlocks::read(const TFileIndex &entry)
 {
     if (entry.Length > Longest)
@@ -101,7 +110,7 @@ Result<> PageData::parse(const ProjectLayout &layout, const TFileIndex &entry, i
     page = &layout.pages[entry.Page];
     pageNumber = number;
     empty = block.isEmpty();
-    anyCut = false;
+    anyOther = false;
     record = 1;
     const size_t cells = size_t(page->page.cells());
     values.assign(cells * page->fields.size(), {});
@@ -135,6 +144,12 @@ Result<> PageData::take(size_t slot, QByteArrayView raw, bool formatted)
     const FieldLayout &field = page->fields[slot];
     FieldValue &value = valueAt(record, slot);
     value.isThere = true;
+    QByteArrayView source;
+    if (const Reading reading = DataFile::takeReading(raw, source); reading != Reading::AsWritten) {
+        value.reading = reading;
+        value.source = fromAnsi(source);
+        anyOther = true;
+    }
     bool isBold = false;
     const QString line = DataFile::valueText(raw, formatted, &isBold);
     const auto converted = [this](const QString &text) { return project->oldSymbols ? ConvertSymbolSet(text) : text; };
@@ -160,16 +175,18 @@ Result<> PageData::take(size_t slot, QByteArrayView raw, bool formatted)
     }
     const bool isWhole = field.wholeLine && (field.type == FieldType::BarCode || !formatted);
     const int size = field.record.size;
-    if (line.size() > size || (field.type == FieldType::Numeric && line.contains(u'-'))) {
-        value.cut = field.cutOf(line);
-        anyCut = anyCut || value.cut != FieldLayout::Cut::Nothing;
-    }
+    value.isCut = line.size() > size && field.isCut(line);
     if (isWhole)
         value.lines = value.text;
     if (field.type == FieldType::Numeric || field.type == FieldType::Float) {
         std::optional<QString> number = field.numberOf(line);
         value.isWrongNumber = !number;
-        value.isCredit = number && field.type == FieldType::Float && isCredit(line);
+        if (number) {
+            value.reading = std::max(value.reading, field.readingOf(line, *number));
+            value.hasLetters =
+                value.source.isEmpty() && value.reading == Reading::OtherCode &&
+                std::ranges::any_of(value.text.trimmed(), [](QChar c) { return c.isLetter() || c.isSpace(); });
+        }
         value.value = number ? std::move(*number) : line.trimmed();
         if (!number)
             return {};
@@ -180,6 +197,7 @@ Result<> PageData::take(size_t slot, QByteArrayView raw, bool formatted)
     else
         value.value =
             isBold && field.type == FieldType::String ? Bold + value.text : CutTextUnlessTagged(value.text, size);
+    anyOther = anyOther || value.isCut || value.reading != Reading::AsWritten;
     value.formatted = isSaidInWords(field, value.value) ? value.text : field.mask.format(value.value);
     return {};
 }

@@ -1,6 +1,7 @@
 #include "engine/pageindex.h"
 
 #include "datafilereader.h"
+#include "engine/pagedata.h"
 #include "engine/pagefaults.h"
 #include "formats/datafile.h"
 #include "platform/log.h"
@@ -61,7 +62,7 @@ private:
     Result<> plain();
     Result<> marker(QByteArrayView line, bool &isMarker);
     Result<> value(QByteArrayView line);
-    Result<> checkField(QByteArrayView line);
+    Result<> checkField(QByteArrayView line, Reading reading, QByteArrayView source);
     Result<> add(int page, qint64 offset);
     Result<> finish(qint64 end);
     Result<> checkRest();
@@ -207,15 +208,17 @@ void Indexer::appendKey(QByteArrayView text)
 Result<> Indexer::value(QByteArrayView line)
 {
     ++valueLine;
+    QByteArrayView source;
+    const Reading reading = DataFile::takeReading(line, source);
     if (validate)
-        return checkField(line);
+        return checkField(line, reading, source);
     if (valueLine == current().keyLine)
         appendKey(line.trimmed());
     return {};
 }
 
 // Walks the fields of the record in step with the lines.
-Result<> Indexer::checkField(QByteArrayView line)
+Result<> Indexer::checkField(QByteArrayView line, Reading reading, QByteArrayView source)
 {
     const PageLayout &of = current();
     while (field < of.fields.size() && of.fields[field].lines == 0)
@@ -227,11 +230,19 @@ Result<> Indexer::checkField(QByteArrayView line)
         ++field;
         fieldLines = 0;
     }
-    if (expected.type == FieldType::Memo || expected.type == FieldType::Graphic)
+    const bool isMisread = reading > Reading::Credit;
+    if (!isMisread && (expected.type == FieldType::Memo || expected.type == FieldType::Graphic))
         return {};
     if (expected.isKey) {
         const bool isCut = !expected.wholeLine || expected.type != FieldType::BarCode;
         appendKey(isCut ? line.first(qMin<qsizetype>(line.size(), expected.record.size)) : line);
+    }
+    if (isMisread) {
+        FieldValue value;
+        value.reading = reading;
+        value.value = fromAnsi(line);
+        value.source = fromAnsi(source);
+        return wrongValue(value.readingFault(expected.record.description));
     }
     if (line.isEmpty())
         return {};

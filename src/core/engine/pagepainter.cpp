@@ -9,20 +9,25 @@
 
 namespace {
 
-// A slip with a code that lost digits may be another customer's.
-void tellCutValues(const ObjectLayout &object, const PageData &data, PageOutcome &outcome)
+// What an object shows or works with, and the data don't say. A slip with a text that lost digits may be another
+// customer's.
+void tellOtherValues(const ObjectLayout &object, const PageData &data, PageOutcome &outcome)
 {
     const bool isSlip = object.record.type == ObjectKind::TextBank || object.record.type == ObjectKind::BarCodeBank;
     for (int record = 1; record <= data.layout().page.cells(); ++record)
         for (const int slot : object.usedSlots) {
             const FieldValue *value = data.field(record, slot);
-            if (value &&
-                (value->cut == FieldLayout::Cut::Needless || (isSlip && value->cut == FieldLayout::Cut::Digits)))
+            const QString &field = data.layout().fields[size_t(slot)].record.description;
+            const bool isRefused = isSlip || (value && value->hasLetters && object.slot < 0); // by what works with it
+            if (value && !isRefused && value->reading > Reading::Credit)
+                outcome.tell(value->reading == Reading::OtherValue && value->saysSomething() ? FaultKind::OtherValue
+                                                                                             : FaultKind::OtherCode,
+                             value->readingFault(field), field);
+            else if (value && isSlip && value->isCut)
                 outcome.tell(FaultKind::CutDigits,
                              QStringLiteral("O campo %1 ficou só com %2 de %3")
-                                 .arg(data.layout().fields[size_t(slot)].record.description, value->value.trimmed(),
-                                      value->text.trimmed()),
-                             data.layout().fields[size_t(slot)].record.description);
+                                 .arg(field, value->value.trimmed(), value->text.trimmed()),
+                             field);
         }
 }
 
@@ -217,8 +222,8 @@ Result<PageOutcome> PagePainter::DrawPage(int page, const PageView &view, Canvas
             outcome.tell(FaultKind::MissingField,
                          QStringLiteral("\"%1\" calcula com %2, que a página não tem")
                              .arg(object.record.description, object.missingFields.join(QLatin1String(", "))));
-        if (showsData && d->data.hasCutValues())
-            tellCutValues(object, d->data, outcome);
+        if (showsData && d->data.hasOtherValues())
+            tellOtherValues(object, d->data, outcome);
     }
     outcome.faults.insert(outcome.faults.end(), render.Problems.begin(), render.Problems.end());
     outcome.searchHits = render.SearchHits;

@@ -1,5 +1,6 @@
 #include "expressionprogram.h"
 #include "expressionwords.h"
+#include "formats/maskparts.h"
 #include "platform/text.h"
 
 #include <optional>
@@ -185,6 +186,7 @@ private:
         const QString mask = quotedText().trimmed();
         call.part.maskGiven = true;
         call.part.maskEmpty = mask.isEmpty();
+        call.part.places = CountDigitPlaceholders(mask);
         call.part.mask = maskFor(FunctionTypes[call.part.function], mask, {}, 0);
     }
 

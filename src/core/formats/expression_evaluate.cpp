@@ -130,7 +130,7 @@ public:
         if (result.missing == Value::WorkedOut)
             return {QStringLiteral("")};
         const QStringView text = written(result);
-        return {QString(text.data(), text.size())};
+        return {QString(text.data(), text.size()), 0, -1, {}, cut};
     }
 
 private:
@@ -365,6 +365,10 @@ private:
             text = written(value);
             if (part.function == FormatNumeric)
                 text = firstOf(text, text.contains(u'.') ? text.indexOf(u'.') : text.size());
+            // A field's mask may show the first digits of a code on purpose, and never those of a sum or a page number.
+            if (part.function == FormatNumeric && text.size() - text.startsWith(u'-') > part.places &&
+                isCalculated(part.chain))
+                cut = text.toString();
         }
         // The value may lie in the buffer that its printed form is appended to.
         const TextBuffer copy(text.begin(), text.end());
@@ -373,6 +377,13 @@ private:
         const QStringView printed(buffer.data() + at, buffer.size() - at);
         const QStringView trimmed = printed.trimmed();
         value = {Value::Text, 0, nullptr, at + (trimmed.data() - printed.data()), trimmed.size()};
+    }
+
+    bool isCalculated(const Chain &chain) const
+    {
+        const Operand &first = chain.steps[0].operand;
+        return chain.steps.size() > 1 || first.kind != Operand::Reference ||
+               program.references[size_t(first.index)].slot < 0;
     }
 
     // "ddmmyyyyhhnnss" or the half of it that is wanted; empty outside of the years 1 to 9999.
@@ -412,6 +423,7 @@ private:
     const TextExpression::EmptyDates dates;
     QVarLengthArray<Value, 16> references, parts;
     bool hasWrongNumber = false;
+    QString cut;
     TextBuffer buffer;
 };
 

@@ -64,6 +64,7 @@ struct ExpressionPart
     FormatFunction function = FormatDate;
     bool maskGiven = false, maskEmpty = true;
     MaskPointer mask;
+    int places = 0; // of a number's digits in it
 };
 
 struct TextExpression::Program

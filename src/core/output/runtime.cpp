@@ -548,7 +548,7 @@ RunResult Runtime::runDocument()
     }
     host.job.DocCurrentPage = 1;
     const auto ask = windows ? windows->askPrintSettings : AskPrintSettings();
-    const RunResult result = worse(document.lacksData() ? resultOf(FaultKind::UnreadValue) : RunResult::Complete,
+    const RunResult result = worse(document.lacksData() ? resultOf(FaultKind::OtherCode) : RunResult::Complete,
                                    run.RunMode == 1 ? printDocument(document, *session, printSystem(), ask)
                                                     : exportDocument(document, *session));
     data = document.source();

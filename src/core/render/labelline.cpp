@@ -1,5 +1,7 @@
 #include "labelline.h"
 
+#include "formats/readings.h"
+
 namespace {
 
 int alignedStart(int alignment, int room)
@@ -75,6 +77,16 @@ TextPieces layOut(const TextFit &fit, const TobLabel &label, const TextLine &lin
     return pieces;
 }
 
+// Invoices list the amounts of their items as texts.
+bool isNumber(const TobLabel &label, QStringView line)
+{
+    if (label.IsNumber || !label.IsData)
+        return label.IsNumber;
+    QString spare;
+    const auto amount = WrittenAmount::read(line, spare);
+    return amount && !amount->hasRemark;
+}
+
 } // namespace
 
 void DrawTextLine(RenderState &state, const TobLabel &label, const TextFit &fit, const TurnedFrame &frame,
@@ -83,7 +95,7 @@ void DrawTextLine(RenderState &state, const TobLabel &label, const TextFit &fit,
     if (isBlank(line.text))
         return;
     const TextPieces pieces = layOut(fit, label, line, frame.length);
-    if (label.IsNumber && cutsDigit(pieces, fit, frame, across))
+    if (cutsDigit(pieces, fit, frame, across) && isNumber(label, line.text))
         state.CutsDigit = true;
     drawPieces(state, line.text, pieces, fit, frame, across, canvas);
 }

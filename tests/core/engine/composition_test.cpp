@@ -249,7 +249,8 @@ private slots:
         row("nothing but the heads of the digits", "Edit 0,0 90x6 VALOR\n    VALIGNMENT = 1", "112345.67", true);
         row("a box that follows its text", "Edit 0,0 9x9 VALOR\n    AUTOSIZE = S", "112345.67", false);
         row("turned", "Edit 0,0 20x60 VALOR\n    ROTATION = 90", "112345.67", true);
-        row("a name", "Edit 0,0 40x20 NOME", "112345.67", false);
+        row("a text that is an amount", "Edit 0,0 40x20 NOME", "112345.67", true);
+        row("a name", "Edit 0,0 40x20 NOME", "Rua 112345", false);
         row("worked out", "Expression 0,0 60x20 'R$ ' & Format_Float([VALOR] * 2,'9.999,99')", "112345.67", true);
         row("a text with a number", "Expression 0,0 60x20 [NOME] & ' ' & Format_Float([VALOR],'9.999,99')", "1.00",
             false);
@@ -298,7 +299,7 @@ private slots:
                               "10/01/2025 25/12/2026 13:45 11/01/2025"}));
     }
 
-    // A code without its last digits may be another customer's. Where somebody cuts longer numbers nothing is told.
+    // A code without its last digits may be another customer's.
     void cutCodes_data()
     {
         QTest::addColumn<QString>("code");
@@ -310,7 +311,8 @@ private slots:
         };
         row("that fits", "0012345678", "0012345678", false, false);
         row("zeros in front", "00000482117", "0000048211", true, true);
-        row("longer", "12345678901", "1234567890", false, true);
+        row("longer", "12345678901", "1234567890", true, true);
+        row("with letters", "12 un", "0000012000", true, false); // "não é um número"
         row("blanks in front", "      12345678", "0012345678", false, false);
         row("blanks behind", "1234567890    ", "1234567890", false, false);
         row("with its check digit", "1234567890-1", "1234567890", false, false);
@@ -341,10 +343,10 @@ private slots:
         QCOMPARE(told(shown).size(), isTold);
         QCOMPARE(told("Expression 0,0 300x20 [N] + 0\n").size(), isTold);
         QCOMPARE(told(shown + "    VISIBLE = N\n").size(), 0);
-        const QStringList ofSlip = told(slip).filter("ficou só com"); // it refuses negative codes, too
+        const QStringList ofSlip = told(slip).filter("foi lido como");
         QCOMPARE(ofSlip.size(), isToldOfSlips);
         if (isToldOfSlips)
-            QVERIFY2(ofSlip[0].contains("campo N") && ofSlip[0].contains(code), qPrintable(ofSlip[0]));
+            QVERIFY2(ofSlip[0].contains("N: \"" + code), qPrintable(ofSlip[0]));
     }
 
     void blankPicture()

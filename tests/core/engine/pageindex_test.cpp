@@ -177,7 +177,8 @@ void PageIndexTest::checkedValues_data()
     row("Float", "+150.00");
     row("Float", "150,00    ");
     row("Float", "1.234,50");
-    row("Float", "150,0", false);
+    row("Float", "150,0");
+    row("Float", "R$ 150,00");
     row("Float", "150,00 reais", false);
     row("Numeric", "           123");
     row("Numeric", "12,50", false);

@@ -1,6 +1,7 @@
 #include "entry/fieldinput.h"
 #include "formats/datafile.h"
 #include "formats/fieldvalues.h"
+#include "formats/readings.h"
 #include "platform/text.h"
 #include "script/texts.h"
 
@@ -118,14 +119,14 @@ void WrittenValuesTest::values()
     const double value = isFloat ? ParseDecimalText(bytes, ",", 2)
                          : isDay ? ParseDateText(bytes, "DDMMAAAA")
                                  : ParseIntegerText(bytes);
-    const bool isMisread = isFloat ? isMisreadDecimal(bytes, ",", value)
-                           : isDay ? isMisreadMoment(bytes, value)
-                                   : isMisreadInteger(bytes, value);
+    const Reading reading = isFloat ? readingOfAmount(bytes, value, ",")
+                            : isDay ? readingOfMoment(bytes, value, "DDMMAAAA")
+                                    : readingOfCode(bytes, value);
     QByteArray written;
     DataFile::appendNumber(written, isDay ? DataFile::ValueForm::Date : DataFile::ValueForm::Numeric, value);
-    QTEST(isMisread ? QString()
-          : isFloat ? fromAnsi(fixedDecimals(value, 2))
-                    : fromAnsi(written.trimmed()),
+    QTEST(reading != Reading::AsWritten ? QString()
+          : isFloat                     ? fromAnsi(fixedDecimals(value, 2))
+                                        : fromAnsi(written.trimmed()),
           "inScript");
 }
 

@@ -1,5 +1,6 @@
 #include "formats/barcodehints.h"
 #include "formats/fieldvalues.h"
+#include "formats/readings.h"
 
 #include <QDate>
 #include <QTest>
@@ -172,10 +173,18 @@ private slots:
 
     void credits()
     {
-        for (const QStringView credit : {u"17308.85CR", u"12,50 cr", u" 12 C ", u"1,5 Crédito"})
-            QVERIFY2(isCredit(credit), qPrintable(credit.toString()));
+        const auto read = [](QStringView text) {
+            QString spare;
+            const auto amount = WrittenAmount::read(text, spare);
+            return amount && amount->isCredit ? u'C' : amount && amount->isNegative ? u'-' : u' ';
+        };
+        for (const QStringView credit :
+             {u"17308.85CR", u"12,50 cr", u" 12 C ", u"1,5 Crédito", u"12,50 (CR)", u"CR 12,50"})
+            QCOMPARE(read(credit), u'C');
+        for (const QStringView negative : {u"(12,50)", u"R$ (12,50)", u"(R$ 12,50)", u"12,50 –", u"– 12,50", u"12,50-"})
+            QCOMPARE(read(negative), u'-');
         for (const QStringView other : {u"12.50", u"12,50 D", u"CR", u"CR$ 12", u"12 creches", u"12,50 por CR", u""})
-            QVERIFY2(!isCredit(other), qPrintable(other.toString()));
+            QCOMPARE(read(other), u' ');
     }
 
     void yearFirst()

@@ -156,47 +156,89 @@ private slots:
     {
         QTest::addColumn<QString>("function");
         QTest::addColumn<QString>("text");
-        QTest::addColumn<QString>("told");
-        const auto row = [](const char *function, const char *text, const char *told = "") {
-            QTest::addRow("%s %s", function, text) << function << text << told;
+        QTest::addColumn<bool>("isTold");
+        const auto rows = [](const char *function, std::initializer_list<const char *> texts, bool isTold) {
+            for (const char *text : texts)
+                QTest::addRow("%s %s", function, text) << function << text << isTold;
         };
-        for (const char *text :
-             {"1.234,50", "R$ 1.234.567,89", "-12,5", "12.345", "33,333333333333336", "0,00", "ISENTO"})
-            row("GetFloat", text);
-        row("GetFloat", "1234.50", "foi lido como 123450");
-        row("GetFloat", "1,234.50", "foi lido como 1.23");
-        row("GetFloat", "12345678901234567,89", "foi lido como 123456789012346");
-        for (const char *text : {"529982247", "12.00", "4111111111111111"})
-            row("GetNumeric", text);
-        row("GetNumeric", "1.234", "foi lido como 1");
-        row("GetNumeric", "1234,50", "foi lido como 123450");
-        row("GetNumeric", "13010-041", "foi lido como 0");
-        for (const char *text : {"05/01/2027", "00/00/0000", "99999999", "A VISTA"})
-            row("GetDate", text);
-        row("GetDate", "2027-01-05", "não foi lido, e o campo ficou vazio");
-        row("GetDate", "31/02/2027", "não foi lido, e o campo ficou vazio");
+        rows("GetFloat",
+             {"1.234,50", "R$ 1.234.567,89", "-12,5", "12.345", "33,333333333333336", "0,00", "ISENTO", "-",
+              "1.234, 50", "12,50 por mês"},
+             false);
+        rows("GetFloat",
+             {"1234.50", "704.8100000", "1,234.50", "12345678901234567,89", "(1.234,50)", "R$ (12,50)", "– 12,50",
+              "120m2", "*****"},
+             true);
+        rows("GetNumeric", {"529982247", "12.00", "4111111111111111", "12 A"}, false);
+        rows("GetNumeric", {"1.234", "1234,50", "13010-041", "12-A"}, true);
+        rows("GetDate",
+             {"05/01/2027", " 5/01/2027", "05/01/2027 09:35", "00/00/0000", "99999999", "A VISTA", "30/12/1899",
+              "01/01/0001"},
+             false);
+        rows("GetDate", {"2027-01-05", "31/02/2027", "5/1/2027", "05012027", "05/01/27", "15/03/1888"}, true);
+        rows("GetTime", {"09:35", "09:35:10", "", "00:00"}, false);
+        rows("GetTime", {"9:35", "0935", "25:10"}, true);
     }
-    // What a script reads as something else is told when it stands in a field, and not while the script tries a line.
+    // What a script reads as something else is told where it stands in a field, and not while the script tries a line.
     void misreadValues()
     {
         QFETCH(QString, function);
         QFETCH(QString, text);
-        QFETCH(QString, told);
+        QFETCH(bool, isTold);
         Conversion conversion;
-        conversion.layout += "PAGE=FICHA,N,1,1,1,1,1\nFIELD=FICHA,FLOAT,FLOAT,20,1,2,\n"
-                             "FIELD=FICHA,NUMERIC,NUMERIC,20,1,0,\nFIELD=FICHA,DATE,DATE,8,1,0,\n";
-        conversion.intPar = "FIELDS_SEP=;\nDECIMAL_POINT=,\nDATE_MASK=DD/MM/AAAA";
+        conversion.request.isForPages = true;
+        conversion.layout += "PAGE=FICHA,N,1,1,1,1,1\nFIELD=FICHA,V,FLOAT,20,1,2,\n";
+        conversion.intPar = "FIELDS_SEP=;\nDECIMAL_POINT=,\nDATE_MASK=DD/MM/AAAA\nTIME_MASK=HH:MM";
         conversion.input = text + '\n';
-        const QString tried = "ReadLn(L); v := " + function + "(L, 1); IF v > 5.0 THEN x := v * 2.0; ";
-        QCOMPARE(conversion.run(tried), "<ok>|");
-        QCOMPARE(conversion.losses, QStringList());
-        const QString field = function.mid(3);
-        QCOMPARE(conversion.run(tried + "FICHA.REC1." + field +
-                                " := v; BeginPage(FICHA); WriteRecord(FICHA, REC1); EndPage(FICHA)"),
+        const QString read = "ReadLn(L); v := " + function + "(L, 1); IF v > 5.0 THEN x := v * 2.0; ",
+                      write = "BeginPage(FICHA); WriteRecord(FICHA, REC1); EndPage(FICHA)";
+        QCOMPARE(conversion.run(read + write), "<ok>|");
+        QVERIFY(!conversion.output().contains('\x01'));
+        QCOMPARE(conversion.run(read + "FICHA.REC1.V := v; " + write), "<ok>|");
+        QCOMPARE(conversion.output().contains('\x02' + QString(function == "GetNumeric" ? '2' : '3') + text.trimmed() +
+                                              '\n'),
+                 isTold);
+    }
+
+    // The input line is 1234.50;(10,00);12,50CR
+    void whatIsMadeOfMisreadValues_data()
+    {
+        QTest::addColumn<QString>("script");
+        QTest::addColumn<QString>("line"); // of the field NOME
+        const auto add = [](const char *name, const char *script, const char *line) {
+            QTest::newRow(name) << QString(script) << line;
+        };
+        add("a sum", "t := 0.0; t := t + GetFloat(L, 1); t := t + 1.0; NOTA.REC1.NOME := FormatFloat(t, '9,99')",
+            "12345\x01\x02"
+            "31234.50");
+        add("an element", "SetArray(a, FLOAT, 2); a[1] := GetFloat(L, 1); NOTA.REC1.NOME := FormatFloat(a[1], '9,99')",
+            "12345\x01\x02"
+            "31234.50");
+        add("a variable that has another value by now",
+            "v := GetFloat(L, 1); v := 2.0; NOTA.REC1.NOME := FormatFloat(v, '9,99')", "2,00\n");
+        for (const char *field : {"1", "2", "3"})
+            add("a slip",
+                qPrintable(
+                    QString("NOTA.REC1.NOME := LinhaBBC18('001', '9', 0, GetFloat(L, %1), '1', '1', '1')").arg(field)),
+                "erro\x01\x02"
+                "3");
+        for (const char *mended : {"GetNumeric(L, 4) / 100", "GetFloat(L, 1) / 100.0", "- GetFloat(L, 2)"})
+            add("what the script mends", qPrintable(QString("NOTA.REC1.VALOR := %1").arg(mended)), "00000\n");
+        add("a credit that is only shown", "NOTA.REC1.NOME := FormatFloat(GetFloat(L, 3), '9,99')",
+            "12,50\x01\x02"
+            "1");
+    }
+    void whatIsMadeOfMisreadValues()
+    {
+        QFETCH(QString, script);
+        QFETCH(QString, line);
+        Conversion conversion;
+        conversion.request.isForPages = true;
+        conversion.intPar = "FIELDS_SEP=;\nDECIMAL_POINT=,";
+        conversion.input = "1234.50;(10,00);12,50CR;1234,50\n";
+        QCOMPARE(conversion.run("ReadLn(L); " + script + "; BeginPage(NOTA); WriteRecord(NOTA, REC1); EndPage(NOTA)"),
                  "<ok>|");
-        QCOMPARE(conversion.losses.size(), told.isEmpty() ? 0 : 1);
-        const QString start = "FICHA.REC1." + upper(field) + ": \"" + text + "\" (linha 1 da entrada) " + told;
-        QVERIFY2(told.isEmpty() || conversion.losses[0].startsWith(start), qPrintable(conversion.losses.value(0)));
+        QVERIFY2(conversion.output().contains(line), qPrintable(conversion.output()));
     }
 
     void impossibleSettings()
@@ -272,16 +314,15 @@ private slots:
         conversion.request.ExtParValues = "valor=2,5";
         QCOMPARE(conversion.run(script), "<ok>|");
         QCOMPARE(conversion.output(), "A,B72.500000\n");
-        conversion.request.ExtParValues = "texto=c,d\nINTEIRO=8.9\ndia=5/3/2021\nvalor=2.5\nnada=1";
+        conversion.request.ExtParValues = "texto=c,d\nINTEIRO=8\ndia=5/3/2021\nvalor=2.5\nnada=1";
         QCOMPARE(conversion.run(script), "<ok>|");
         QCOMPARE(conversion.output(), "C,D8050320212.500000\n");
         QVERIFY(conversion.losses.isEmpty() && LastErrorMessage().endsWith(" nada"));
         conversion.request.ExtParValues = "valor=12x\ninteiro=9999999999";
         QCOMPARE(conversion.run(script), "<ok>|");
         QCOMPARE(conversion.output(), "A,B012.000000\n");
-        QVERIFY(conversion.losses.isEmpty() &&
-                toldErrors().contains("script.sct: Sem efeito: VALOR=12x, lido como 12"));
-        QCOMPARE(LastErrorMessage(), "Sem efeito: Inteiro=9999999999, lido como 0");
+        QCOMPARE(conversion.losses,
+                 QStringList("A variável Inteiro ficou vazia: \"9999999999\" não é um número inteiro"));
         conversion.request.ExtParValues = "dia=2026-12-10\nvalor=dois\ninteiro=0";
         QCOMPARE(conversion.run(script), "<ok>|");
         QCOMPARE(conversion.losses.size(), 2);

@@ -184,23 +184,33 @@ ScriptValue getLastName(BuiltInHost &, TArgList &args)
     return name.sliced(name.lastIndexOf(' ') + 1);
 }
 
+// A code that was made of a text that says something else would ask for another amount, or pay another's debt.
+template <ScriptValue (*make)(BuiltInHost &, TArgList &)> ScriptValue payable(BuiltInHost &host, TArgList &args)
+{
+    if (args.seen().reading() == Reading::AsWritten)
+        return make(host, args);
+    ScriptValue none("erro");
+    none.origin = Origin::text(Reading::OtherValue, args.seen().textNumber());
+    return none;
+}
+
 constexpr HostFunction<BuiltInHost> Table[] = {
     {"BarraBBC18 (string,string,integer,float,string,string,string), "
      "(string,string,float,float,string,string,string) : String",
-     &barraBBC18, SetsNothing},
+     &payable<&barraBBC18>, SetsNothing},
     {"LinhaBBC18 (string,string,integer,float,string,string,string), "
      "(string,string,float,float,string,string,string) : String",
-     &linhaBBC18, SetsNothing},
-    {"BarraFEB1 (string,string,string,float,string,string) : String", &barraFEB, SetsNothing},
-    {"LinhaFEB1 (string,string,string,float,string,string) : String", &linhaFEB, SetsNothing},
+     &payable<&linhaBBC18>, SetsNothing},
+    {"BarraFEB1 (string,string,string,float,string,string) : String", &payable<&barraFEB>, SetsNothing},
+    {"LinhaFEB1 (string,string,string,float,string,string) : String", &payable<&linhaFEB>, SetsNothing},
     {"BarraFEB2 (string,string,string,float,string,integer,string), "
      "(string,string,string,float,string,float,string) : String",
-     &barraFEB, SetsNothing},
+     &payable<&barraFEB>, SetsNothing},
     {"LinhaFEB2 (string,string,string,float,string,integer,string), "
      "(string,string,string,float,string,float,string) : String",
-     &linhaFEB, SetsNothing},
-    {"BarCodeEmbratel (all open) : string", &barCodeEmbratel, SetsNothing},
-    {"CampoLivreEletro (all open) : string", &campoLivreEletro, SetsNothing},
+     &payable<&linhaFEB>, SetsNothing},
+    {"BarCodeEmbratel (all open) : string", &payable<&barCodeEmbratel>, SetsNothing},
+    {"CampoLivreEletro (all open) : string", &payable<&campoLivreEletro>, SetsNothing},
     {"ValidaCGCCPF (string), (float) : boolean", &validaCGCCPF, SetsNothing},
     {"FormatCEP (string) : string", &formatCEP, SetsNothing},
     {"GetNumero (string,integer) : String", &getNumero, SetsNothing},

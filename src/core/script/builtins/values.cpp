@@ -37,18 +37,18 @@ double below(double value)
 ScriptValue strToNumeric(BuiltInHost &host, TArgList &args)
 {
     const int value = integerOrZero(ParseIntegerText(args.bytes(0)));
-    return readValue(host, args.bytes(0), value, isMisreadInteger(args.bytes(0), value));
+    return readValue(host, args.bytes(0), value, readingOfCode(args.bytes(0), value));
 }
 ScriptValue strToFloat(BuiltInHost &host, TArgList &args)
 {
     const double value = ParseDecimalText(args.bytes(0), ".", 8);
-    return readValue(host, args.bytes(0), value, isMisreadDecimal(args.bytes(0), ".", value));
+    return readValue(host, args.bytes(0), value, readingOfAmount(args.bytes(0), value, "."));
 }
 template <double (*Parse)(QByteArrayView, QByteArrayView)>
 ScriptValue strToMoment(BuiltInHost &host, TArgList &args, const char *mask)
 {
     const double value = Parse(args.bytes(0), mask);
-    return readValue(host, args.bytes(0), value, isMisreadMoment(args.bytes(0), value));
+    return readValue(host, args.bytes(0), value, readingOfMoment(args.bytes(0), value, mask));
 }
 ScriptValue strToDate(BuiltInHost &host, TArgList &args)
 {

@@ -14,7 +14,6 @@ struct Outcome
     QString result;
     quint32 randomSeed = 0;
     QStringList losses{};
-    bool hasMisread = false;
     ConversionInput input{};
     ClockLines clockLines{};
 };
@@ -26,8 +25,7 @@ Outcome convert(Caller &caller, const ConversionRequest &request, quint32 random
         Run run(caller, request, randomSeed);
         run.WrapText = wrapText;
         const QString result = run.run();
-        return {result,        run.RandomSeed, run.Losses, run.hasMisread, {run.parameters(), run.rowDigest.result()},
-                run.clockLines};
+        return {result, run.RandomSeed, run.Losses, {run.parameters(), run.rowDigest.result()}, run.clockLines};
     } catch (const std::exception &error) { // no memory for the script or its variables
         return {failedResult(4, 0, QString::fromLocal8Bit(error.what())), randomSeed};
     }
@@ -69,7 +67,6 @@ QString TDataModule1::RunScript(const ConversionRequest &request)
         return failedResult(4, 0, GivenUpText);
     RandomSeed = outcome->randomSeed;
     Losses = outcome->losses;
-    HasMisread = outcome->hasMisread;
     Input = outcome->input;
     LinesFromClock = outcome->clockLines;
     return outcome->result;

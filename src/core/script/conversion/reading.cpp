@@ -85,7 +85,7 @@ static ScriptValue getNumeric(TextRun &run, TArgList &args)
 {
     const QByteArrayView text = valueText(run, args);
     const double value = ParseIntegerText(text);
-    return readValue(run, text, value, isMisreadInteger(text, value));
+    return readValue(run, text, value, readingOfCode(text, value));
 }
 
 static ScriptValue getFloat(TextRun &run, TArgList &args)
@@ -94,16 +94,20 @@ static ScriptValue getFloat(TextRun &run, TArgList &args)
     if (text.isEmpty())
         return 0.0;
     const QByteArray &point = setting(run.decimalPoint);
-    const double value = ParseDecimalText(text, point, run.decimals->Value().toInteger());
-    return readValue(run, text, value, isMisreadDecimal(text, point, value));
+    const int decimals = run.decimals->Value().toInteger();
+    const double value = ParseDecimalText(text, point, decimals);
+    return readValue(run, text, value, readingOfAmount(text, value, point, qMax(0, decimals)));
 }
 
 template <double (*Parse)(QByteArrayView, QByteArrayView), TDataItem *TextRun::*Mask>
 static ScriptValue getMoment(TextRun &run, TArgList &args)
 {
     const QByteArrayView text = valueText(run, args);
-    const double value = text.isEmpty() ? 0.0 : Parse(text, setting(run.*Mask));
-    return readValue(run, text, value, isMisreadMoment(text, value));
+    if (text.isEmpty())
+        return 0.0;
+    const QByteArray &mask = setting(run.*Mask);
+    const double value = Parse(text, mask);
+    return readValue(run, text, value, readingOfMoment(text, value, mask));
 }
 
 static ScriptValue retornaNomeArqEntrada(TextRun &run, TArgList &args)

@@ -18,6 +18,7 @@
 ConversionRun::ConversionRun(Caller &caller, const ConversionRequest &request, quint32 randomSeed)
     : caller(caller), RandomSeed(randomSeed), request(request), script(functions, &caller.lostPatience())
 {
+    functions.IsMended = [this](const ScriptValue &value) { return isMended(value); };
     functions.ShowMessage = [this](const QString &text) {
         if (this->request.ShowProgress)
             this->caller.ask([&text](Host &host) { messages().inform(host.window(), text); });
@@ -65,8 +66,6 @@ QString ConversionRun::run()
         outcome = result(error.inScript ? 3 : 4, qMax(0, error.Position), error.text);
     }
     finish();
-    if (outcome.startsWith(u"<ok>"))
-        tellMisreadFields();
     if (const auto closed = output.close(); !closed && outcome.startsWith(u"<ok>")) {
         ErrorText = closed.error().text;
         outcome = result(4, 0, {});
@@ -95,40 +94,36 @@ void ConversionRun::tellLoss(const QString &text, const QString &details)
     AppendErrorLog(details.isEmpty() ? text : text + QLatin1String("\r\n") + details);
 }
 
-quint32 ConversionRun::noteMisread(QByteArrayView text)
+Origin ConversionRun::noteMisread(QByteArrayView text, Reading reading)
 {
-    misread[++misreadCount % misread.size()] = {text.trimmed().toByteArray().left(80), countLine->Value().toFloat()};
-    return misreadCount;
+    misread[++misreadCount % misread.size()] = FlattenLineBreaks(text.trimmed()).left(80);
+    return Origin::text(reading, misreadCount);
 }
 
-void ConversionRun::tellMisread(const DataLayout::Field &field, QByteArrayView written)
+QByteArray ConversionRun::misreadText(Origin origin) const
 {
-    constexpr qint64 MostTold = 1000;
-    MisreadField &known = misreadFields[field.variable->Name];
-    if (++known.count > MostTold)
+    const bool isKnown = misreadCount - origin.textNumber() < misread.size();
+    return isKnown ? misread[origin.textNumber() % misread.size()] : QByteArray("...");
+}
+
+bool ConversionRun::isMended(const ScriptValue &value) const
+{
+    constexpr double MostExact = 1e13; // with cents
+    const QString text = fromAnsi(misreadText(value.origin));
+    QString spare;
+    const auto written = WrittenAmount::read(text, spare);
+    return written && !written->whole.isEmpty() && std::fabs(written->value()) < MostExact &&
+           std::fabs(written->value() - value.toFloat()) < 1e-6;
+}
+
+void ConversionRun::tellReading(QByteArray &lines, Origin origin)
+{
+    if (origin.reading() == Reading::AsWritten)
         return;
-    const quint32 number = field.variable->Value().misread;
-    const Misread &source = misread[number % misread.size()];
-    const bool isKnown = misreadCount - number < misread.size();
-    const QString from =
-        isKnown ? QStringLiteral("\"%1\" (linha %2 da entrada)").arg(fromAnsi(source.text)).arg(source.line, 0, 'f', 0)
-                : QStringLiteral("um valor");
-    QByteArray value = written.trimmed().toByteArray();
-    while (value.contains('.') && (value.endsWith('0') || value.endsWith('.')))
-        value.chop(1);
-    known.texts += from + (value.isEmpty() ? QStringLiteral(" não foi lido, e o campo ficou vazio")
-                                           : QStringLiteral(" foi lido como ") + fromAnsi(value));
-}
-
-void ConversionRun::tellMisreadFields()
-{
-    hasMisread = !misreadFields.empty();
-    static const QRegularExpression record(QStringLiteral("_(REC\\d+)_"));
-    for (const auto &[name, field] : misreadFields)
-        tellLoss(
-            QString(name).replace(record, QStringLiteral(".\\1.")) + QLatin1String(": ") + field.texts.first() +
-                (field.count > 1 ? QStringLiteral("; e mais %1, em lvscript.log").arg(field.count - 1) : QString()),
-            field.texts.mid(1).join(QLatin1String("\r\n")));
+    if (request.isForPages)
+        DataFile::appendReading(lines, origin.reading(), misreadText(origin));
+    else if (origin.reading() > Reading::Credit && !std::exchange(hasToldReading, true))
+        AppendErrorLog(QStringLiteral("\"%1\" foi lido como outro valor").arg(fromAnsi(misreadText(origin))));
 }
 
 void ConversionRun::fail(const QString &message)
@@ -183,7 +178,7 @@ void ConversionRun::defineConstants(const QByteArray &formFeed)
     countLine = &script.SetVariable(QStringLiteral("COUNT_LINE"), 0.0);
     const double now = currentTime(), today = std::floor(now);
     const auto defineTime = [this](const char *name, ScriptValue value) {
-        value.fromClock = true;
+        value.origin = Origin::clock();
         script.SetConstant(QLatin1String(name), std::move(value));
     };
     defineTime("SYS_DATE", today);
@@ -215,7 +210,14 @@ static double callerNumber(const ExternalParameter &given)
     double number = given.number();
     if (number == 0) // "2,50", as people write it
         number = NormalizeDecimalText(given.value, 20, 6).value_or(QString()).toDouble();
-    return given.type == u"FLOAT" ? number : std::trunc(number);
+    if (given.type == u"FLOAT")
+        return number;
+    return std::fabs(number) <= std::numeric_limits<int>::max() ? std::trunc(number) : 0;
+}
+
+static bool hasCentury(QByteArrayView date)
+{
+    return date.trimmed().size() - date.trimmed().lastIndexOf('/') > 3;
 }
 
 void ConversionRun::takeValues()
@@ -234,19 +236,20 @@ void ConversionRun::takeValues()
         parameter.value = given.mid(equals + 1);
         if (parameter.type != u"STRING") {
             const double number = callerNumber(parameter);
-            const auto saysSomething = [](QChar c) { return c.isLetter() || (c >= u'1' && c <= u'9'); };
-            if (number == 0 && std::ranges::any_of(parameter.value, saysSomething))
-                tellLoss(QStringLiteral("A variável %1 ficou vazia: \"%2\" não é %3")
-                             .arg(parameter.name, parameter.value,
-                                  parameter.type == u"DATE" ? QStringLiteral("uma data DD/MM/AAAA")
-                                                            : QStringLiteral("um número")));
-            // The run goes on with what could be read.
-            static const QRegularExpression textBehind(QStringLiteral("\\d\\s*\\p{L}"));
-            const bool isTooLarge = parameter.type == u"INTEGER" && qAbs(number) > std::numeric_limits<int>::max();
-            if (isTooLarge || (number != 0 && parameter.type != u"DATE" && parameter.value.contains(textBehind)))
-                WriteErrorLog(QStringLiteral("script.sct"), QStringLiteral("Sem efeito: %1=%2, lido como %3")
-                                                                .arg(parameter.name, parameter.value)
-                                                                .arg(isTooLarge ? 0 : number));
+            const QByteArray text = toAnsi(parameter.value);
+            const bool isDate = parameter.type == u"DATE", isWhole = parameter.type == u"INTEGER";
+            const Reading reading = isDate ? readingOfMoment(text, number, hasCentury(text) ? "DD/MM/AAAA" : "DD/MM/AA")
+                                    : isWhole ? readingOfCode(text, number)
+                                              : readingOfAmount(text, number, {});
+            const auto isLetter = [](QChar c) { return c.isLetter(); };
+            if (reading != Reading::AsWritten || (number == 0 && std::ranges::any_of(parameter.value, isLetter)))
+                tellLoss(QStringLiteral("A variável %1 ficou %2: \"%3\" não é %4")
+                             .arg(parameter.name,
+                                  number == 0 ? QStringLiteral("vazia") : QStringLiteral("com %1").arg(number),
+                                  parameter.value,
+                                  isDate    ? QStringLiteral("uma data DD/MM/AAAA")
+                                  : isWhole ? QStringLiteral("um número inteiro")
+                                            : QStringLiteral("um número")));
             parameter.value = FloatToStrPoint(number);
         }
         ExtParams[place] = parameter.line();

@@ -61,10 +61,11 @@ public:
     TDataItem *countLine = nullptr;
     QString lastLog; // a script writes many lines into one
     QStringList Losses;
-    bool hasMisread = false; // values that stand in a field now
 
-    quint32 noteMisread(QByteArrayView text) override;
-    void tellMisread(const DataLayout::Field &field, QByteArrayView written); // when its value was
+    Origin noteMisread(QByteArrayView text, Reading reading) override;
+    // Whether a number made of a misread text is what the text says.
+    bool isMended(const ScriptValue &value) const;
+    void tellReading(QByteArray &lines, Origin origin); // of the value written last
 
     // The run goes on, but its documents lack something. The details are for the conversion's own log.
     void tellLoss(const QString &text, const QString &details = {});
@@ -92,24 +93,14 @@ protected:
 
 private:
     void defineConstants(const QByteArray &formFeed);
-    void tellMisreadFields();
     QString result(int code, int position, QString message) const;
     void takeValues(); // those of the caller
 
     // The last texts that were misread. A script that only tries lines has many, and writes none of them.
-    struct Misread
-    {
-        QByteArray text;
-        double line; // of the input
-    };
-    std::array<Misread, 1024> misread;
+    std::array<QByteArray, 1024> misread;
+    QByteArray misreadText(Origin origin) const; // "..." when that was long ago
     quint32 misreadCount = 0;
-    struct MisreadField
-    {
-        QStringList texts; // what was written there, up to a limit
-        qint64 count = 0;
-    };
-    std::map<QString, MisreadField> misreadFields;
+    bool hasToldReading = false;
 
     std::vector<PostalRange> ranges;
     Progress progress;

@@ -140,9 +140,12 @@ std::unique_ptr<SqlRows> SqlRun::openQuery(const QString &command)
 ScriptValue SqlRun::take(const QVariant &value, SqlType type, const QString &place)
 {
     constexpr qint64 Limit = 1000;
-    bool isCut = false;
-    ScriptValue taken = sqlValue(value, type, &isCut);
-    if (isCut && ++cutCount <= Limit)
+    bool isLost = false;
+    ScriptValue taken = sqlValue(value, type, &isLost);
+    if (isLost && type != SqlType::String)
+        taken.origin =
+            noteMisread(toAnsi(value.toString()), type == SqlType::Integer ? Reading::OtherCode : Reading::OtherValue);
+    else if (isLost && ++cutCount <= Limit)
         cutTexts += QStringLiteral("%1, linha %2").arg(place).arg(readers[0].counter, 0, 'f', 0);
     return taken;
 }

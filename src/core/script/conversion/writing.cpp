@@ -37,10 +37,13 @@ static ScriptValue endPage(ConversionRun &run, TArgList &args)
     return true;
 }
 
-static bool isFromClock(const ScriptValue &value)
+static Origin originOf(const ScriptValue &value)
 {
-    return value.fromClock ||
-           (value.kind() == ScriptValue::Array && std::ranges::any_of(value.array().elements, &ScriptValue::fromClock));
+    Origin origin = value.origin;
+    if (value.kind() == ScriptValue::Array)
+        for (const ScriptValue &element : value.array().elements)
+            origin |= element.origin;
+    return origin;
 }
 
 // first: where the record begins in the lines, start: where the value does that was written last.
@@ -71,10 +74,11 @@ static ScriptValue writeRecord(ConversionRun &run, TArgList &args)
         for (const DataLayout::Field &field : run.layout.record(*run.CurrentPage, number)) {
             const qsizetype start = lines.size();
             DataLayout::appendValue(lines, field);
-            if (isFromClock(field.variable->Value()))
+            const Origin origin = originOf(field.variable->Value());
+            if (origin.isFromClock())
                 noteFromClock(run, run.CurrentPage->name, lines, first, start);
-            if (field.variable->Value().misread)
-                run.tellMisread(field, QByteArrayView(lines).sliced(start));
+            if (lines.size() > start)
+                run.tellReading(lines, origin);
             // A blank would be read from a barcode as part of its value.
             if (run.layout.formatted() && DataFile::keepAsValues(lines, start) && field.isBarcode)
                 run.fail(QStringLiteral("WriteRecord: o código de barras %1 começa como um comando do arquivo de dados")
@@ -107,7 +111,9 @@ static ScriptValue writeLn(ConversionRun &run, TArgList &args)
         lines += line;
         if (!line.endsWith('\f'))
             lines.append("\r\n", 2);
-        if (!args[0].fromClock)
+        if (!line.startsWith('@') && !line.endsWith('\f'))
+            run.tellReading(lines, args[0].origin);
+        if (!args[0].origin.isFromClock())
             return;
         // The script writes its pages line by line.
         const qsizetype page = lines.lastIndexOf(DataFile::BeginPage, start),

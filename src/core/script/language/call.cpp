@@ -134,9 +134,10 @@ ScriptValue TFuncExpr::Eval()
     list.call = this;
     list.count = int(count);
     list.pattern = pattern;
-    if (!(Func->traits & Fetches))
-        for (const ScriptValue *value : values)
-            list.fromClock |= value->fromClock;
+    for (const ScriptValue *value : values)
+        list.origin |= value->origin;
+    if (Func->traits & Fetches)
+        list.origin = list.origin.withoutClock();
     return located(Position, [&] {
         if (!(Func->traits & Unasked) && Func->host->AbortRequested())
             throw EAbort();
@@ -146,7 +147,7 @@ ScriptValue TFuncExpr::Eval()
                 QStringLiteral("Function %1 returns type %2 instead of %3")
                     .arg(QString::fromLatin1(Func->Name), TypeSetText(result.types()), TypeSetText(Func->ResultTypes))};
         }
-        result.fromClock |= list.fromClock;
+        result.origin |= list.origin;
         return result;
     });
 }
@@ -169,7 +170,7 @@ const QByteArray &TArgList::converted(int index)
 ScriptValue TArgList::Evaluate(int index) const
 {
     ScriptValue value = call->arg(size_t(index)).Eval();
-    fromClock |= value.fromClock;
+    origin |= value.origin;
     return value;
 }
 
@@ -180,6 +181,6 @@ TDataItem &TArgList::Item(int index) const
 
 void TArgList::Assign(int index, ScriptValue value) const
 {
-    value.fromClock |= fromClock;
+    value.origin |= origin;
     static_cast<TVarExpr &>(call->arg(size_t(index))).Assign(std::move(value));
 }

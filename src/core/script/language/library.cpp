@@ -150,7 +150,7 @@ ScriptValue formatValues(LanguageHost &, TArgList &args)
 ScriptValue now(LanguageHost &, TArgList &)
 {
     ScriptValue time = currentTime();
-    time.fromClock = true;
+    time.origin = Origin::clock();
     return time;
 }
 

@@ -21,9 +21,11 @@ void TDataItem::Assign(ScriptValue newValue)
 
 TFuncs::TFuncs()
 {
-    for (TFunction &function : statementsAndOperators())
-        Add(std::move(function));
     auto host = std::make_unique<LanguageHost>(*this);
+    for (TFunction &function : statementsAndOperators()) {
+        function.host = host.get();
+        Add(std::move(function));
+    }
     AddLibrary(*this, *host);
     language = std::move(host);
 }

@@ -1,4 +1,5 @@
 #include "language/statements.h"
+#include "language/library.h"
 #include "language/operators.h"
 #include "language/tokenizer.h"
 #include "language/tree.h"
@@ -6,6 +7,16 @@
 namespace {
 
 // ---- Operators
+
+ScriptValue &settled(ScriptValue &result, const TFunction &operation)
+{
+    if (result.origin.reading() != Reading::AsWritten && result.isNumber()) {
+        const auto &isMended = static_cast<const LanguageHost *>(operation.host)->functions.IsMended;
+        if (isMended && isMended(result))
+            result.origin = result.origin.withoutText();
+    }
+    return result;
+}
 
 template <ScriptValue (*operation)(const ScriptValue &, const ScriptValue &)> class BinaryExpr final : public TFuncExpr
 {
@@ -16,8 +27,8 @@ template <ScriptValue (*operation)(const ScriptValue &, const ScriptValue &)> cl
         const ScriptValue &a = Args[0].settled ? arg(0).Read(left) : left = arg(0).Eval();
         const ScriptValue &b = arg(1).Read(right);
         ScriptValue result = located(Position, [&] { return operation(a, b); });
-        result.fromClock = a.fromClock || b.fromClock;
-        return result;
+        result.origin = a.origin | b.origin;
+        return settled(result, *Func);
     }
 };
 
@@ -36,13 +47,13 @@ public:
         return typeid(*first) == typeid(TVarExpr) && first->typedBy() == &item;
     }
     // Such a sum without its x, which is a text: all texts that follow it. Answers the whole sum when it is no text.
-    ScriptValue gather(const ScriptValue &x, QByteArray &tail, bool &fromClock)
+    ScriptValue gather(const ScriptValue &x, QByteArray &tail, Origin &origin)
     {
         match();
         auto *before = dynamic_cast<AddExpr *>(&arg(0));
-        ScriptValue sum = before ? before->gather(x, tail, fromClock) : ScriptValue(), slot;
+        ScriptValue sum = before ? before->gather(x, tail, origin) : ScriptValue(), slot;
         const ScriptValue &next = arg(1).Read(slot);
-        fromClock |= next.fromClock;
+        origin |= next.origin;
         if (sum.isEmpty() && next.kind() == ScriptValue::Text) {
             tail += next.bytes();
             return {};
@@ -59,11 +70,11 @@ private:
         const ScriptValue &b = arg(1).Read(right);
         if (&a == &left && a.kind() == ScriptValue::Text && b.kind() == ScriptValue::Text) {
             left.writableBytes() += b.bytes();
-            left.fromClock |= b.fromClock;
+            left.origin |= b.origin;
             return left;
         }
         ScriptValue sum = located(Position, [&] { return add(a, b); });
-        sum.fromClock = a.fromClock || b.fromClock;
+        sum.origin = a.origin | b.origin;
         return sum;
     }
 };
@@ -76,8 +87,8 @@ template <ScriptValue (*operation)(const ScriptValue &)> class UnaryExpr final :
         ScriptValue slot;
         const ScriptValue &a = arg(0).Read(slot);
         ScriptValue result = located(Position, [&] { return operation(a); });
-        result.fromClock = a.fromClock;
-        return result;
+        result.origin = a.origin;
+        return settled(result, *Func);
     }
 };
 
@@ -189,12 +200,12 @@ class SetExpr final : public StatementExpr
     void grow(TVarExpr &variable)
     {
         QByteArray tail;
-        bool fromClock = variable.Item.Value().fromClock;
-        ScriptValue sum = growth->gather(variable.Item.Value(), tail, fromClock);
+        Origin origin = variable.Item.Value().origin;
+        ScriptValue sum = growth->gather(variable.Item.Value(), tail, origin);
         if (sum.isEmpty()) {
-            variable.Item.Append(tail, fromClock);
+            variable.Item.Append(tail, origin);
         } else {
-            sum.fromClock = fromClock;
+            sum.origin = origin;
             variable.Assign(std::move(sum));
         }
     }

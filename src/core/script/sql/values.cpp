@@ -1,5 +1,6 @@
 #include "sql/values.h"
 
+#include "formats/readings.h"
 #include "platform/dates.h"
 #include "platform/numberformat.h"
 #include "platform/rounding.h"
@@ -166,6 +167,29 @@ double numberOf(const QVariant &value, bool moment)
     }
 }
 
+// Whether the column says something that the number doesn't. Texts are read whole or not at all. A date may be a number
+// of days, and is none where that leaves the calendar or a time has no colon.
+bool isMisread(const QVariant &value, SqlType type, double number)
+{
+    constexpr double MostExact = 9007199254740992, DaysOfCalendar = 2958466;
+    const int kind = value.metaType().id();
+    if (kind == QMetaType::QDate || kind == QMetaType::QTime || kind == QMetaType::QDateTime)
+        return false;
+    const QString text = kind == QMetaType::QString ? value.toString() : QString();
+    const bool isMoment = type != SqlType::Integer && type != SqlType::Float;
+    double days = 0;
+    if (isMoment && !text.isEmpty() && !parseNumber(text, days)) {
+        const bool isDay = type == SqlType::Date;
+        return readingOfMoment(toAnsi(text), isDay ? std::floor(number) : number,
+                               isDay ? "DD/MM/AAAA" : "DD/MM/AAAA HH:MM:SS") != Reading::AsWritten;
+    }
+    const bool isTime = type == SqlType::Time && !text.isEmpty() && !text.contains(u'.'); // "0935"
+    return std::fabs(number) >= (!isMoment ? MostExact
+                                 : isTime  ? 1
+                                           : DaysOfCalendar) ||
+           (number == 0 && !saysNothing(text));
+}
+
 // Some systems write "é" as "e" and an accent.
 QByteArray ansiText(const QString &text, bool *isCut)
 {
@@ -198,13 +222,15 @@ QByteArray textOf(const QVariant &value, bool *isCut)
 
 } // namespace
 
-ScriptValue sqlValue(const QVariant &value, SqlType type, bool *isCut)
+ScriptValue sqlValue(const QVariant &value, SqlType type, bool *isLost)
 {
     if (value.isNull())
         return emptySqlValue(type);
     if (type == SqlType::String)
-        return textOf(value, isCut);
+        return textOf(value, isLost);
     const double number = numberOf(value, type != SqlType::Integer && type != SqlType::Float);
+    if (isLost)
+        *isLost = isMisread(value, type, number);
     if (type != SqlType::Integer)
         return number;
     if (std::fabs(number) < 2147483647.5)

@@ -58,7 +58,7 @@ private:
     ClockLines clockLines;
     PictureFiles pictures;
     QString sourceType;
-    bool hasLosses = false, hasMisread = false;
+    bool hasLosses = false;
 };
 
 // Refuses data in UTF-8, whose accents would come out as two letters each.

@@ -5,6 +5,7 @@
 #include "formats/condition.h"
 #include "formats/expression.h"
 #include "formats/printmask.h"
+#include "formats/readings.h"
 #include "platform/font.h"
 #include "platform/picture.h"
 #include "store/records.h"
@@ -37,13 +38,9 @@ struct FieldLayout
     // What is wrong with a line, or an empty text. A page that prints right has nothing wrong.
     QString faultOf(const QString &line) const;
 
-    // Fields keep the first digits of a longer line, and some cut codes so on purpose.
-    enum class Cut : char {
-        Nothing,
-        Digits,  // gone, which a slip needs
-        Needless // the number has its place without the zeros in front, or a dash among its digits became its sign
-    };
-    Cut cutOf(const QString &line) const;
+    // What became of a line in the field's value. Texts may be cut on purpose.
+    Reading readingOf(const QString &line, const QString &value) const;
+    bool isCut(const QString &line) const; // a String that has lost digits
 };
 
 struct ObjectLayout

@@ -9,13 +9,18 @@ struct FieldValue
 {
     bool isThere = false;
     bool isWrongNumber = false; // that its field can't show: the value is the text as it stands in the file
-    bool isCredit = false;      // an amount as "12.50CR"
-    FieldLayout::Cut cut = FieldLayout::Cut::Nothing;
-    QString text;      // its line in the data file; not of a Memo or Graphic
-    QString value;     // cut and normalised for its type; of a Memo or Graphic the field's own design value
-    QString formatted; // by the print mask
-    QString lines;     // of a Memo or Graphic all lines; of a two-dimensional barcode the whole line
-    int imageItem = 0; // code of the item that an Image names
+    bool isCut = false;         // a String without its last digits
+    Reading reading = Reading::AsWritten;
+    bool hasLetters = false; // a number for which letters or blanks became zeros
+    QString source;          // what a script has read as this value
+    QString text;            // its line in the data file; not of a Memo or Graphic
+    QString value;           // cut and normalised for its type; of a Memo or Graphic the field's own design value
+    QString formatted;       // by the print mask
+    QString lines;           // of a Memo or Graphic all lines; of a two-dimensional barcode the whole line
+    int imageItem = 0;       // code of the item that an Image names
+
+    QString readingFault(const QString &field) const; // how the value differs from the data
+    bool saysSomething() const { return !text.trimmed().isEmpty() || !lines.trimmed().isEmpty(); }
 };
 
 struct PageCommand
@@ -38,7 +43,7 @@ public:
     const FieldValue *field(int record, int slot) const; // nullptr when the record has none
     int recordConvert(int record) const;                 // the number that the data file gives to a record
     const std::vector<PageCommand> &commands() const { return commandLines; }
-    bool hasCutValues() const { return anyCut; } // any that has lost digits
+    bool hasOtherValues() const { return anyOther; } // than the data say
 
     // The formatted value of a field by its name, from the last record that has one; null when no record has.
     QString captured(QStringView fieldName) const;
@@ -55,7 +60,7 @@ private:
     const PageLayout *page = nullptr;
     int pageNumber = 0;
     int wanted = -1; // the only field that is read
-    bool empty = true, anyCut = false;
+    bool empty = true, anyOther = false;
     int record = 1;
     std::vector<FieldValue> values; // record by record
     std::vector<bool> records;      // that the data file has

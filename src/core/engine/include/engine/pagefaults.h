@@ -16,11 +16,12 @@ struct FaultRow
     int status;      // of the run; 1 keeps the data file, since its pages are needed again
     bool isHeldBack; // a document of its own that is mailed or sent: nobody gets it until the data are right
 };
-inline constexpr std::array<FaultRow, 7> faultRows{{
+inline constexpr std::array<FaultRow, 8> faultRows{{
     {FaultKind::Undrawable, 1, true},
     {FaultKind::NoValue, 2, true},
     {FaultKind::CutDigits, 2, false},
-    {FaultKind::UnreadValue, 2, false},
+    {FaultKind::OtherValue, 2, true},
+    {FaultKind::OtherCode, 2, false},
     {FaultKind::ChartValue, 2, false},
     {FaultKind::Picture, 2, false},
     {FaultKind::MissingField, 2, false},

@@ -36,7 +36,7 @@ public:
         Nothing,
         WrongNumber, // that its field can't show: the value is its text
         Value,
-        Credit // an amount that no slip may ask for, else a value
+        Unpayable // a credit, or a value that the data don't say: no slip may ask for it
     };
 
     // The raw value, cut and normalised for its type, when the record has one for this field.
@@ -55,6 +55,7 @@ struct Evaluated
     int error = 0;
     int wrongSlot = -1;  // of the field that has no number to work with, or no value for an item of a bank text
     QString wrongItem{}; // of a bank text: what is wrong with it
+    QString cut{};       // a calculated number that its mask has no room for
 
     static Evaluated failed(int step, int wrongSlot = -1) { return {QStringLiteral("erro"), step, wrongSlot}; }
     explicit operator bool() const { return error == 0; }

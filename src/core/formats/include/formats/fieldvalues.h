@@ -36,8 +36,6 @@ QString ValidateFieldValue(FieldType type, QStringView barcodeType, QStringView 
 // never changed into another one: nothing for one that has no place, or that could be read in two ways.
 std::optional<QString> NormalizeIntegerText(QStringView text, int length); // codes are cut to the length
 std::optional<QString> NormalizeDecimalText(QStringView text, int length, int decimals);
-// An amount of a data file that the customer has to get: "17308.85CR". Its number has no sign.
-bool isCredit(QStringView text);
 
 // Numbers as people type them into a default value or a chart, with "." before the decimals.
 QString NormaliseNumericText(QStringView text, int size);

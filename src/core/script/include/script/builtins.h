@@ -16,14 +16,14 @@ public:
     // Breaks a text into lines that fit a width in 1/96 inch; left as it is when nobody can measure text.
     TextWrapper WrapText;
 
-    // Keeps a text that was misread until a field is written with the value. Answers the number for ScriptValue.
-    virtual quint32 noteMisread(QByteArrayView) { return 0; }
+    // Keeps a text that was read as another value until a line is written with it.
+    virtual Origin noteMisread(QByteArrayView, Reading) { return {}; }
 };
 void AddBuiltIns(TFuncs &functions, BuiltInHost &host);
 
-inline ScriptValue readValue(BuiltInHost &host, QByteArrayView text, ScriptValue value, bool isMisread)
+inline ScriptValue readValue(BuiltInHost &host, QByteArrayView text, ScriptValue value, Reading reading)
 {
-    if (isMisread)
-        value.misread = host.noteMisread(text);
+    if (reading != Reading::AsWritten)
+        value.origin = host.noteMisread(text, reading);
     return value;
 }

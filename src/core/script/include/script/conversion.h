@@ -19,6 +19,8 @@ struct ConversionRequest
     QString ExtParValues{};                 // a line "NAME=value" for each external parameter
     QString User{}, Password{}, Database{}; // in place of those of an SQL script
 
+    bool isForPages = false; // which tell what was read as another value; others get it in the log, once
+
     // Programs that call the script library know a smaller set of functions and no DOZORUVOROR scripts.
     bool fromLibrary = false;
 };
@@ -45,8 +47,7 @@ public:
     // message, at most 255 characters; "Operation aborted" and "Processamento interrompido pelo operador" in it mean
     // that the operator gave up.
     QString RunScript(const ConversionRequest &request);
-    QStringList Losses;      // what the documents of the last run lack although it succeeded
-    bool HasMisread = false; // some of it because a text of the input is no value
+    QStringList Losses; // what the documents of the last run lack although it succeeded
 
     // Breaks a text into lines that fit a width in 1/96 inch, for MultLineWW.
     TextWrapper WrapText;

@@ -40,10 +40,10 @@ public:
     TypeSet Types() const { return IsConstant ? value.types() : value.types() | Types::Var; }
     void SetValue(ScriptValue newValue) { value = std::move(newValue); } // of any type; a variable takes it over
     void Assign(ScriptValue newValue);                                   // keeps to the type, as the script's own ":="
-    void Append(const QByteArray &text, bool fromClock)                  // to a text
+    void Append(const QByteArray &text, Origin origin)                   // to a text
     {
         value.writableBytes() += text;
-        value.fromClock |= fromClock;
+        value.origin |= origin;
     }
     ScriptArray &writableArray() { return value.writableArray(); }
 
@@ -82,6 +82,7 @@ public:
         return index < count && values[index]->kind() == ScriptValue::Text ? values[index]->bytes() : converted(index);
     }
     QString text(int index) const { return (*this)[index].toText(); }
+    Origin seen() const { return origin; } // of all values so far
 
     // For a VAR parameter.
     TDataItem &Item(int index) const;                // the variable, or the array whose element was given
@@ -99,7 +100,7 @@ private:
     ScriptValue *frame = nullptr;
     TFuncExpr *call = nullptr;
     int count = 0, pattern = 0;
-    mutable bool fromClock = false; // one of the values that the function has seen
+    mutable Origin origin; // of the values that the function has seen
 };
 
 enum FunctionTrait {
@@ -142,6 +143,9 @@ public:
 
     // How a script tells the user something (its "copyright"). An unattended run has nobody to tell.
     std::function<void(const QString &text)> ShowMessage;
+    // Whether a number that is made of a misread text is what the text says: scripts mend the value of "1234,50" by
+    // dividing it.
+    std::function<bool(const ScriptValue &value)> IsMended;
 
 private:
     friend class Compiler;

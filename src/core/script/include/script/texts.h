@@ -18,12 +18,6 @@ double ParseDateText(QByteArrayView text, QByteArrayView mask);
 double ParseTimeText(QByteArrayView text, QByteArrayView mask);
 double ParseDateTimeText(QByteArrayView text, QByteArrayView mask);
 
-// Whether the text says something that the value read from it doesn't: a date that doesn't exist, an amount with a
-// point where the decimal comma should be. The text may stand for nothing, as "ISENTO", zeros and "99999999" do.
-bool isMisreadInteger(QByteArrayView text, double value);
-bool isMisreadDecimal(QByteArrayView text, QByteArrayView decimalPoint, double value);
-bool isMisreadMoment(QByteArrayView text, double value);
-
 // All of the text as a 32-bit integer: blanks before it, a sign, digits, or "$" and hexadecimal digits.
 std::optional<int> readInteger(QByteArrayView text);
 // The digits of the text as a number, whatever stands between them.

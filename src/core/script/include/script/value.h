@@ -1,8 +1,11 @@
 #pragma once
 
+#include "formats/readings.h"
+
 #include <QByteArray>
 #include <QString>
 
+#include <algorithm>
 #include <concepts>
 #include <vector>
 
@@ -25,6 +28,38 @@ enum Bits : TypeSet {
 QString TypeSetText(TypeSet types); // "VAR INTEGER", as messages name a type
 
 struct ScriptArray;
+
+// What is known of a value beside itself. Whatever is worked out from the value has it too.
+class Origin
+{
+public:
+    Origin() = default;
+    static Origin clock() { return Origin(Clock); }
+    // A text was read as something else. The host keeps it by its number.
+    static Origin text(Reading reading, quint32 number)
+    {
+        return Origin(quint32(reading) << Places | number % (1u << Places));
+    }
+
+    // The date or time of the run: the same script writes another value tomorrow.
+    bool isFromClock() const { return bits & Clock; }
+    Origin withoutClock() const { return Origin(bits & ~Clock); }
+    Origin withoutText() const { return Origin(bits & Clock); }
+    Reading reading() const { return Reading(bits >> Places & 3); }
+    quint32 textNumber() const { return bits % (1u << Places); }
+
+    Origin operator|(Origin other) const // of two texts the one that was misread worse
+    {
+        return Origin(((bits | other.bits) & Clock) | std::max(bits & ~Clock, other.bits & ~Clock));
+    }
+    void operator|=(Origin other) { *this = *this | other; }
+
+private:
+    static constexpr quint32 Clock = 1u << 31;
+    static constexpr int Places = 29;
+    explicit Origin(quint32 all) : bits(all) {}
+    quint32 bits = 0;
+};
 
 // A value of a script. Texts are Windows-1252 bytes, as they stand in the files on both ends of a conversion, so that
 // a line is never converted on its way. Numbers need no memory of their own; texts and arrays are shared until written.
@@ -73,18 +108,12 @@ public:
     const ScriptArray &array() const { return *block; }
     ScriptArray &writableArray(); // a copy of its own when others share it
 
-    // The date or time of the run is in it: the same script writes another value tomorrow. Whatever is worked out from
-    // such a value is so too.
-    bool fromClock = false;
-    // A text was read as this value and says something else. BuiltInHost knows it by this number; what is worked out
-    // from the value has none.
-    quint32 misread = 0;
+    Origin origin;
 
 private:
     void copy(const ScriptValue &other)
     {
-        fromClock = other.fromClock;
-        misread = other.misread;
+        origin = other.origin;
         tag = other.tag;
         if (tag < Text)
             bits = other.bits;
@@ -93,8 +122,7 @@ private:
     }
     void take(ScriptValue &other) noexcept
     {
-        fromClock = other.fromClock;
-        misread = other.misread;
+        origin = other.origin;
         tag = other.tag;
         if (tag == Text) {
             new (&string) QByteArray(std::move(other.string));
