@@ -14,6 +14,7 @@ struct Conversion
     Host *host = &unattended;
     QStringList losses;
     ClockLines linesFromClock;
+    ConversionInput readBesides;
     QString layout = "PROJECT=Teste,F\n"
                      "PAGE=NOTA,N,1,1,1,1,1\n"
                      "FIELD=NOTA,NOME,STRING,5,1,0,\n"
@@ -60,6 +61,7 @@ struct Conversion
         const QString result = module.RunScript(request);
         losses = module.Losses;
         linesFromClock = module.LinesFromClock;
+        readBesides = module.Input;
         return plain(result);
     }
     QString output() const { return text("saida.txt"); }

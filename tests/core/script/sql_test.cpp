@@ -159,6 +159,25 @@ private slots:
         QVERIFY(!QFile::exists(base.file("LVIMG_00001.BMP")));
     }
 
+    // By what a script has read documents are known again: its amounts count, the number of the next slip doesn't.
+    void numbersThatAreMade()
+    {
+        Database base({"create table numero (n integer primary key, aviso text)", "create table preco (valor integer)",
+                       "insert into preco values (7)"});
+        const auto read = [&base](const QString &query) {
+            const QString result = base.run("@COMMAND=select 1", "WriteLn(IntToStr(SQLInteger(" + query + ")))");
+            return result == "<ok>|" ? base.output().trimmed() + base.readBesides.rows.toHex() : result;
+        };
+        const QString insert = "'insert into numero (aviso) values (''x'') returning n'",
+                      price = "'select valor from preco where ''update'' <> '''''";
+        const QString first = read(insert), second = read(insert);
+        QVERIFY2(first[0] == '1' && second[0] == '2' && first.mid(1) == second.mid(1), qPrintable(first + second));
+        const QString before = read(price);
+        fill(base.file("teste.sqlite"), {"update preco set valor = 8"});
+        const QString after = read(price);
+        QVERIFY2(before[0] == '7' && after[0] == '8' && before.mid(1) != after.mid(1), qPrintable(before + after));
+    }
+
     void refusals_data()
     {
         QTest::addColumn<QString>("commands");

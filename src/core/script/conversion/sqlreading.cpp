@@ -4,6 +4,7 @@
 #include "platform/text.h"
 
 #include <QFileInfo>
+#include <QRegularExpression>
 
 // The functions that read the rows of a script's commands and run queries that answer one value.
 
@@ -165,6 +166,16 @@ void SqlRun::finish()
 
 namespace {
 
+// The number of the next slip, or of a row that was just added: new each time, whatever the documents are made from.
+bool makesItsAnswer(const QString &command)
+{
+    static const QRegularExpression text(QStringLiteral("'[^']*'|\\bfor\\s+update\\b"),
+                                         QRegularExpression::CaseInsensitiveOption),
+        change(QStringLiteral("\\b(nextval|next\\s+value\\s+for|insert|update|delete|merge)\\b"),
+               QRegularExpression::CaseInsensitiveOption);
+    return QString(command).remove(text).contains(change);
+}
+
 template <int Reader> ScriptValue nextRow(SqlRun &run, TArgList &)
 {
     return run.readRow(Reader);
@@ -183,7 +194,8 @@ template <SqlType Type> ScriptValue singleValue(SqlRun &run, TArgList &args)
     const auto has = rows ? rows->next() : Result<bool>(false);
     if (!has || !*has)
         return emptySqlValue(Type);
-    run.addToDigest(rows->value(0));
+    if (!makesItsAnswer(command))
+        run.addToDigest(rows->value(0));
     return run.take(rows->value(0), Type, command);
 }
 
@@ -191,12 +203,14 @@ ScriptValue allLines(SqlRun &run, TArgList &args)
 {
     const QString command = args.text(0);
     const auto rows = run.openQuery(command);
+    const bool isInput = !makesItsAnswer(command);
     QByteArrayList lines;
     while (rows) {
         const auto more = rows->next();
         if (!more || !*more)
             break;
-        run.addToDigest(rows->value(0));
+        if (isInput)
+            run.addToDigest(rows->value(0));
         lines += run.take(rows->value(0), SqlType::String, command).bytes();
     }
     return lines.join("\r\n");
