@@ -1,5 +1,7 @@
 #include "platform/messages.h"
 
+#include <QDir>
+
 namespace {
 
 std::unique_ptr<Messages> &current()
@@ -9,6 +11,13 @@ std::unique_ptr<Messages> &current()
 }
 
 } // namespace
+
+Question Question::replacing(const QString &file)
+{
+    return {.text =
+                QStringLiteral("O arquivo %1 já existe.\r\nDeseja substituí-lo?").arg(QDir::toNativeSeparators(file)),
+            .replacesFile = true};
+}
 
 Messages::~Messages() = default;
 

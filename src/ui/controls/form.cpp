@@ -44,14 +44,18 @@ void Form::attempt(const Handler &work)
 void Form::attempt(QWidget *owner, const Handler &work)
 {
     QString failure;
+    MessageKind kind = MessageKind::Warning;
     try {
-        if (const auto done = work(); !done && !done.error().silent)
+        if (const auto done = work(); !done && !done.error().silent) {
             failure = done.error().text;
+            if (done.error().refusesValue)
+                kind = MessageKind::Refusal;
+        }
     } catch (const std::exception &error) {
         failure = QStringLiteral("Erro interno: %1").arg(QString::fromUtf8(error.what()));
     }
     if (!failure.isEmpty())
-        messages().warn(owner, failure);
+        messages().tell(owner, kind, failure, {});
 }
 
 static bool turnsByWheel(const QObject *box)
@@ -202,7 +206,7 @@ bool Form::finishTyping(bool later, const QWidget *except)
             lateRefusal->start(0);
             return false;
         }
-        attempt([this]() -> Result<> { return Error{std::exchange(refusal, {})}; });
+        attempt([this]() -> Result<> { return Error::refusal({std::exchange(refusal, {})}); });
         box->setFocus();
         return false;
     }
@@ -216,7 +220,7 @@ bool Form::finishTyping(bool later, const QWidget *except)
                 lateRefusal->start(0); // no message box while the focus is on its way
                 return false;
             }
-            attempt([&] { return done; });
+            attempt([&]() -> Result<> { return Error::refusal(done.error()); });
             box->setFocus();
             return false;
         }
@@ -323,8 +327,8 @@ void Form::reject()
     typing = nullptr;
     if (givesBack) {
         const QScopedValueRollback<bool> quiet(busy, true);
-        for (const auto &giveBack : kept)
-            giveBack();
+        for (auto giveBack = kept.rbegin(); giveBack != kept.rend(); ++giveBack) // what was there first was whole
+            (*giveBack)();
     }
     QDialog::reject();
 }

@@ -3,6 +3,8 @@
 #include "controls/progress.h"
 #include "platform/paths.h"
 
+#include <QApplication>
+#include <QElapsedTimer>
 #include <QFileDialog>
 #include <QFileInfo>
 #include <QHeaderView>
@@ -11,6 +13,7 @@
 #include <QPushButton>
 #include <QTreeView>
 
+#include <algorithm>
 #include <utility>
 
 namespace {
@@ -21,6 +24,7 @@ QMessageBox::Icon iconOf(MessageKind kind)
     case MessageKind::Information:
         return QMessageBox::Information;
     case MessageKind::Warning:
+    case MessageKind::Refusal:
         return QMessageBox::Warning;
     case MessageKind::Error:
         return QMessageBox::Critical;
@@ -36,6 +40,7 @@ QString titleOf(MessageKind kind)
     case MessageKind::Information:
         return "Informação";
     case MessageKind::Warning:
+    case MessageKind::Refusal:
         return "Aviso";
     case MessageKind::Error:
         return "Erro";
@@ -75,45 +80,92 @@ QString toolkitFilter(const QString &filter)
     return filters.join(QLatin1String(";;"));
 }
 
-bool isLetter(const QKeyEvent *key)
-{
-    return !(key->modifiers() & (Qt::AltModifier | Qt::ControlModifier | Qt::MetaModifier)) && !key->text().isEmpty() &&
-           key->text()[0].isPrint();
-}
-
-class QuestionBox : public QMessageBox
-{
-public:
-    using QMessageBox::QMessageBox;
-    bool takesLetters = true;
-
-protected:
-    void keyPressEvent(QKeyEvent *event) override
-    {
-        if (takesLetters || !isLetter(event))
-            QMessageBox::keyPressEvent(event);
-    }
+// Who is still typing when a box comes up means its field, and not the box.
+enum class Takes {
+    AllKeys,
+    NoLetters, // they could cost somebody's work
+    NoValues,  // nor the Enter behind them
+    SeenKeys   // only what comes behind a pause; Esc closes it at once
 };
 
-// Who types without looking goes on with the next value: that and the Enter behind it don't close a message.
-class Message : public QMessageBox
+class Box : public QMessageBox
 {
 public:
-    using QMessageBox::QMessageBox;
-
-    bool eventFilter(QObject *, QEvent *event) override
+    Box(Icon icon, const QString &title, const QString &text, QWidget *owner, Takes takes)
+        : QMessageBox(icon, title, text, NoButton, owner), takes(takes)
     {
-        if (event->type() != QEvent::KeyPress)
-            return false;
-        const auto *key = static_cast<const QKeyEvent *>(event);
-        if (isLetter(key))
-            return hasTyped = true;
-        const bool isEnter = key->key() == Qt::Key_Return || key->key() == Qt::Key_Enter;
-        return isEnter && std::exchange(hasTyped, false);
+        sinceKey.start();
     }
 
+    QPushButton *add(const QString &caption, ButtonRole role)
+    {
+        QPushButton *button = addButton(caption, role);
+        button->installEventFilter(this); // it takes some keys for itself
+        return button;
+    }
+
+protected:
+    bool event(QEvent *event) override
+    {
+        if (event->type() == QEvent::WindowActivate)
+            sinceKey.start();
+        return stops(event) || QMessageBox::event(event);
+    }
+
+    bool eventFilter(QObject *, QEvent *event) override { return stops(event); }
+
 private:
+    bool stops(QEvent *event)
+    {
+        if (event->type() == QEvent::KeyPress)
+            return !isMeant(*static_cast<const QKeyEvent *>(event));
+        if (event->type() != QEvent::ShortcutOverride || !isTooEarly(*static_cast<const QKeyEvent *>(event)))
+            return false;
+        event->accept(); // Alt and a letter press no button: it comes again as a key
+        return true;
+    }
+
+    bool isTooEarly(const QKeyEvent &key) const
+    {
+        return takes == Takes::SeenKeys && key.key() != Qt::Key_Escape &&
+               !sinceKey.hasExpired(hasTyped ? 2 * TypingPause : TypingPause);
+    }
+
+    bool isAnswer(const QKeyEvent &letter) const
+    {
+        return std::ranges::any_of(
+            buttons(), [&](const auto *button) { return button->shortcut()[0].key() == Qt::Key(letter.key()); });
+    }
+
+    bool isMeant(const QKeyEvent &key)
+    {
+        const bool isPlain = !(key.modifiers() & (Qt::AltModifier | Qt::ControlModifier | Qt::MetaModifier));
+        const bool isBlank = key.key() == Qt::Key_Space;
+        const bool isLetter = isPlain && !isBlank && !key.text().isEmpty() && key.text()[0].isPrint();
+        const bool isEnter = key.key() == Qt::Key_Return || key.key() == Qt::Key_Enter;
+        switch (takes) {
+        case Takes::AllKeys:
+            break;
+        case Takes::NoLetters:
+            return !isLetter;
+        case Takes::NoValues:
+            if (isLetter || isBlank)
+                hasTyped = true;
+            return !isLetter && !isBlank && !(isEnter && std::exchange(hasTyped, false));
+        case Takes::SeenKeys:
+            if (!isTooEarly(key) && (!isLetter || isAnswer(key)))
+                break;
+            hasTyped = hasTyped || isLetter;
+            sinceKey.start();
+            QApplication::beep(); // for who doesn't look
+            return false;
+        }
+        return true;
+    }
+
+    const Takes takes;
     bool hasTyped = false;
+    QElapsedTimer sinceKey;
 };
 
 // The progress window stays on top: what is asked meanwhile must not lie under it.
@@ -152,19 +204,23 @@ void showWhole(QFileDialog &dialog)
 
 void WindowMessages::tell(QWidget *owner, MessageKind kind, const QString &text, const QString &title)
 {
-    Message box(iconOf(kind), title.isEmpty() ? titleOf(kind) : title, text, QMessageBox::NoButton, inFront(owner));
-    box.addButton(captionOf(Answer::Ok), QMessageBox::AcceptRole)->installEventFilter(&box);
+    const bool isRefusal = kind == MessageKind::Refusal;
+    Box box(iconOf(kind), title.isEmpty() ? titleOf(kind) : title, text, inFront(owner),
+            isRefusal ? Takes::SeenKeys : Takes::NoValues);
+    box.add(captionOf(Answer::Ok) + QLatin1String(isRefusal ? " (Esc)" : ""), QMessageBox::AcceptRole);
     box.exec();
 }
 
 Answer WindowMessages::ask(QWidget *owner, const Question &question)
 {
-    QuestionBox box(QMessageBox::Question, question.title.isEmpty() ? titleOf(MessageKind::Question) : question.title,
-                    question.text, QMessageBox::NoButton, inFront(owner));
-    box.takesLetters = !question.costsWork;
+    Box box(QMessageBox::Question, question.title.isEmpty() ? titleOf(MessageKind::Question) : question.title,
+            question.text, inFront(owner),
+            question.replacesFile ? Takes::SeenKeys
+            : question.costsWork  ? Takes::NoLetters
+                                  : Takes::AllKeys);
     QList<QPushButton *> buttons;
     for (const Answer answer : question.answers) {
-        buttons += box.addButton(captionOf(answer), QMessageBox::ActionRole);
+        buttons += box.add(captionOf(answer), QMessageBox::ActionRole);
         if (answer != question.safe)
             continue;
         box.setEscapeButton(buttons.last());
@@ -185,15 +241,18 @@ QString WindowMessages::askFile(QWidget *owner, const FileQuestion &question)
                        toolkitFilter(question.filter));
     showWhole(dialog);
     dialog.setDefaultSuffix(question.extension);
-    dialog.setOption(QFileDialog::DontConfirmOverwrite, question.mayExist);
+    dialog.setOption(QFileDialog::DontConfirmOverwrite);
     dialog.selectFile(question.name);
     dialog.setAcceptMode(question.save ? QFileDialog::AcceptSave : QFileDialog::AcceptOpen);
     dialog.setFileMode(question.chooseFolder ? QFileDialog::Directory
                        : question.save       ? QFileDialog::AnyFile
                                              : QFileDialog::ExistingFile);
-    if (dialog.exec() != QDialog::Accepted)
-        return {};
-    const QString chosen = dialog.selectedFiles().value(0);
+    QString chosen;
+    do {
+        if (dialog.exec() != QDialog::Accepted)
+            return {};
+        chosen = dialog.selectedFiles().value(0);
+    } while (question.save && !question.mayExist && QFileInfo::exists(chosen) && !mayReplace(owner, chosen));
     lastFolder = question.chooseFolder ? chosen : QFileInfo(chosen).absolutePath();
     lastFolders[question.title] = lastFolder;
     return chosen;

@@ -74,6 +74,7 @@ private slots:
     void noWayOutWhileARowIsPending();
     void storesOnceForEachChange();
     void windows();
+    void refusalsAreSeen();
     void fieldsLieInOrder();
     void scrollsWhenLargerThanTheScreen();
     void aNumberIsTypedOver();
@@ -395,6 +396,42 @@ void FormTest::windows()
         QTest::keyClick(button, Qt::Key_Return);
     });
     windows.warn(nullptr, "Valor inválido");
+}
+
+// The next values, by somebody who doesn't look, and then a look at the paper.
+void FormTest::refusalsAreSeen()
+{
+    WindowMessages windows;
+    bool isRead = false;
+    const auto whenShown = [](const auto &press) {
+        QTimer::singleShot(0, [press] { press(QApplication::activeModalWidget()->findChild<QPushButton *>()); });
+    };
+    whenShown([&isRead](QWidget *button) {
+        for (const char *value : {"", "1003", " ", "o"}) {
+            QTest::keyClicks(button, value);
+            QTest::keyClick(button, Qt::Key_Return);
+        }
+        QTest::keyClick(button, Qt::Key_O, Qt::AltModifier);
+        QTest::qWait(TypingPause + 100);
+        QTest::keyClick(button, Qt::Key_Return);
+        QTest::qWait(2 * TypingPause + 100);
+        isRead = button->isVisible();
+        QTest::keyClick(button, Qt::Key_Return);
+    });
+    windows.tell(nullptr, MessageKind::Refusal, "Valor inválido", {});
+    QVERIFY(isRead);
+
+    whenShown([](QWidget *button) { QTest::keyClick(button, Qt::Key_Escape); });
+    windows.tell(nullptr, MessageKind::Refusal, "Valor inválido", {});
+
+    whenShown([](QWidget *button) {
+        QTest::keyClick(button, Qt::Key_S, Qt::AltModifier);
+        QTest::keyClicks(button, "s");
+        QTest::qWait(2 * TypingPause + 100);
+        QTest::keyClick(button, Qt::Key_Tab);
+        QTest::keyClick(QApplication::focusWidget(), Qt::Key_Return);
+    });
+    QVERIFY(!windows.mayReplace(nullptr, "conta.lvd"));
 }
 
 void FormTest::aNumberIsTypedOver()

@@ -10,7 +10,7 @@ class QWidget;
 
 // Every message box, question and file dialog goes through one service. A program with windows installs the one of
 // src/ui/controls; an unattended run has the log and the safe answer; a test has scripted answers.
-enum class MessageKind { Information, Warning, Error, Question };
+enum class MessageKind { Information, Warning, Refusal, Error, Question };
 enum class Answer { Ok, Yes, No, Cancel, Retry };
 
 struct Question
@@ -22,6 +22,9 @@ struct Question
     // Any other answer may cost somebody's work: the safe one is the default, and letters that were meant for a field
     // answer nothing.
     bool costsWork = false;
+    bool replacesFile = false; // its name was typed just now: what is typed on behind it answers nothing
+
+    static Question replacing(const QString &file);
 };
 
 struct FileQuestion
@@ -49,6 +52,10 @@ public:
     void fail(QWidget *owner, const QString &text) { tell(owner, MessageKind::Error, text, {}); }
     void inform(QWidget *owner, const QString &text) { tell(owner, MessageKind::Information, text, {}); }
     bool confirm(QWidget *owner, const QString &text) { return ask(owner, {.text = text}) == Answer::Yes; }
+    bool mayReplace(QWidget *owner, const QString &file)
+    {
+        return ask(owner, Question::replacing(file)) == Answer::Yes;
+    }
 };
 
 Messages &messages();

@@ -12,8 +12,14 @@ struct Error
 {
     QString text;
     bool silent = false;
+    bool refusesValue = false; // that somebody typed, who may be typing the next one already
 
     static Error givenUp() { return {{}, true}; }
+    static Error refusal(Error why)
+    {
+        why.refusesValue = true;
+        return why;
+    }
 };
 
 // The outcome of an operation that can fail in the ordinary course of things.
