@@ -46,6 +46,7 @@ bool DataFileReader::next(Lines kind, QByteArrayView &line)
         line = QByteArrayView(buffer.constData() + from, length);
         const qsizetype taken = length + (found ? 1 : 0);
         from += taken;
+        started = consumed;
         consumed += taken;
         ++number;
         return true;

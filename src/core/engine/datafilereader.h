@@ -21,6 +21,7 @@ public:
     bool formFeed() const { return atFormFeed; } // ended the line
     qint64 position() const { return consumed; } // behind the line end
     int line() const { return number; }          // of the line answered last, from 1
+    qint64 lineStart() const { return started; }
 
 private:
     bool fill();
@@ -30,7 +31,7 @@ private:
     QByteArray buffer;
     qsizetype from = 0;
     qint64 loaded = 0; // of the file
-    qint64 consumed = 0;
+    qint64 started = 0, consumed = 0;
     int number = 0;
     bool atFormFeed = false;
     bool ended = false, hasFailed = false;

@@ -159,6 +159,7 @@ DocumentRun::Conversion DocumentRun::RunConversion(QString &reason)
 {
     RunParameters &run = host.run;
     readBesides = {};
+    misread.reset();
     clockLines.clear();
     const auto inWorkFolder = [this](const char *name) {
         return storedPath(session.workFolder(), QString::fromLatin1(name));
@@ -188,6 +189,7 @@ DocumentRun::Conversion DocumentRun::RunConversion(QString &reason)
     clockLines = conversion.LinesFromClock;
     if (result.startsWith(QLatin1String("<ok>"))) {
         host.job.DataFileName = request.OutputFile;
+        misread = std::make_shared<const MisreadLines>(std::move(conversion.Misread));
         for (const QString &loss : std::as_const(conversion.Losses))
             tellLoss(loss);
         return Conversion::Done;
@@ -259,9 +261,8 @@ bool DocumentRun::LoadDataFile(bool askValidation)
                 QStringLiteral("Dados em UTF-8, com acentos errados. Salve o arquivo como ANSI (Windows-1252)"));
             return false;
         }
-    auto found = indexFile.isEmpty()
-                     ? indexDataFile(data, *project, host, run.ValidateData.value_or(false), isConverted)
-                     : readIndexFile(indexFile, data, *project, host);
+    auto found = indexFile.isEmpty() ? indexDataFile(data, *project, host, run.ValidateData.value_or(false), misread)
+                                     : readIndexFile(indexFile, data, *project, host);
     if (found)
         pages = std::move(*found);
     if (found && pages.count() == 0)

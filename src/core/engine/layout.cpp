@@ -117,6 +117,7 @@ ObjectLayout objectLayout(ObjectRecord record, const PageLayout &page, const Obj
     object.differsByCopy =
         kind == ObjectKind::ViaText || dependsOn(SystemValue::PageNumber) || dependsOn(SystemValue::ViaNumber);
     object.usedSlots = object.expression.fieldSlots() + object.condition.fieldSlots() + object.bank.fieldSlots();
+    object.calculatedSlots = object.expression.calculatedSlots() + object.condition.calculatedSlots();
     if (object.slot >= 0)
         object.usedSlots += object.slot;
     object.record = std::move(record);
@@ -205,10 +206,8 @@ QString FieldLayout::faultOf(const QString &line) const
         value.remove(0, value.startsWith(u'+'));
         break;
     case FieldType::Float: {
-        QString spare;
-        const auto written = WrittenAmount::read(line, spare);
-        const bool isAlone = written && !written->isCredit && !written->hasRemark;
-        value = isAlone ? QString() : text.toString();
+        const auto written = WrittenAmount::read(text);
+        value = written && !written->isCredit && !written->hasRemark ? QString() : text.toString();
         break;
     }
     default:
@@ -224,35 +223,37 @@ QString FieldLayout::faultOf(const QString &line) const
 Reading FieldLayout::readingOf(const QString &line, const QString &value) const
 {
     const auto isDigit = [](QChar c) { return c >= u'0' && c <= u'9'; };
-    QStringView text = QStringView(line).trimmed();
-    if (type == FieldType::Numeric && text.size() > record.size && text[record.size] == u'-')
-        text.truncate(record.size); // a code without its check digit
-    const bool isPlain = type == FieldType::Numeric ? text.size() <= record.size && std::ranges::all_of(text, isDigit)
-                                                    : std::ranges::none_of(text, [](QChar c) { return c.isLetter(); });
-    if (isPlain)
-        return Reading::AsWritten;
-    QString spare;
-    const auto written = WrittenAmount::read(text, spare, type == FieldType::Numeric ? QChar(u'.') : QChar());
-    if (type == FieldType::Float)
+    const QStringView text = QStringView(line).trimmed();
+    if (type == FieldType::Float) { // whose value is what the text says, but for the sign that a word stands for
+        const auto written =
+            std::ranges::any_of(text, [](QChar c) { return c.isLetter(); }) ? WrittenAmount::read(text) : std::nullopt;
         return written && written->isCredit ? Reading::Credit : Reading::AsWritten;
-    if (!written)
-        return saysNothing(text) ? Reading::AsWritten : Reading::OtherCode;
-    const auto withoutZeros = [](QStringView digits) {
-        return digits.sliced(std::ranges::find_if(digits, [](QChar c) { return c >= u'1' && c <= u'9'; }) -
-                             digits.begin());
-    };
-    const bool isSame = withoutZeros(written->whole) == withoutZeros(value) &&
-                        (written->isNegative == value.startsWith(u'-') || withoutZeros(value).isEmpty());
-    return isSame ? Reading::AsWritten : Reading::OtherCode;
+    }
+    const bool isCode = type == FieldType::Numeric, isLong = text.size() > record.size;
+    if (isCode ? !isLong && std::ranges::all_of(text, isDigit) : !isLong || type != FieldType::String)
+        return Reading::AsWritten;
+
+    // Codes are cut on purpose, but not for the zeros or the dash in a number that has its place.
+    QStringView kept = isLong ? QStringView(line).first(record.size).trimmed() : text;
+    const QStringView lost = isLong ? QStringView(line).sliced(record.size).trimmed() : QStringView();
+    if (!kept.isEmpty() && !lost.isEmpty() && isDigit(lost[0]) &&
+        std::ranges::any_of(text, [](QChar c) { return c != u'0'; })) {
+        QString digits = text.toString().remove(u'-');
+        const auto first = std::ranges::find_if_not(digits, [](QChar c) { return c == u'0'; });
+        const bool fits = std::ranges::all_of(digits, isDigit) && digits.end() - first <= record.size;
+        return isCode && fits ? Reading::OtherCode : Reading::CutCode;
+    }
+    while (kept.size() > 1 && kept.startsWith(u'0')) // hosts put the sign behind them, too: "0000-123"
+        kept = kept.sliced(1);
+    return isCode ? readingOfCode(toAnsi(kept), value.toDouble()) : Reading::AsWritten;
 }
 
-bool FieldLayout::isCut(const QString &line) const
+QString FieldLayout::misreading(const QString &said, const QString &shown) const
 {
-    const auto isDigit = [](QChar c) { return c >= u'0' && c <= u'9'; };
-    const QStringView kept = QStringView(line).left(record.size).trimmed(),
-                      lost = QStringView(line).sliced(qMin(line.size(), record.size)).trimmed();
-    return type == FieldType::String && !kept.isEmpty() && !lost.isEmpty() && isDigit(lost[0]) &&
-           std::ranges::any_of(line, [](QChar c) { return c != u'0' && c != u' '; });
+    const QString value = shown.simplified().left(LongestTold);
+    return value.isEmpty()
+               ? QStringLiteral("%1: \"%2\" não foi lido, e o campo ficou vazio").arg(record.description, said)
+               : QStringLiteral("%1: \"%2\" foi lido como %3").arg(record.description, said, value);
 }
 
 ProjectLayout::ProjectLayout(ProjectContent content, const QString &folder)
@@ -271,8 +272,10 @@ ProjectLayout::ProjectLayout(ProjectContent content, const QString &folder)
         page.isTurned = page.page.x.rotation != 0 && page.page.x.rotation != 1 && page.page.x.rotation != 90;
         for (FieldRecord &record : source.fields) {
             FieldLayout &field = page.fields.emplace_back(fieldLayout(std::move(record), imageLists));
-            if (field.isKey)
+            if (field.isKey) {
                 page.keyLine = page.recordLines + 1;
+                page.keySlot = int(page.fields.size()) - 1;
+            }
             page.recordLines += field.lines;
             page.fieldSlots.append(
                 {upper(field.record.description), field.type, field.record.size, field.lines, field.record.decimals});

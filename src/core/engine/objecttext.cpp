@@ -16,10 +16,11 @@ QString withReason(const QString &what, const Evaluated &result, const RecordVal
     QStringView text;
     const PageValues::Has has = result.wrongSlot >= 0 ? values.fieldValue(result.wrongSlot, text) : PageValues::Nothing;
     QString reason = otherwise;
-    if (has == PageValues::WrongNumber || has == PageValues::Unpayable) {
+    if (has == PageValues::WrongNumber || has == PageValues::Credit) {
         const FieldLayout &field = values.layout().fields[size_t(result.wrongSlot)];
-        reason =
-            has == PageValues::WrongNumber ? field.numberFault(text.toString()) : values.readingFault(result.wrongSlot);
+        reason = has == PageValues::WrongNumber
+                     ? field.numberFault(text.toString())
+                     : QStringLiteral("%1 no campo %2 é um crédito").arg(text, field.record.description);
     }
     return reason.isEmpty() ? what : what + QLatin1String(": ") + reason;
 }
@@ -88,14 +89,14 @@ QString objectText(const ObjectLayout &object, const FieldValue *value, const Re
         if (const FieldLayout *field = value ? &values.layout().fields[size_t(object.slot)] : nullptr) {
             const QString &name = field->record.description;
             const QStringView form = missedForm(field->type, value->value);
-            if (value->isWrongNumber)
+            if (value->reading == Reading::NoNumber)
                 outcome.tell(FaultKind::NoValue, field->numberFault(value->value), name);
             else if (!form.isEmpty())
                 outcome.tell(
                     FaultKind::NoValue,
                     QStringLiteral("\"%1\" no campo %2 não tem a forma %3").arg(value->text.trimmed(), name, form),
                     name);
-            if (value->isWrongNumber || !form.isEmpty())
+            if (value->reading == Reading::NoNumber || !form.isEmpty())
                 return NoText;
         }
         return value ? value->formatted : QString();

@@ -67,15 +67,6 @@ QString ConvertSymbolSet(const QString &text)
     return converted;
 }
 
-QString FieldValue::readingFault(const QString &field) const
-{
-    if (reading == Reading::Credit)
-        return QStringLiteral("%1 no campo %2 é um crédito").arg(text.trimmed(), field);
-    const QString said = source.isEmpty() ? text.trimmed() : source, shown = value.trimmed();
-    return shown.isEmpty() ? QStringLiteral("%1: \"%2\" não foi lido, e o campo ficou vazio").arg(field, said)
-                           : QStringLiteral("%1: \"%2\" foi lido como %3").arg(field, said, shown);
-}
-
 Result<QByteArrayView> PageBlocks::read(const TFileIndex &entry)
 {
     if (entry.Length > Longest)
@@ -102,15 +93,19 @@ Error PageData::inconsistent(const QString &reason) const
     return {QStringLiteral("Arquivo de Dados Inconsistente - página: %1").arg(pageNumber) + reason};
 }
 
-Result<> PageData::parse(const ProjectLayout &layout, const TFileIndex &entry, int number, QByteArrayView block,
+Result<> PageData::parse(const ProjectLayout &layout, const PageIndex &index, int number, QByteArrayView block,
                          int onlySlot)
 {
+    const TFileIndex &entry = index[number];
     wanted = onlySlot;
     project = &layout;
     page = &layout.pages[entry.Page];
-    pageNumber = number;
+    pageNumber = number + 1;
     empty = block.isEmpty();
-    anyOther = false;
+    anyMisread = false;
+    misread = index.misread.get();
+    misreadLines = misread ? misread->between(entry.Offset, entry.Offset + entry.Length) : misreadLines.first(0);
+    pageEnd = entry.Offset + block.size();
     record = 1;
     const size_t cells = size_t(page->page.cells());
     values.assign(cells * page->fields.size(), {});
@@ -137,6 +132,17 @@ Result<> PageData::beginRecord(QStringView rest)
     return {};
 }
 
+void PageData::takeReading(FieldValue &value)
+{
+    while (!misreadLines.empty() && misreadLines.front().place < place)
+        misreadLines = misreadLines.subspan(1);
+    if (misreadLines.empty() || misreadLines.front().place != place)
+        return;
+    value.reading = misreadLines.front().reading;
+    value.source = misread->textOf(misreadLines.front());
+    anyMisread = true;
+}
+
 Result<> PageData::take(size_t slot, QByteArrayView raw, bool formatted)
 {
     if (wanted >= 0 && slot != size_t(wanted))
@@ -144,12 +150,8 @@ Result<> PageData::take(size_t slot, QByteArrayView raw, bool formatted)
     const FieldLayout &field = page->fields[slot];
     FieldValue &value = valueAt(record, slot);
     value.isThere = true;
-    QByteArrayView source;
-    if (const Reading reading = DataFile::takeReading(raw, source); reading != Reading::AsWritten) {
-        value.reading = reading;
-        value.source = fromAnsi(source);
-        anyOther = true;
-    }
+    if (!misreadLines.empty())
+        takeReading(value);
     bool isBold = false;
     const QString line = DataFile::valueText(raw, formatted, &isBold);
     const auto converted = [this](const QString &text) { return project->oldSymbols ? ConvertSymbolSet(text) : text; };
@@ -175,18 +177,11 @@ Result<> PageData::take(size_t slot, QByteArrayView raw, bool formatted)
     }
     const bool isWhole = field.wholeLine && (field.type == FieldType::BarCode || !formatted);
     const int size = field.record.size;
-    value.isCut = line.size() > size && field.isCut(line);
     if (isWhole)
         value.lines = value.text;
     if (field.type == FieldType::Numeric || field.type == FieldType::Float) {
         std::optional<QString> number = field.numberOf(line);
-        value.isWrongNumber = !number;
-        if (number) {
-            value.reading = std::max(value.reading, field.readingOf(line, *number));
-            value.hasLetters =
-                value.source.isEmpty() && value.reading == Reading::OtherCode &&
-                std::ranges::any_of(value.text.trimmed(), [](QChar c) { return c.isLetter() || c.isSpace(); });
-        }
+        value.reading = std::max(value.reading, number ? field.readingOf(line, *number) : Reading::NoNumber);
         value.value = number ? std::move(*number) : line.trimmed();
         if (!number)
             return {};
@@ -194,10 +189,12 @@ Result<> PageData::take(size_t slot, QByteArrayView raw, bool formatted)
         value.value = value.lines.left(LongestValue);
     else if (field.type == FieldType::Date || field.type == FieldType::DateTime)
         value.value = CutTextUnlessTagged(field.momentOf(value.text), size);
-    else
+    else {
+        value.reading = std::max(value.reading, field.readingOf(line, line));
         value.value =
             isBold && field.type == FieldType::String ? Bold + value.text : CutTextUnlessTagged(value.text, size);
-    anyOther = anyOther || value.isCut || value.reading != Reading::AsWritten;
+    }
+    anyMisread = anyMisread || value.reading != Reading::AsWritten;
     value.formatted = isSaidInWords(field, value.value) ? value.text : field.mask.format(value.value);
     return {};
 }
@@ -220,6 +217,7 @@ Result<> PageData::formattedLines(QByteArrayView block)
     restart();
     bool isFirst = true;
     while (!block.isEmpty()) {
+        place = pageEnd - block.size();
         const qsizetype end = block.indexOf('\n');
         QByteArrayView raw = block.first(end < 0 ? block.size() : end);
         block = block.sliced(end < 0 ? block.size() : end + 1);
@@ -270,6 +268,7 @@ Result<> PageData::plainLines(QByteArrayView block)
     QByteArray spare;
     QByteArrayView line;
     const auto nextLine = [&] {
+        place = pageEnd - block.size();
         const qsizetype end = block.indexOf('\n');
         line = block.first(end < 0 ? block.size() : end);
         block = block.sliced(end < 0 ? block.size() : end + 1);

@@ -12,18 +12,19 @@ QString pagesFrom(int first, int last)
 
 } // namespace
 
-void PageFaults::add(int page, const QString &text, const QString &about)
+void PageFaults::add(int page, const QString &text, const QString &about, const QString &name)
 {
     const auto known = latest.constFind(text);
     if (known != latest.cend() && faults[*known].last >= page - 1) {
         faults[*known].last = page;
+        faults[*known].lastName = name;
         return;
     }
-    const QString &name = about.isEmpty() ? text : about;
-    Subject &subject = subjects[name];
+    const QString &of = about.isEmpty() ? text : about;
+    Subject &subject = subjects[of];
     if (subject.lines == MostLines) {
         if (subject.more.empty())
-            summedUp += name;
+            summedUp += of;
         if (!subject.more.empty() && subject.more.back().second >= page - 1)
             subject.more.back().second = page;
         else
@@ -32,14 +33,17 @@ void PageFaults::add(int page, const QString &text, const QString &about)
     }
     ++subject.lines;
     latest[text] = faults.size();
-    faults.push_back({page, page, text});
+    faults.push_back({page, page, text, name, name});
 }
 
 QStringList PageFaults::lines(const std::function<QString(int page)> &nameOf) const
 {
     QStringList told;
     for (const Fault &fault : faults) {
-        const QString first = nameOf ? nameOf(fault.first) : QString(), last = nameOf ? nameOf(fault.last) : QString();
+        const auto named = [&nameOf](const QString &name, int page) {
+            return name.isEmpty() && nameOf ? nameOf(page) : name;
+        };
+        const QString first = named(fault.firstName, fault.first), last = named(fault.lastName, fault.last);
         const QString names = first == last ? first : first + QLatin1String(" a ") + last;
         told += (fault.first == fault.last ? QStringLiteral("Página ") : QStringLiteral("Páginas ")) +
                 pagesFrom(fault.first, fault.last) + (names.isEmpty() ? names : QStringLiteral(" (%1)").arg(names)) +

@@ -1,7 +1,6 @@
 #include "engine/pageindex.h"
 
 #include "datafilereader.h"
-#include "engine/pagedata.h"
 #include "engine/pagefaults.h"
 #include "formats/datafile.h"
 #include "platform/log.h"
@@ -50,8 +49,9 @@ bool isBlank(QByteArrayView line) // also with the mark that old systems put at 
 class Indexer
 {
 public:
-    Indexer(const SourceFile &source, const ProjectLayout &project, Host &program, bool validating, bool converted)
-        : file(source), reader(source), layout(project), host(program), validate(validating), isConverted(converted)
+    Indexer(const SourceFile &source, const ProjectLayout &project, Host &program, bool validating,
+            const MisreadLines *lines)
+        : file(source), reader(source), layout(project), host(program), validate(validating), misread(lines)
     {
     }
 
@@ -62,7 +62,8 @@ private:
     Result<> plain();
     Result<> marker(QByteArrayView line, bool &isMarker);
     Result<> value(QByteArrayView line);
-    Result<> checkField(QByteArrayView line, Reading reading, QByteArrayView source);
+    Result<> checkField(QByteArrayView line);
+    QString misreading(const FieldLayout &of, QByteArrayView line) const; // that nobody should get
     Result<> add(int page, qint64 offset);
     Result<> finish(qint64 end);
     Result<> checkRest();
@@ -79,7 +80,8 @@ private:
     DataFileReader reader;
     const ProjectLayout &layout;
     Host &host;
-    const bool validate, isConverted;
+    const bool validate;
+    const MisreadLines *const misread; // of a script's data file
     PageIndex index;
     QByteArray spare;
 
@@ -105,7 +107,7 @@ private:
 Error Indexer::fault(Fault code, const QString &extra, int line, const QString &key)
 {
     const QString text = QString::fromUtf16(faultTexts[code]);
-    const QString place = !isConverted    ? QStringLiteral("Linha: %1").arg(line > 0 ? line : reader.line())
+    const QString place = !misread        ? QStringLiteral("Linha: %1").arg(line > 0 ? line : reader.line())
                           : key.isEmpty() ? QStringLiteral("Página: %1").arg(index.count() + !inPage)
                                           : QStringLiteral("Cliente: ") + key;
     const QString start = QStringLiteral("Arquivo de Dados inconsistente <%1>").arg(place);
@@ -208,17 +210,15 @@ void Indexer::appendKey(QByteArrayView text)
 Result<> Indexer::value(QByteArrayView line)
 {
     ++valueLine;
-    QByteArrayView source;
-    const Reading reading = DataFile::takeReading(line, source);
     if (validate)
-        return checkField(line, reading, source);
+        return checkField(line);
     if (valueLine == current().keyLine)
         appendKey(line.trimmed());
     return {};
 }
 
 // Walks the fields of the record in step with the lines.
-Result<> Indexer::checkField(QByteArrayView line, Reading reading, QByteArrayView source)
+Result<> Indexer::checkField(QByteArrayView line)
 {
     const PageLayout &of = current();
     while (field < of.fields.size() && of.fields[field].lines == 0)
@@ -230,24 +230,32 @@ Result<> Indexer::checkField(QByteArrayView line, Reading reading, QByteArrayVie
         ++field;
         fieldLines = 0;
     }
-    const bool isMisread = reading > Reading::Credit;
-    if (!isMisread && (expected.type == FieldType::Memo || expected.type == FieldType::Graphic))
+    const QString other = misread && !misread->isEmpty() ? misreading(expected, line) : QString();
+    if (other.isEmpty() && (expected.type == FieldType::Memo || expected.type == FieldType::Graphic))
         return {};
     if (expected.isKey) {
         const bool isCut = !expected.wholeLine || expected.type != FieldType::BarCode;
         appendKey(isCut ? line.first(qMin<qsizetype>(line.size(), expected.record.size)) : line);
     }
-    if (isMisread) {
-        FieldValue value;
-        value.reading = reading;
-        value.value = fromAnsi(line);
-        value.source = fromAnsi(source);
-        return wrongValue(value.readingFault(expected.record.description));
-    }
+    if (!other.isEmpty())
+        return wrongValue(other);
     if (line.isEmpty())
         return {};
     const QString text = fromAnsi(line), wrong = expected.faultOf(text);
     return wrong.isEmpty() ? Result<>() : wrongValue(wrong);
+}
+
+QString Indexer::misreading(const FieldLayout &of, QByteArrayView line) const
+{
+    const auto found = misread->between(reader.lineStart(), reader.lineStart() + 1);
+    if (found.empty())
+        return {};
+    const int slot = int(&of - current().fields.data());
+    const bool isPaid = std::ranges::any_of(current().objects, [slot](const ObjectLayout &object) {
+        return object.isSlip() && object.usedSlots.contains(slot);
+    });
+    const auto fault = faultOf(found[0].reading, isPaid ? ValueUse::Paid : ValueUse::Shown, line.trimmed().isEmpty());
+    return fault && rowOf(*fault).isHeldBack ? of.misreading(misread->textOf(found[0]), fromAnsi(line)) : QString();
 }
 
 // Nobody looks for line 48213 of a file: the value, its field and the key of its record find it. The key may stand
@@ -262,7 +270,7 @@ Error Indexer::wrongValue(const QString &wrong)
         if (++valueLine == keyLine)
             appendKey(cleaned(next, spare).trimmed());
     const QString key = valueLine < keyLine ? QString() : index.key(index.count() - 1).section(u'@', -2, -2).trimmed();
-    return fault(WrongValue, key.isEmpty() || isConverted ? wrong : key + QLatin1String(": ") + wrong, line, key);
+    return fault(WrongValue, key.isEmpty() || misread ? wrong : key + QLatin1String(": ") + wrong, line, key);
 }
 
 // Programs may leave out the last lines of a record; when they did so by mistake, its values stand in the wrong fields.
@@ -274,9 +282,10 @@ void Indexer::checkEnd()
     if (!validate || field == fields.size())
         return;
     const QString of = current().page.cells() > 1 ? QStringLiteral(" do registro %1").arg(record) : QString();
+    const bool hasKey = valueLine >= current().keyLine;
     faults.add(index.count() - 1,
-               QStringLiteral("Faltam linhas de dados a partir do campo %1").arg(fields[field].record.description) +
-                   of);
+               QStringLiteral("Faltam linhas de dados a partir do campo %1").arg(fields[field].record.description) + of,
+               {}, hasKey ? index.key(index.count() - 1).section(u'@', -2, -2).trimmed() : QString());
 }
 
 Result<> Indexer::marker(QByteArrayView line, bool &isMarker)
@@ -464,16 +473,18 @@ QString PageIndex::key(int page) const
 }
 
 Result<PageIndex> indexDataFile(std::shared_ptr<const SourceFile> file, const ProjectLayout &layout, Host &host,
-                                bool validate, bool isConverted)
+                                bool validate, std::shared_ptr<const MisreadLines> misread)
 {
     if (!file) {
         host.report(MessageKind::Error, QStringLiteral("Arquivo de Dados não foi localizado"),
                     QStringLiteral("Arquivo de Dados nao foi localizado"));
         return Error::givenUp();
     }
-    auto index = Indexer(*file, layout, host, validate, isConverted).run();
-    if (index)
+    auto index = Indexer(*file, layout, host, validate, misread.get()).run();
+    if (index) {
         index->data = std::move(file);
+        index->misread = std::move(misread);
+    }
     return index;
 }
 

@@ -9,25 +9,24 @@
 
 namespace {
 
-// What an object shows or works with, and the data don't say. A slip with a text that lost digits may be another
-// customer's.
-void tellOtherValues(const ObjectLayout &object, const PageData &data, PageOutcome &outcome)
+// What the objects of a record show or work with, and the data don't say.
+void tellMisreadValues(const PageData &data, int record, const RenderState &render, PageOutcome &outcome)
 {
-    const bool isSlip = object.record.type == ObjectKind::TextBank || object.record.type == ObjectKind::BarCodeBank;
-    for (int record = 1; record <= data.layout().page.cells(); ++record)
+    for (const ObjectLayout &object : data.layout().objects)
         for (const int slot : object.usedSlots) {
             const FieldValue *value = data.field(record, slot);
-            const QString &field = data.layout().fields[size_t(slot)].record.description;
-            const bool isRefused = isSlip || (value && value->hasLetters && object.slot < 0); // by what works with it
-            if (value && !isRefused && value->reading > Reading::Credit)
-                outcome.tell(value->reading == Reading::OtherValue && value->saysSomething() ? FaultKind::OtherValue
-                                                                                             : FaultKind::OtherCode,
-                             value->readingFault(field), field);
-            else if (value && isSlip && value->isCut)
-                outcome.tell(FaultKind::CutDigits,
-                             QStringLiteral("O campo %1 ficou só com %2 de %3")
-                                 .arg(field, value->value.trimmed(), value->text.trimmed()),
-                             field);
+            if (!value || value->reading == Reading::AsWritten || render.IsObjectHidden(object.record.visible) ||
+                (object.isSlip() && value->isRefusedBySlips()))
+                continue;
+            const ValueUse use = object.isSlip()                         ? ValueUse::Paid
+                                 : object.calculatedSlots.contains(slot) ? ValueUse::Calculated
+                                                                         : ValueUse::Shown;
+            const FieldLayout &field = data.layout().fields[size_t(slot)];
+            if (const auto fault = faultOf(value->reading, use, value->isEmpty()))
+                outcome.tell(*fault,
+                             field.misreading(value->source.isNull() ? value->text.trimmed() : value->source,
+                                              value->lines.isEmpty() ? value->value : value->lines),
+                             field.record.description);
         }
 }
 
@@ -72,7 +71,7 @@ Result<const PageData *> PagePainter::ParsePage(int page)
         const auto block = d->blocks.read(entry);
         if (!block)
             return block.error();
-        if (auto parsed = d->data.parse(d->layout, entry, page + 1, *block); !parsed)
+        if (auto parsed = d->data.parse(d->layout, d->index, page, *block); !parsed)
             return parsed.error();
     }
     d->parsed = page;
@@ -179,6 +178,7 @@ Result<PageOutcome> PagePainter::DrawPage(int page, const PageView &view, Canvas
     ObjectPainter painter{d->layout, d->data, values, scale, d->pictures, render, canvas, outcome};
     DrawCommandState commands = d->index.commandsBefore(page);
 
+    const bool showsData = view.pass != PageView::OnlyFixed && view.pass != PageView::Form;
     // Cells are numbered in the order of drawing, also those without data.
     const bool byLine = design.labelOrder == 'S';
     const auto moved = [&design](char each, int index, int by) {
@@ -194,7 +194,16 @@ Result<PageOutcome> PagePainter::DrawPage(int page, const PageView &view, Canvas
                     line * scale.cell.height() + scale.y(moved(flag(1), line, design.adjustTopBy)));
         cell += scale.offset();
         values.record = record;
+        const size_t drawn = render.Problems.size(), told = outcome.faults.size();
         d->drawRecord(entry, record, cell, painter);
+        if (showsData && d->data.hasMisreadValues())
+            tellMisreadValues(d->data, record, render, outcome);
+        if (const FieldValue *key = design.cells() > 1 ? d->data.field(record, layout.keySlot) : nullptr) {
+            for (PageFault &fault : std::span(outcome.faults).subspan(told))
+                fault.name = key->text.trimmed();
+            for (PageFault &fault : std::span(render.Problems).subspan(drawn))
+                fault.name = key->text.trimmed();
+        }
         if (entry.Status == 1)
             DrawCancelledStamp(scale, cell, render, canvas);
         for (const PageCommand &command : d->data.commands())
@@ -212,7 +221,6 @@ Result<PageOutcome> PagePainter::DrawPage(int page, const PageView &view, Canvas
     ClearMargins(scale, canvas);
 
     // Not where they are drawn: a PDF draws once what many pages or the copies of one share.
-    const bool showsData = view.pass != PageView::OnlyFixed && view.pass != PageView::Form;
     for (const ObjectLayout &object : layout.objects) {
         if (render.IsObjectHidden(object.record.visible))
             continue;
@@ -222,8 +230,6 @@ Result<PageOutcome> PagePainter::DrawPage(int page, const PageView &view, Canvas
             outcome.tell(FaultKind::MissingField,
                          QStringLiteral("\"%1\" calcula com %2, que a página não tem")
                              .arg(object.record.description, object.missingFields.join(QLatin1String(", "))));
-        if (showsData && d->data.hasOtherValues())
-            tellOtherValues(object, d->data, outcome);
     }
     outcome.faults.insert(outcome.faults.end(), render.Problems.begin(), render.Problems.end());
     outcome.searchHits = render.SearchHits;

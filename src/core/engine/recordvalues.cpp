@@ -7,16 +7,8 @@ PageValues::Has RecordValues::fieldValue(int slot, QStringView &value) const
     const FieldValue *found = data.field(record, slot);
     if (!found)
         return Nothing;
-    value = found->hasLetters ? found->text : found->value;
-    return found->isWrongNumber || found->hasLetters ? WrongNumber
-           : found->reading == Reading::AsWritten    ? Value
-                                                     : Unpayable;
-}
-
-QString RecordValues::readingFault(int slot) const
-{
-    const FieldValue *found = data.field(record, slot);
-    return found ? found->readingFault(layout().fields[size_t(slot)].record.description) : QString();
+    value = found->value;
+    return found->reading == Reading::NoNumber ? WrongNumber : found->isRefusedBySlips() ? Credit : Value;
 }
 
 QStringView RecordValues::fieldLines(int slot) const

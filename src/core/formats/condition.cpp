@@ -162,6 +162,13 @@ QList<int> Condition::fieldSlots() const
     return left.fieldSlots() + right.fieldSlots() + thenText.fieldSlots() + elseText.fieldSlots();
 }
 
+QList<int> Condition::calculatedSlots() const
+{
+    const bool bySize = comparison != u"=" && comparison != u"<>";
+    return (bySize ? left.fieldSlots() + right.fieldSlots() : left.calculatedSlots() + right.calculatedSlots()) +
+           thenText.calculatedSlots() + elseText.calculatedSlots();
+}
+
 QStringList Condition::missingFields() const
 {
     QStringList names =

@@ -76,25 +76,6 @@ bool keepAsValues(QByteArray &lines, qsizetype from)
     return found;
 }
 
-static constexpr char ReadingMark[] = "\x01\x02";
-
-void appendReading(QByteArray &lines, Reading reading, QByteArrayView text)
-{
-    QByteArray mark = ReadingMark;
-    lines.insert(lines.lastIndexOf("\r\n"), mark.append(char('0' + int(reading))).append(text));
-}
-
-Reading takeReading(QByteArrayView &line, QByteArrayView &text)
-{
-    const qsizetype mark = line.contains(ReadingMark[0]) ? line.indexOf(ReadingMark) : -1;
-    if (mark < 0 || mark + 3 > line.size())
-        return Reading::AsWritten;
-    const Reading reading = Reading(line[mark + 2] - '0');
-    text = line.sliced(mark + 3).trimmed();
-    line = line.first(mark);
-    return reading;
-}
-
 void appendLine(QByteArray &lines, QByteArrayView text)
 {
     lines.append(text).append("\r\n", 2);

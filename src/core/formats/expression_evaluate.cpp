@@ -448,6 +448,25 @@ QList<int> TextExpression::fieldSlots() const
     return found;
 }
 
+QList<int> TextExpression::calculatedSlots() const
+{
+    QList<int> found;
+    const auto add = [&](const Chain &chain, bool isGroup) {
+        if (isGroup || std::ranges::any_of(
+                           chain.steps, [](const ChainStep &step) { return step.operation && step.operation != u'&'; }))
+            for (const ChainStep &step : chain.steps)
+                if (step.operand.kind == Operand::Reference &&
+                    program->references[size_t(step.operand.index)].slot >= 0)
+                    found += program->references[size_t(step.operand.index)].slot;
+    };
+    if (program) {
+        add(program->chain, false);
+        for (const ExpressionPart &part : program->parts)
+            add(part.chain, part.kind == ExpressionPart::Group);
+    }
+    return found;
+}
+
 QStringList TextExpression::missingFields() const
 {
     return program ? program->missing : QStringList();

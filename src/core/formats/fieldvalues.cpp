@@ -154,23 +154,23 @@ std::optional<QString> NormalizeDecimalText(QStringView text, int length, int de
     text = text.trimmed();
     if (text.isEmpty())
         return QString();
-    QString spare;
-    const std::optional<WrittenAmount> number = WrittenAmount::read(text, spare);
+    const std::optional<WrittenAmount> number = WrittenAmount::read(text);
     if (!number)
         return {};
     TextBuffer plain;
     if (number->isNegative)
         plain.append(u'-');
-    for (const QChar c : number->whole)
-        if (isDigit(c))
-            plain.append(c);
-    const qsizetype room = qMax(0, decimals > 0 ? length - decimals - 1 : length), sign = number->isNegative;
-    while (plain.size() > room && plain.size() > sign && plain[sign] == u'0')
-        plain.remove(sign);
-    if (plain.size() > room)
+    const qsizetype room = qMax(0, decimals > 0 ? length - decimals - 1 : length) - number->isNegative;
+    QByteArrayView whole = number->whole;
+    while (whole.size() > room && whole.startsWith('0'))
+        whole = whole.sliced(1);
+    if (whole.size() > room)
         return {};
+    for (const char c : whole)
+        plain.append(QLatin1Char(c));
     plain.append(u'.');
-    add(plain, number->part);
+    for (const char c : number->part)
+        plain.append(QLatin1Char(c));
     return withDecimals(QStringView(plain.data(), plain.size()), length, decimals, u'0');
 }
 

@@ -1,10 +1,8 @@
 #include "formats/readings.h"
 
+#include "formats/fieldvalues.h"
 #include "platform/dates.h"
 #include "platform/text.h"
-
-#include <QDate>
-#include <QVarLengthArray>
 
 #include <algorithm>
 #include <array>
@@ -15,6 +13,7 @@
 namespace {
 
 constexpr auto isDigit = [](auto c) { return c >= u'0' && c <= u'9'; };
+constexpr auto isLetter = [](QChar c) { return c.isLetter(); };
 
 bool isSeparator(QChar c)
 {
@@ -26,13 +25,20 @@ bool isMinus(QChar c)
     return c == u'-' || c == u'–'; // which text processors make of it
 }
 
-// The word beside an amount, as lists write what they owe: "17308.85CR".
+// The words beside an amount that somebody gets: "17308.85CR".
 constexpr QStringView CreditWords[] = {u"C", u"CR", u"CRED", u"CRÉD", u"CREDITO", u"CRÉDITO", u"NEG", u"MENOS"};
 constexpr QStringView OtherAmountWords[] = {u"D", u"DB", u"REAIS"};
 
 bool isOneOf(std::span<const QStringView> words, QStringView text)
 {
     return std::ranges::any_of(words, [text](QStringView word) { return sameText(word, text); });
+}
+
+bool isCurrency(QStringView text)
+{
+    constexpr qsizetype Longest = 3; // "US$"
+    return text.isEmpty() || sameText(text, u"BRL") ||
+           (text.size() <= Longest && text.back().category() == QChar::Symbol_Currency);
 }
 
 // What stands beside a number, without its signs and brackets.
@@ -46,63 +52,10 @@ QStringView bare(QStringView text)
     return text;
 }
 
-bool isCurrency(QStringView text)
-{
-    return text.isEmpty() || text.back().category() == QChar::Symbol_Currency || sameText(text, u"BRL");
-}
-
-// Without the blanks beside a comma or point, as in "1.234, 50"; nothing when there are none. Where other text follows,
-// a blank behind the comma may part it from the number: "150, 10 vezes".
-std::optional<QString> closedUp(QStringView text)
-{
-    const auto isBlank = [](QChar c) { return c.isSpace(); };
-    const auto isPart = [&](QChar c) { return isDigit(c) || isSeparator(c) || isBlank(c); };
-    const qsizetype from = std::ranges::find_if(text, isDigit) - text.begin();
-    qsizetype end = from;
-    while (end < text.size() && isPart(text[end]))
-        ++end;
-    while (end > from && !isDigit(text[end - 1]))
-        --end;
-    const QStringView number = text.sliced(from, end - from);
-    if (std::ranges::none_of(number, isBlank))
-        return {};
-    const QStringView behind = bare(text.sliced(end));
-    const bool isAlone = behind.isEmpty() || isOneOf(CreditWords, behind) || isOneOf(OtherAmountWords, behind);
-    QString closed = text.first(from).toString();
-    for (qsizetype i = 0, next = 0; i < number.size(); ++i) {
-        for (next = i; isBlank(number[next]);)
-            ++next;
-        const bool isOpen = (isAlone && isSeparator(closed.back())) ||
-                            (isSeparator(number[next]) && (isAlone || isDigit(number[next + 1])));
-        if (next == i || !isOpen)
-            closed += number[i];
-    }
-    if (closed.size() == end)
-        return {};
-    return closed += text.sliced(end);
-}
-
-// Whether separators part groups of three digits; zeros may stand before the first one.
-bool isGrouped(QStringView whole)
-{
-    while (whole.startsWith(u'0'))
-        whole = whole.sliced(1);
-    bool isFirst = true;
-    for (qsizetype digits = 0; !whole.isEmpty(); whole = whole.sliced(qMin(digits + 1, whole.size()))) {
-        digits = std::ranges::find_if_not(whole, isDigit) - whole.begin();
-        const bool isLast = digits == whole.size();
-        if (isFirst ? !isLast && digits > 3 : digits != 3)
-            return false;
-        isFirst = false;
-    }
-    return true;
-}
-
 // Text may stand around a number, but not among its digits: without their letters, "6O.28", "1OO" and "l2" would be
 // other numbers. The 2 of "120m2" belongs to a unit.
 bool hasLetterAmongDigits(QStringView before, QStringView behind)
 {
-    const auto isLetter = [](QChar c) { return c.isLetter(); };
     if ((before.endsWith(u'l') || before.endsWith(u'I')) &&
         (before.size() == 1 || !isLetter(before[before.size() - 2])))
         return true;
@@ -116,288 +69,341 @@ bool hasLetterAmongDigits(QStringView before, QStringView behind)
            std::ranges::all_of(letters, [](QChar c) { return c == u'O' || c == u'o'; });
 }
 
-// Digits with nothing but their sign, thousands and decimals, as most are: there is one way to read them. But those
-// that are too many may have become 0.
-bool isPlain(QByteArrayView text, char decimal, double value)
+// "3x 50,00"
+bool isMultiplied(QStringView behind)
 {
-    constexpr qsizetype MostExact = 15;
-    text = text.trimmed();
-    if (text.startsWith('-'))
-        text = text.sliced(1);
-    const qsizetype point = decimal ? text.indexOf(decimal) : -1;
-    const qsizetype end = point < 0 ? text.size() : point;
-    const char other = decimal == ',' ? '.' : decimal == '.' ? ',' : '\0';
-    const auto isPart = [&](const char &c) {
-        const qsizetype at = &c - text.data(), next = at + 4;
-        return isDigit(c) || at == point ||
-               (c == other && (next == end || (next < end && text[next] == other)) &&
-                (at < 4 || text[at - 4] == other));
-    };
-    return text.size() <= MostExact && std::ranges::all_of(text, isPart) &&
-           (value != 0 || std::ranges::none_of(text, [](char c) { return c >= '1' && c <= '9'; }));
+    behind = behind.trimmed();
+    if (!behind.startsWith(u'x') && !behind.startsWith(u'X'))
+        return false;
+    const auto next = std::ranges::find_if(behind, isDigit);
+    return next != behind.end() && isCurrency(bare(behind.first(next - behind.begin()).sliced(1)));
 }
 
-Reading readingOf(QByteArrayView bytes, double value, QChar decimal, double scale, double mostExact, Reading other)
+// The digits and separators of a number, without the blanks beside a comma or point; a blank that parts thousands
+// stays.
+struct NumberPlace
 {
-    const QString text = fromAnsi(bytes);
-    QString spare;
-    const auto written = WrittenAmount::read(text, spare, decimal);
-    if (!written)
-        return value == 0 && saysNothing(text) ? Reading::AsWritten : other;
-    // The 2 of "12,50 (2x)" behind the cents changes none.
-    const double plain = written->value() / scale,
-                 allowed = other == Reading::OtherValue ? 0.005 : std::max(1e-6, std::fabs(value) * 1e-15);
-    const bool hasCents = std::ranges::any_of(written->part, [](QChar c) { return c != u'0'; });
-    if (std::fabs(plain) >= (hasCents ? 1e13 : mostExact)) // the last digits would be others
-        return other;
-    if (std::fabs(plain - value) <= allowed)
-        return Reading::AsWritten;
-    return written->isCredit && std::fabs(plain + value) <= allowed ? Reading::Credit : other;
-}
+    QVarLengthArray<QChar, 32> digits;
+    qsizetype start = 0, end = 0;
+    bool isWhole = true; // without separators
+    bool hasGap = false; // a blank behind a separator, as in "1.234, 50"
 
-// ---- Dates and times
+    NumberPlace(QStringView text, qsizetype from) : start(from), end(from)
+    {
+        const auto digitAt = [text](qsizetype at) { return at < text.size() && isDigit(text[at]); };
+        const auto behindBlanks = [text](qsizetype at) {
+            while (at < text.size() && text[at].isSpace())
+                ++at;
+            return at;
+        };
+        for (;;) {
+            for (; end < text.size() && (isDigit(text[end]) || isSeparator(text[end])); ++end) {
+                isWhole = isWhole && !isSeparator(text[end]);
+                digits.append(text[end]);
+            }
+            const qsizetype next = behindBlanks(end);
+            if (next == end || next == text.size())
+                return;
+            const bool isBehind = isSeparator(digits.back()) && digitAt(next),
+                       isBefore = isSeparator(text[next]) && digitAt(behindBlanks(next + 1)),
+                       partsThousand = isWhole && next == end + 1 && digitAt(next) && digitAt(next + 1) &&
+                                       digitAt(next + 2) && !digitAt(next + 3);
+            if (!isBehind && !isBefore && !partsThousand)
+                return;
+            if (partsThousand)
+                digits.append(u' ');
+            hasGap = hasGap || isBehind;
+            end = next;
+        }
+    }
+};
 
-struct Part
+struct DatePart
 {
     int number;
     qsizetype digits;
 };
-using Parts = QVarLengthArray<Part, 8>;
+using DateParts = QVarLengthArray<DatePart, 8>;
 
-void add(Parts &parts, QByteArrayView digits)
+void add(DateParts &parts, QStringView digits)
 {
-    int number = 0;
-    for (const char c : digits.first(std::min<qsizetype>(digits.size(), 8)))
-        number = number * 10 + c - '0';
-    parts.append({number, digits.size()});
+    parts.append({intOr(digits, 0), digits.size()});
 }
 
-// Digits in a row, day, month and year as long as the mask has them; a zero in front may be gone.
-void addRow(Parts &parts, QByteArray row, QByteArrayView mask)
+// Digits in a row: day, month and year as long as the mask has them, hours and minutes of two. A zero in front may be
+// gone.
+void addRow(DateParts &parts, QString row, QStringView mask)
 {
-    if (row.size() % 2)
-        row.prepend('0');
-    if (parts.isEmpty() && mask.contains('A')) {
-        const bool hasCentury = mask.contains("AAAA") || row.size() == 8;
-        const bool isYearFirst =
-            mask.indexOf('A') < mask.indexOf('D') ||
-            (hasCentury && (row.startsWith("19") || row.startsWith("20")) &&
-             QDate::fromString(QLatin1String(row.first(std::min<qsizetype>(row.size(), 8))), QStringLiteral("yyyyMMdd"))
-                 .isValid());
+    if (row.size() % 2 != 0)
+        row.prepend(u'0');
+    if (parts.isEmpty() && mask.contains(u'A')) {
+        const bool isYearFirst = mask.indexOf(u'A') < mask.indexOf(u'D');
+        if (!isYearFirst)
+            row = withDayFirst(row);
+        const bool hasCentury = mask.contains(u"AAAA") || row.size() == 8;
         for (int i = 0; i < 3 && !row.isEmpty(); ++i) {
-            const qsizetype size = std::min<qsizetype>(row.size(), hasCentury && i == (isYearFirst ? 0 : 2) ? 4 : 2);
-            add(parts, row.first(size));
+            const qsizetype size = hasCentury && i == (isYearFirst ? 0 : 2) ? 4 : 2;
+            add(parts, QStringView(row).first(qMin(row.size(), size)));
             row.remove(0, size);
         }
     }
     for (; !row.isEmpty(); row.remove(0, 2))
-        add(parts, row.first(2));
+        add(parts, QStringView(row).first(2));
 }
 
-// The numbers at the beginning of a text, each parted from the next by a single sign or blanks.
-Parts partsOf(QByteArrayView text, QByteArrayView mask)
+// A single capital at the digits of a code is part of it: "1234X", "A1234".
+bool hasLetterOfCode(QStringView text)
 {
-    Parts parts;
-    const auto skipBlanks = [&text] {
-        while (text.startsWith(' '))
-            text = text.sliced(1);
+    const auto isAlone = [&text](qsizetype at, qsizetype next) {
+        return at >= 0 && at < text.size() && text[at].isUpper() &&
+               !(next >= 0 && next < text.size() && isLetter(text[next]));
     };
-    while (parts.size() < 6) {
-        skipBlanks();
-        const QByteArrayView digits = text.first(std::ranges::find_if_not(text, isDigit) - text.begin());
-        if (digits.isEmpty())
-            break;
-        const bool isOfTime = !mask.contains('A') || parts.size() >= 3;
-        if (digits.size() > (isOfTime ? 2 : 4))
-            addRow(parts, digits.toByteArray(), mask);
-        else
-            add(parts, digits);
-        text = text.sliced(digits.size());
-        skipBlanks();
-        if (!text.isEmpty() && !isDigit(text[0]))
-            text = text.sliced(1);
-    }
-    return parts;
-}
-
-// 30/12/1899, the first day of all calendars and the first of some databases stand for none: 0.
-std::optional<double> dayOf(std::span<const Part> parts, QByteArrayView mask)
-{
-    if (parts.size() < 3)
-        return {};
-    std::array<std::pair<qsizetype, int>, 3> order{
-        {{mask.indexOf('D'), 0}, {mask.indexOf('M'), 1}, {mask.indexOf('A'), 2}}};
-    std::ranges::sort(order);
-    if (parts[0].digits == 4)
-        order = {{{0, 2}, {1, 1}, {2, 0}}};
-    std::array<Part, 3> date{};
-    for (size_t i = 0; i < 3; ++i)
-        date[size_t(order[i].second)] = parts[i];
-    const auto [day, month, year] = date;
-    if (day.number == 0 && month.number == 0 && year.number == 0)
-        return 0;
-    const QDate found(year.digits == 2 ? 2000 + year.number : year.number, month.number, day.number);
-    if (!found.isValid() || (year.digits != 2 && year.digits != 4))
-        return {};
-    return found == QDate(1, 1, 1) || found == QDate(1753, 1, 1) ? 0 : serialOf(found);
+    for (qsizetype i = 0; i < text.size(); ++i)
+        if (isDigit(text[i]) && (isAlone(i - 1, i - 2) || isAlone(i + 1, i + 2)))
+            return true;
+    return false;
 }
 
 // Digits where the mask has its letters: there is one way to read them.
 bool hasForm(QByteArrayView text, QByteArrayView mask)
 {
-    if (text.size() != mask.size())
-        return false;
-    for (qsizetype i = 0; i < text.size(); ++i)
-        if (mask[i] >= 'A' && mask[i] <= 'Z' ? !isDigit(text[i]) : text[i] != mask[i])
-            return false;
-    return true;
+    return std::ranges::equal(text, mask,
+                              [](char c, char of) { return of >= 'A' && of <= 'Z' ? isDigit(c) : c == of; });
 }
 
-std::optional<double> momentOf(QByteArrayView text, QByteArrayView mask)
+using TextOfBytes = QVarLengthArray<QChar, 64>;
+
+TextOfBytes textOf(QByteArrayView bytes)
 {
-    const Parts parts = partsOf(text, mask);
-    std::span<const Part> rest(parts.data(), size_t(parts.size()));
-    const qsizetype hours = mask.indexOf('H');
-    double moment = 0;
-    const bool isTimeAlone = hours >= 0 && parts.size() <= 3 && text.contains(':');
-    if (mask.contains('A') && !isTimeAlone) {
-        const auto day = dayOf(rest, mask);
-        if (!day)
-            return {};
-        moment = *day;
-        rest = rest.subspan(3);
-    }
-    if (hours < 0 || rest.empty())
-        return moment;
-    const auto asked = [&](size_t i, char letter) {
-        return i < rest.size() && mask.sliced(hours).contains(letter) ? rest[i].number : 0;
-    };
-    const int hour = asked(0, 'H'), minute = asked(1, 'M'), second = asked(2, 'S');
-    if (hour > 23 || minute > 59 || second > 59)
-        return {};
-    return moment + (hour * 3600 + minute * 60 + second) / 86400.0;
+    TextOfBytes text(bytes.size());
+    std::ranges::transform(bytes, text.begin(), [](char c) { return ansiCharacter(uchar(c)); });
+    return text;
+}
+
+// Whether the number is what the text says; Credit where it lacks the sign alone.
+Reading readingOf(QStringView text, QChar decimal, double scale, double value, Reading other)
+{
+    constexpr double MostWithCents = 1e13, MostDigits = 1e15, MostExact = 9007199254740992;
+    const auto written = WrittenAmount::read(text, decimal);
+    if (!written)
+        return value == 0 && saysNothing(text) ? Reading::AsWritten : other;
+    const bool isAmount = other == Reading::OtherValue,
+               hasCents = std::ranges::any_of(written->part, [](char c) { return c != '0'; });
+    const double plain = written->value() / scale;
+    // The 2 of "12,50 (2x)" stands behind the cents, and changes none.
+    const double allowed = isAmount ? 0.005 : 0;
+    if (std::fabs(plain) >= (hasCents ? MostWithCents : isAmount ? MostDigits : MostExact))
+        return other;
+    return std::fabs(plain - value) <= allowed                ? Reading::AsWritten
+           : plain < 0 && std::fabs(plain + value) <= allowed ? Reading::Credit
+                                                              : other;
 }
 
 } // namespace
 
-// Stars fill the place of a number that had no room.
-bool saysNothing(QStringView text)
+QString misreading(Reading reading, const QString &text, const QString &value)
 {
-    QVarLengthArray<QChar, 32> digits;
-    std::ranges::copy_if(text, std::back_inserter(digits), isDigit);
-    if (digits.isEmpty())
-        return !text.contains(u"**");
-    return (digits[0] == u'0' || digits[0] == u'9') && std::ranges::count(digits, digits[0]) == digits.size();
+    const bool isQuery = reading == Reading::Unanswered, isEmpty = value.isEmpty();
+    const QString what = isQuery   ? QStringLiteral("a consulta \"%1\" falhou, e o campo ficou %2")
+                         : isEmpty ? QStringLiteral("\"%1\" não foi lido, e o campo ficou %2")
+                                   : QStringLiteral("\"%1\" foi lido como %2");
+    return what.arg(text, isEmpty ? QStringLiteral("vazio") : isQuery ? QLatin1String("com ") + value : value);
 }
 
-std::optional<WrittenAmount> WrittenAmount::read(QStringView text, QString &spare, QChar decimal)
+bool saysNothing(QStringView text)
+{
+    const auto first = std::ranges::find_if(text, isDigit);
+    if (first == text.end())
+        return !text.contains(u"**"); // they fill the place of a number that had no room
+    return (*first == u'0' || *first == u'9') &&
+           std::ranges::all_of(text, [only = *first](QChar c) { return !isDigit(c) || c == only; });
+}
+
+std::optional<WrittenAmount> WrittenAmount::read(QStringView text, QChar decimal)
 {
     text = text.trimmed();
-    if (auto closed = closedUp(text)) {
-        spare = *std::move(closed);
-        text = spare;
-    }
-    const auto digitAt = [&text](qsizetype at) { return at >= 0 && at < text.size() && isDigit(text[at]); };
-    const auto isZero = [](QChar c) { return c == u'0'; };
-    qsizetype start = 0;
-    while (start < text.size() && !isDigit(text[start]))
-        ++start;
+    qsizetype start = std::ranges::find_if(text, isDigit) - text.begin();
     if (start == text.size()) { // a dash stands for nothing, "*****" for a number that had no room
         const auto isNothing = [](QChar c) { return c <= u' ' || isMinus(c) || isSeparator(c); };
         return std::ranges::all_of(text, isNothing) ? std::optional(WrittenAmount()) : std::nullopt;
     }
-    const auto beginsAt = [&text](qsizetype at) {
-        return at == 0 || text[at - 1].isSpace() || isMinus(text[at - 1]) || text[at - 1] == u'(';
-    };
-    if (start > 0 && isSeparator(text[start - 1]) && beginsAt(start - 1))
-        --start; // ",50", and not "R$.50"
-    qsizetype end = start;
-    const auto isThousand = [&](qsizetype at) { // "1 234,50"
-        return text[at].isSpace() && digitAt(at + 1) && digitAt(at + 2) && digitAt(at + 3) && !digitAt(at + 4) &&
-               std::ranges::none_of(text.sliced(start, at - start), isSeparator);
-    };
-    while (end < text.size() && (isDigit(text[end]) || isSeparator(text[end]) || isThousand(end)))
-        ++end;
-    if (end < text.size() && text[end] == u'-' && digitAt(end + 1) &&
-        std::ranges::all_of(text.sliced(start, end - start), isZero)) { // hosts put the sign behind the zeros, too
-        start = end + 1;
-        for (end = start; end < text.size() && (isDigit(text[end]) || isSeparator(text[end]));)
-            ++end;
-    }
+    const bool hasPoint = start > 0 && isSeparator(text[start - 1]) && (start == 1 || !isSeparator(text[start - 2])),
+               isOfCurrency = hasPoint && start > 1 && text[start - 1] == u'.' && text.sliced(start).contains(u',');
+    if (hasPoint && !isOfCurrency) // ",50", and not "R$.50,00"
+        --start;
+    const NumberPlace number(text, start);
+    const QStringView before = text.first(start), behind = text.sliced(number.end);
+    const QStringView wordBefore = bare(before), wordBehind = bare(behind);
 
     // 12/05, 12-3, 1'234, 1’234 and 12 50 are something else.
-    const QStringView before = text.first(start), behind = text.sliced(end);
-    const bool isWhole = std::ranges::none_of(text.sliced(start, end - start), isSeparator);
-    if (digitAt(end + 1) && (QStringView(u"-/:'’´`").contains(text[end]) || (isWhole && text[end].isSpace())))
+    if (behind.size() > 1 && isDigit(behind[1]) &&
+        (QStringView(u"-/:'’´`").contains(behind[0]) || (number.isWhole && behind[0].isSpace())))
         return {};
-    if (hasLetterAmongDigits(before, behind))
+    // So are "150, 10 vezes", ", 50" and "3x 50,00", which can be read in two ways.
+    const bool isAlone =
+        wordBehind.isEmpty() || isOneOf(CreditWords, wordBehind) || isOneOf(OtherAmountWords, wordBehind);
+    if ((number.hasGap && !isAlone) || (before.endsWith(u' ') && wordBefore.endsWith(u',')) ||
+        (number.isWhole && isMultiplied(behind)) || hasLetterAmongDigits(before, behind))
         return {};
 
-    WrittenAmount number;
-    const QStringView wordBefore = bare(before), wordBehind = bare(behind);
-    const QStringView firstBefore =
+    WrittenAmount amount;
+    const QStringView firstWord =
         wordBefore.first(wordBefore.contains(u' ') ? wordBefore.indexOf(u' ') : wordBefore.size());
-    number.isCredit = isOneOf(CreditWords, wordBehind) || (firstBefore.size() > 1 && isOneOf(CreditWords, firstBefore));
-    number.hasRemark = !number.isCredit && !(isCurrency(wordBefore) && wordBehind.isEmpty());
-    const bool isInBrackets =
-        before.contains(u'(') && behind.trimmed() == u")" && isCurrency(wordBefore); // as accounts write it
-    number.isNegative = isInBrackets || std::ranges::any_of(before, isMinus) || behind.startsWith(u'-') ||
+    amount.isCredit = isOneOf(CreditWords, wordBehind) || (firstWord.size() > 1 && isOneOf(CreditWords, firstWord));
+    amount.hasRemark = !amount.isCredit && !(isCurrency(wordBefore) && wordBehind.isEmpty());
+    const bool isInBrackets = (text.startsWith(u'(') && text.endsWith(u')')) || // as accounts write it
+                              (before.contains(u'(') && isCurrency(wordBefore) && behind.trimmed().startsWith(u')'));
+    amount.isNegative = isInBrackets || std::ranges::any_of(before, isMinus) || behind.startsWith(u'-') ||
                         (wordBehind.isEmpty() && std::ranges::any_of(behind, isMinus));
-    QStringView digits = text.sliced(start, end - start);
+
+    QStringView digits(number.digits.data(), number.digits.size());
     if (digits.endsWith(u'.')) // of a sentence
         digits.chop(1);
     qsizetype point = digits.indexOf(decimal.isNull() ? u',' : decimal);
     if (point < 0 && decimal.isNull())
         point = digits.indexOf(u'.');
-    number.whole = point < 0 ? digits : digits.first(point);
-    number.part = point < 0 ? QStringView() : digits.sliced(point + 1);
-    if (std::ranges::any_of(number.part, isSeparator) || !isGrouped(number.whole))
+    bool isGrouped = false;
+    qsizetype group = 0; // digits since the last separator
+    for (const QChar c : digits.first(point < 0 ? digits.size() : point)) {
+        if (isDigit(c)) {
+            amount.whole.append(char(c.unicode()));
+            ++group;
+            continue;
+        }
+        // "1234,567" has decimals behind its comma, whatever the sign for them should be.
+        if (isGrouped ? group != 3 : group > 3 && point < 0 && isSeparator(c))
+            return {};
+        isGrouped = true;
+        group = 0;
+    }
+    if (isGrouped && group != 3)
         return {};
-    return number;
+    for (const QChar c : digits.sliced(point < 0 ? digits.size() : point + 1)) {
+        if (!isDigit(c))
+            return {};
+        amount.part.append(char(c.unicode()));
+    }
+    return amount;
 }
 
 double WrittenAmount::value() const
 {
-    QVarLengthArray<char, 64> digits;
-    for (const QChar c : whole)
-        if (isDigit(c))
-            digits.append(char(c.unicode()));
+    QVarLengthArray<char, 48> digits(whole.begin(), whole.end());
     digits.append('.');
-    for (const QChar c : part)
-        digits.append(char(c.unicode()));
+    digits.append(part.data(), part.size());
     double number = 0;
     std::from_chars(digits.data(), digits.data() + digits.size(), number);
     return isNegative || isCredit ? -number : number;
 }
 
-Reading readingOfAmount(QByteArrayView text, double value, QByteArrayView decimal, int decimals)
+std::optional<WrittenMoment> WrittenMoment::read(QStringView text, QStringView mask)
 {
+    DateParts parts;
+    text = text.trimmed();
+    const qsizetype colon = text.indexOf(u':');
+    const bool isTimeAlone = !mask.contains(u'A') || (mask.contains(u'H') && colon > 0 && colon < 3);
+    while (parts.size() < 6 && !text.isEmpty() && isDigit(text[0])) {
+        const QStringView digits = text.first(std::ranges::find_if_not(text, isDigit) - text.begin());
+        if (digits.size() > (isTimeAlone || parts.size() >= 3 ? 2 : 4))
+            addRow(parts, digits.toString(), mask);
+        else
+            add(parts, digits);
+        text = text.sliced(digits.size()).trimmed();
+        if (!text.isEmpty() && QStringView(u"/-.:Th").contains(text[0]))
+            text = text.sliced(1).trimmed();
+    }
+    WrittenMoment moment;
+    moment.hasRemark = !text.isEmpty();
+    std::span<const DatePart> rest(parts.data(), size_t(parts.size()));
+    if (!isTimeAlone) {
+        if (rest.size() < 3)
+            return {};
+        std::array<std::pair<qsizetype, int *>, 3> order{{{mask.indexOf(u'D'), &moment.day},
+                                                          {mask.indexOf(u'M'), &moment.month},
+                                                          {mask.indexOf(u'A'), &moment.year}}};
+        std::ranges::sort(order);
+        if (rest[0].digits == 4)
+            order = {{{0, &moment.year}, {1, &moment.month}, {2, &moment.day}}};
+        for (size_t i = 0; i < order.size(); ++i) {
+            *order[i].second = rest[i].number;
+            if (order[i].second == &moment.year)
+                moment.hasCentury = rest[i].digits == 4;
+            else if (rest[i].digits > 2)
+                return {};
+        }
+        rest = rest.subspan(3);
+    }
+    if (const qsizetype hours = mask.indexOf(u'H'); hours >= 0) { // and what else the mask asks for
+        const QStringView asked = mask.sliced(hours);
+        const auto part = [&](size_t i, QChar letter) {
+            return i < rest.size() && asked.contains(letter) ? rest[i].number : 0;
+        };
+        moment.hour = part(0, u'H');
+        moment.minute = part(1, u'M');
+        moment.second = part(2, u'S');
+    }
+    return moment;
+}
+
+std::optional<double> WrittenMoment::value() const
+{
+    const double time = (hour * 3600 + minute * 60 + second) / 86400.0;
+    if (hour > 23 || minute > 59 || second > 59)
+        return {};
+    if (day == 0 && month == 0 && year == 0)
+        return time;
+    const QDate date(hasCentury ? year : 2000 + year, month, day);
+    if (!date.isValid())
+        return {};
+    return date == QDate(1, 1, 1) || date == QDate(1753, 1, 1) ? 0 : serialOf(date) + time;
+}
+
+Reading readingOfCode(QByteArrayView bytes, double value)
+{
+    const TextOfBytes all = textOf(bytes.trimmed());
+    const QStringView text(all.data(), all.size());
+    const Reading asNumber = readingOf(text, u'.', 1, value, Reading::OtherCode);
+    if (asNumber != Reading::OtherCode)
+        return hasLetterOfCode(text) ? Reading::OtherCode : asNumber;
+    // All digits of "10/2026" or "11 98765 4321" are there, and masks put the signs back. "1234,50" has decimals.
+    if (std::ranges::any_of(text, isLetter))
+        return Reading::OtherCode;
+    const auto amount = WrittenAmount::read(text, u',');
+    QVarLengthArray<char, 64> digits;
+    for (const QChar c : text)
+        if (isDigit(c) && !(digits.isEmpty() && c == u'0'))
+            digits.append(char(c.unicode()));
+    const bool hasAll = QByteArrayView(digits) == QByteArray::number(value, 'f', 0);
+    return hasAll && (!amount || amount->part.isEmpty()) ? Reading::AsWritten : Reading::OtherCode;
+}
+
+Reading readingOfAmount(QByteArrayView bytes, double value, QByteArrayView decimal, int decimals)
+{
+    const TextOfBytes all = textOf(bytes);
+    const QStringView text(all.data(), all.size());
     const QByteArrayView sign = decimal.trimmed();
-    if (sign.size() == 1 ? isPlain(text, sign[0], value) : isPlain(text, 0, value))
-        return Reading::AsWritten;
     if (sign.size() == 1)
-        return readingOf(text, value, QChar(sign[0]), 1, 1e15, Reading::OtherValue);
-    const qsizetype last = std::max(text.lastIndexOf('.'), text.lastIndexOf(','));
-    return readingOf(text, value, QChar(last < 0 ? ',' : text[last]), last < 0 ? std::pow(10.0, decimals) : 1, 1e15,
-                     Reading::OtherValue);
+        return readingOf(text, QLatin1Char(sign[0]), 1, value, Reading::OtherValue);
+    const auto last = std::find_if(text.rbegin(), text.rend(), isSeparator);
+    const bool hasSign = last != text.rend();
+    return readingOf(text, hasSign ? *last : u',', hasSign ? 1 : std::pow(10.0, decimals), value, Reading::OtherValue);
 }
 
-Reading readingOfCode(QByteArrayView text, double value)
-{
-    constexpr double MostExact = 9007199254740992.0;
-    return isPlain(text, 0, value) ? Reading::AsWritten
-                                   : readingOf(text, value, u'.', 1, MostExact, Reading::OtherCode);
-}
-
-Reading readingOfMoment(QByteArrayView text, double value, QByteArrayView mask)
+Reading readingOfMoment(QByteArrayView bytes, double value, QByteArrayView mask)
 {
     constexpr double Second = 1 / 86400.0;
-    if ((value >= 1 && !mask.contains('H') && hasForm(text, mask)) || std::ranges::none_of(text, isDigit))
+    if (value >= 1 && !mask.contains('H') && hasForm(bytes, mask))
         return Reading::AsWritten;
-    const auto plain = momentOf(text, mask);
+    const TextOfBytes all = textOf(bytes), form = textOf(mask);
+    const QStringView text(all.data(), all.size());
+    const auto written = WrittenMoment::read(text, QStringView(form.data(), form.size()));
+    const auto plain = written ? written->value() : std::nullopt;
+    const bool isDay = mask.contains('A');
+    if (isDay && value < 1 && (plain ? *plain == 0 : saysNothing(text)))
+        return Reading::NoDay;
     if (!plain)
-        return value < 1 && saysNothing(fromAnsi(text)) ? Reading::AsWritten : Reading::OtherValue;
-    // A page shows no day before 1900.
-    return *plain >= 0 && std::fabs(*plain - std::max(0.0, value)) < Second / 2 ? Reading::AsWritten
-                                                                                : Reading::OtherValue;
+        return value == 0 && saysNothing(text) ? Reading::AsWritten : Reading::OtherValue;
+    // A page shows no day before 1900, and parts of a second nowhere.
+    return *plain >= 0 && std::fabs(*plain - std::max(0.0, value)) < 0.999 * Second ? Reading::AsWritten
+                                                                                    : Reading::OtherValue;
 }

@@ -129,10 +129,8 @@ QStringList PageOutput::linesOf(const FaultsByPage &faults) const
     PageFaults entries;
     for (const auto &[page, told] : faults)
         for (const PageFault &fault : told)
-            entries.add(page, fault.text, fault.about);
-    return entries.lines([this](int page) { // the customer's key, of a sheet of labels the first one
-        return index.key(page).section(u'@', 0, 0).trimmed();
-    });
+            entries.add(page, fault.text, fault.about, fault.name);
+    return entries.lines([this](int page) { return index.key(page).section(u'@', 0, 0).trimmed(); });
 }
 
 QString PageOutput::firstOf(const QStringList &lines)

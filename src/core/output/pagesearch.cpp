@@ -102,7 +102,7 @@ Result<bool> Search::matches(int page, QString &value)
         return block.error();
     if (field) {
         QStringList values;
-        if (data.parse(document.layout(), entry, page + 1, *block, wanted.field))
+        if (data.parse(document.layout(), document.index(), page, *block, wanted.field))
             for (int record = 1; record <= layout.page.cells(); ++record)
                 if (const FieldValue *each = data.field(record, wanted.field))
                     values += each->text;

@@ -82,8 +82,7 @@ bool isNumber(const TobLabel &label, QStringView line)
 {
     if (label.IsNumber || !label.IsData)
         return label.IsNumber;
-    QString spare;
-    const auto amount = WrittenAmount::read(line, spare);
+    const auto amount = WrittenAmount::read(line);
     return amount && !amount->hasRemark;
 }
 

@@ -304,15 +304,15 @@ private slots:
     {
         QTest::addColumn<QString>("code");
         QTest::addColumn<QString>("printed");
-        QTest::addColumn<bool>("isTold"); // where it's shown
-        QTest::addColumn<bool>("isToldOfSlips");
-        const auto row = [](const char *name, const char *code, const char *printed, bool isTold, bool ofSlips) {
-            QTest::newRow(name) << code << printed << isTold << ofSlips;
+        QTest::addColumn<bool>("isTold");      // where it's shown
+        QTest::addColumn<bool>("isToldOfUse"); // by calculations and slips
+        const auto row = [](const char *name, const char *code, const char *printed, bool isTold, bool ofUse) {
+            QTest::newRow(name) << code << printed << isTold << ofUse;
         };
         row("that fits", "0012345678", "0012345678", false, false);
         row("zeros in front", "00000482117", "0000048211", true, true);
-        row("longer", "12345678901", "1234567890", true, true);
-        row("with letters", "12 un", "0000012000", true, false); // "não é um número"
+        row("longer", "12345678901", "1234567890", false, true);
+        row("with letters", "12 un", "0000012000", true, true);
         row("blanks in front", "      12345678", "0012345678", false, false);
         row("blanks behind", "1234567890    ", "1234567890", false, false);
         row("with its check digit", "1234567890-1", "1234567890", false, false);
@@ -324,7 +324,7 @@ private slots:
     {
         QFETCH(QString, code);
         QFETCH(bool, isTold);
-        QFETCH(bool, isToldOfSlips);
+        QFETCH(bool, isToldOfUse);
         const QString field = "field N Numeric 10\n    EDITMASK = 0000000000\n", shown = "Edit 0,0 300x20 N\n";
         const QString slip = "TextBank 0,20 700x20\n    VARLABEL = 001 - Banco do Brasil\n    | Linha Digitável\n"
                              "    | Convênio                     N(07)   2701234\n"
@@ -341,11 +341,12 @@ private slots:
             return errors;
         };
         QCOMPARE(told(shown).size(), isTold);
-        QCOMPARE(told("Expression 0,0 300x20 [N] + 0\n").size(), isTold);
+        QCOMPARE(told("Expression 0,0 300x20 FORMAT_NUMERIC([N],'0000000000')\n").size(), isTold);
+        QCOMPARE(told("Expression 0,0 300x20 [N] + 0\n").size(), isToldOfUse);
         QCOMPARE(told(shown + "    VISIBLE = N\n").size(), 0);
         const QStringList ofSlip = told(slip).filter("foi lido como");
-        QCOMPARE(ofSlip.size(), isToldOfSlips);
-        if (isToldOfSlips)
+        QCOMPARE(ofSlip.size(), isToldOfUse);
+        if (isToldOfUse)
             QVERIFY2(ofSlip[0].contains("N: \"" + code), qPrintable(ofSlip[0]));
     }
 

@@ -95,7 +95,7 @@ private:
             return found.error();
         PageBlocks blocks(found->data);
         const auto block = blocks.read((*found)[page]);
-        return block ? data.parse(layout, (*found)[page], page + 1, *block) : Result<>(block.error());
+        return block ? data.parse(layout, *found, page, *block) : Result<>(block.error());
     }
 
     QTemporaryDir folder;
@@ -201,7 +201,7 @@ void PageIndexTest::checkedValues()
     QVERIFY2(said->last().contains("<Linha: 2>") && said->last().contains("Ana: \"" + value) &&
                  said->last().contains("campo CAMPO"),
              qPrintable(said->last()));
-    QVERIFY(!indexDataFile(SourceFile::open(write(text)), layout, host, true, true));
+    QVERIFY(!indexDataFile(SourceFile::open(write(text)), layout, host, true, std::make_shared<MisreadLines>()));
     QVERIFY2(said->last().contains("<Cliente: Ana>"), qPrintable(said->last()));
 }
 

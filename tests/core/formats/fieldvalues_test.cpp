@@ -154,14 +154,14 @@ private slots:
         row("1 234 , 50 CR", "1234.50");
         row("(12, 50)", "-12.50");
         row("10,00 até o dia 5", "10.00");
-        row("150, 10 vezes", "150.00");
         row("1.234 ,50 até o dia 5", "1234.50");
         row("150, em 2 vezes", "150.00");
         row("150,00 (2x75,00)", "150.00");
         for (const char *other :
-             {"123456.78", "123456",     "-12345.00", "1,234.56", "1.234.567", "12.50,",   "1,234,567",
-              "1.2E+05",   "12/05/2026", "12-3",      "12 50",    "1'234.56",  "1’234.56", "1´234.56",
-              "12,50, 3",  "*****",      "6O.28",     "1OO",      "12,O5",     "l2,50"})
+             {"123456.78",         "123456",     "-12345.00", "1,234.56",    "1.234.567", "12.50,",   "1,234,567",
+              "1.2E+05",           "12/05/2026", "12-3",      "12 50",       "1'234.56",  "1’234.56", "1´234.56",
+              "12,50, 3",          "*****",      "6O.28",     "1OO",         "12,O5",     "l2,50",    "150, 10 vezes",
+              "1.234, 50 por mês", ", 50",       "3x 50,00",  "3 x R$ 50,00"})
             row(other, nullptr);
     }
     void decimals()
@@ -174,8 +174,7 @@ private slots:
     void credits()
     {
         const auto read = [](QStringView text) {
-            QString spare;
-            const auto amount = WrittenAmount::read(text, spare);
+            const auto amount = WrittenAmount::read(text);
             return amount && amount->isCredit ? u'C' : amount && amount->isNegative ? u'-' : u' ';
         };
         for (const QStringView credit :

@@ -193,52 +193,67 @@ private slots:
         const QString read = "ReadLn(L); v := " + function + "(L, 1); IF v > 5.0 THEN x := v * 2.0; ",
                       write = "BeginPage(FICHA); WriteRecord(FICHA, REC1); EndPage(FICHA)";
         QCOMPARE(conversion.run(read + write), "<ok>|");
-        QVERIFY(!conversion.output().contains('\x01'));
+        QCOMPARE(conversion.marks(), QString());
         QCOMPARE(conversion.run(read + "FICHA.REC1.V := v; " + write), "<ok>|");
-        QCOMPARE(conversion.output().contains('\x02' + QString(function == "GetNumeric" ? '2' : '3') + text.trimmed() +
-                                              '\n'),
-                 isTold);
+        QVERIFY2(isTold ? conversion.marks().endsWith(' ' + text.trimmed()) : conversion.marks().isEmpty(),
+                 qPrintable(conversion.marks()));
     }
 
-    // The input line is 1234.50;(10,00);12,50CR
+    // What is made of 1: 1234.50 (where the decimal sign is a comma), 2: (10,00), 3: 12,50CR, 4: 1234,50, 5: no date,
+    // 6: 100,00, 7: 12-A
     void whatIsMadeOfMisreadValues_data()
     {
         QTest::addColumn<QString>("script");
-        QTest::addColumn<QString>("line"); // of the field NOME
-        const auto add = [](const char *name, const char *script, const char *line) {
-            QTest::newRow(name) << QString(script) << line;
+        QTest::addColumn<QString>("mark"); // of the field NOME or VALOR, with its text
+        const auto add = [](const char *mark, std::initializer_list<const char *> scripts) {
+            for (const char *script : scripts)
+                QTest::newRow(script) << QString(script) << mark;
         };
-        add("a sum", "t := 0.0; t := t + GetFloat(L, 1); t := t + 1.0; NOTA.REC1.NOME := FormatFloat(t, '9,99')",
-            "12345\x01\x02"
-            "31234.50");
-        add("an element", "SetArray(a, FLOAT, 2); a[1] := GetFloat(L, 1); NOTA.REC1.NOME := FormatFloat(a[1], '9,99')",
-            "12345\x01\x02"
-            "31234.50");
-        add("a variable that has another value by now",
-            "v := GetFloat(L, 1); v := 2.0; NOTA.REC1.NOME := FormatFloat(v, '9,99')", "2,00\n");
-        for (const char *field : {"1", "2", "3"})
-            add("a slip",
-                qPrintable(
-                    QString("NOTA.REC1.NOME := LinhaBBC18('001', '9', 0, GetFloat(L, %1), '1', '1', '1')").arg(field)),
-                "erro\x01\x02"
-                "3");
-        for (const char *mended : {"GetNumeric(L, 4) / 100", "GetFloat(L, 1) / 100.0", "- GetFloat(L, 2)"})
-            add("what the script mends", qPrintable(QString("NOTA.REC1.VALOR := %1").arg(mended)), "00000\n");
-        add("a credit that is only shown", "NOTA.REC1.NOME := FormatFloat(GetFloat(L, 3), '9,99')",
-            "12,50\x01\x02"
-            "1");
+        add("value 1234.50", {"t := 0.0; t := t + GetFloat(L, 1); t := t + 1.0; VALOR := t",
+                         "NOME := 'R$ ' + FormatFloat(GetFloat(L, 1), '9,99')", "VALOR := - GetFloat(L, 1)",
+                         "SetArray(a, FLOAT, 2); a[1] := GetFloat(L, 1); VALOR := a[1]", "v := 1.0; Inc(v, GetFloat(L, 1)); VALOR := v",
+                         "s := 'a'; s := s + IntToStr(Round(GetFloat(L, 1))) + 'b'; NOME := s",
+                         "NOME := Extenso(GetFloat(L, 1), 99, 'real', 'reais', 'centavo', 'centavos', '', '')",
+                         "NOME := LinhaBBC18('001', '9', 0, GetFloat(L, 1), '1', '1', '1')", "VALOR := GetFloat(L, 1) / 10.0"});
+        add("value (10,00)", {"VALOR := GetFloat(L, 6) + GetFloat(L, 2)", "VALOR := GetFloat(L, 2) - 1.0",
+                         "NOME := LinhaBBC18('001', '9', 0, GetFloat(L, 2), '1', '1', '1')"});
+        add("credit 12,50CR", {"VALOR := GetFloat(L, 3)", "t := 0.0; t := t + GetFloat(L, 3); VALOR := t"});
+        add("value data em branco", {"VALOR := GetDate(L, 5) + 10.0",
+                                "NOME := LinhaBBC18('001', '9', StrToDate('') + 10.0, 1.0, '1', '1', '1')"});
+        add("code 12-A", {"VALOR := GetNumeric(L, 7) / 100.0"});
+        add("", {"v := GetFloat(L, 1); v := 2.0; VALOR := v", "IF GetFloat(L, 1) > 5.0 THEN VALOR := 1.0",
+                 "VALOR := (GetNumeric(L, 4) + GetNumeric(L, 4)) / 100.0", "VALOR := GetFloat(L, 1) * 3.0 * 0.01",
+                 "NOME := IntToStr(StrToNumeric(GetString(L, 4)) DIV 100)", "NOME := FormatNumeric(GetNumeric(L, 4), '####,##')",
+                 "d := GetFloat(L, 2) + GetFloat(L, 3); NOME := LinhaBBC18('001', '9', 0, GetFloat(L, 6) - d, '1', '1', '1')",
+                 "v := GetFloat(L, 6); Dec(v, GetFloat(L, 2)); VALOR := v", "VALOR := - GetFloat(L, 3)",
+                 "VALOR := GetDate(L, 5)", "NOME := FormatDate(GetDate(L, 5), 'DD/MM/AAAA')",
+                 "NOME := LinhaBBC18('001', '9', GetDate(L, 5), 1.0, '1', '1', '1')"});
     }
     void whatIsMadeOfMisreadValues()
     {
         QFETCH(QString, script);
-        QFETCH(QString, line);
         Conversion conversion;
         conversion.request.isForPages = true;
-        conversion.intPar = "FIELDS_SEP=;\nDECIMAL_POINT=,";
-        conversion.input = "1234.50;(10,00);12,50CR;1234,50\n";
+        conversion.intPar = "FIELDS_SEP=;\nDECIMAL_POINT=,\nDATE_MASK=DD/MM/AAAA";
+        conversion.input = "1234.50;(10,00);12,50CR;1234,50;;100,00;12-A\n";
+        script.replace("NOME :=", "NOTA.REC1.NOME :=").replace("VALOR :=", "NOTA.REC1.VALOR :=");
         QCOMPARE(conversion.run("ReadLn(L); " + script + "; BeginPage(NOTA); WriteRecord(NOTA, REC1); EndPage(NOTA)"),
                  "<ok>|");
-        QVERIFY2(conversion.output().contains(line), qPrintable(conversion.output()));
+        QTEST(conversion.marks(), "mark");
+    }
+
+    // Other programs get the values alone.
+    void misreadValuesOfOtherPrograms()
+    {
+        Conversion conversion;
+        conversion.intPar = "DECIMAL_POINT=,\nFIELDS_SEP=;";
+        conversion.input = "a\n1234.50\n";
+        QCOMPARE(conversion.run("ReadLn(L); ReadLn(L); NOTA.REC1.VALOR := GetFloat(L, 1); BeginPage(NOTA); "
+                                "WriteRecord(NOTA, REC1); EndPage(NOTA); WriteLn(FormatFloat(GetFloat(L, 1)))"),
+                 "<ok>|");
+        QCOMPARE(conversion.marks(), QString());
+        QCOMPARE(conversion.losses, (QStringList{"NOTA.REC1.VALOR: \"1234.50\" foi lido como 123450 (linha 2 da entrada)",
+                                                 "WriteLn: \"1234.50\" foi lido como 123450 (linha 2 da entrada)"}));
     }
 
     void impossibleSettings()
@@ -321,8 +336,10 @@ private slots:
         conversion.request.ExtParValues = "valor=12x\ninteiro=9999999999";
         QCOMPARE(conversion.run(script), "<ok>|");
         QCOMPARE(conversion.output(), "A,B012.000000\n");
-        QCOMPARE(conversion.losses,
-                 QStringList("A variável Inteiro ficou vazia: \"9999999999\" não é um número inteiro"));
+        QCOMPARE(conversion.losses.value(0), "A variável Inteiro ficou vazia: \"9999999999\" não é um número");
+        conversion.request.isForPages = true;
+        QCOMPARE(conversion.run(script), "<ok>|");
+        QCOMPARE(conversion.marks(), "value 9999999999");
         conversion.request.ExtParValues = "dia=2026-12-10\nvalor=dois\ninteiro=0";
         QCOMPARE(conversion.run(script), "<ok>|");
         QCOMPARE(conversion.losses.size(), 2);

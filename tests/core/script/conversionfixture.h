@@ -13,6 +13,7 @@ struct Conversion
     QTemporaryDir folder;
     Host *host = &unattended;
     QStringList losses;
+    MisreadLines misread;
     ClockLines linesFromClock;
     ConversionInput readBesides;
     QString layout = "PROJECT=Teste,F\n"
@@ -60,11 +61,21 @@ struct Conversion
         TDataModule1 module(*host);
         const QString result = module.RunScript(request);
         losses = module.Losses;
+        misread = std::move(module.Misread);
         linesFromClock = module.LinesFromClock;
         readBesides = module.Input;
         return plain(result);
     }
     QString output() const { return text("saida.txt"); }
+    // What pages will tell: "value 1234.50".
+    QString marks() const
+    {
+        static constexpr const char *names[] = {"", "no day", "cut", "credit", "unanswered", "code", "value"};
+        QStringList marks;
+        for (const MisreadLines::Line &line : misread.between(0, INT64_MAX))
+            marks += names[size_t(line.reading)] + (' ' + misread.textOf(line));
+        return marks.join(", ");
+    }
 
 private:
     Host unattended;

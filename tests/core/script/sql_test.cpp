@@ -109,6 +109,62 @@ private slots:
         QVERIFY2(result.startsWith("<error3>|<7>|integer overflow"), qPrintable(result));
     }
 
+    // A script may try a query. But who gets a document with its empty value has to be told.
+    void queriesThatFail_data()
+    {
+        QTest::addColumn<QString>("script");
+        QTest::addColumn<QString>("told"); // or marked
+        QTest::newRow("tried") << "IF SQLString('select a from nada') = '' THEN NOTA.REC1.NOME := 'x'" << QString();
+        QTest::newRow("no row") << "NOTA.REC1.NOME := SQLString('select num from pedido where num = 0')" << QString();
+        QTest::newRow("in a field") << "s := SQLString('select a from nada'); NOTA.REC1.NOME := s"
+                                    << "select a from nada";
+        QTest::newRow("in a sum") << "NOTA.REC1.VALOR := 5.0 - SQLFloat('select a from nada')"
+                                  << "select a from nada";
+        QTest::newRow("refused") << "SQLString('attach ''/alheio/loja.sqlite'' as a')"
+                                 << "linhas [LOJA], DRIVER=SQLITE e DATABASE=/alheio/loja.sqlite";
+    }
+    void queriesThatFail()
+    {
+        QFETCH(QString, script);
+        QFETCH(QString, told);
+        Database base(orders());
+        base.request.isForPages = true;
+        QCOMPARE(base.run("@COMMAND=select num from pedido",
+                          script + "; BeginPage(NOTA); WriteRecord(NOTA, REC1); EndPage(NOTA)"),
+                 "<ok>|");
+        const QString found = base.losses.join('/') + base.marks();
+        QVERIFY2(told.isEmpty() ? found.isEmpty() : found.endsWith(told), qPrintable(found));
+    }
+
+    void misreadColumns_data()
+    {
+        QTest::addColumn<QString>("type");
+        QTest::addColumn<QStringList>("texts");
+        QTest::addColumn<QString>("marks");
+        QTest::newRow("amounts") << "Float" << QStringList{"1.234,50", "1234.50", "R$ 5", "", "ISENTO", "12/05/2026", "(5,00)"}
+                                 << "value 12/05/2026, value (5,00)";
+        QTest::newRow("whole numbers") << "Integer" << QStringList{"12", "007", "12-A"} << "code 12-A";
+        QTest::newRow("dates") << "Date"
+                               << QStringList{"12/05/2026", "2026-05-12", "20260512", "2026-05-12 10:11:12.7", "46027",
+                                              "0000-00-00", "050127", "2027-02-31", "5/1/2027"}
+                               << "value 050127, value 2027-02-31, value 5/1/2027";
+        QTest::newRow("times") << "Time" << QStringList{"09:35", "09:35:10.7", "0.5", "0935"} << "value 0935";
+        QTest::newRow("moments") << "DateTime"
+                                 << QStringList{"2026-05-12 10:11:12.7", "2026-05-12T10:11:12-03:00", "12/05/26 10:11"}
+                                 << "value 12/05/26 10:11";
+    }
+    void misreadColumns()
+    {
+        QFETCH(QString, type);
+        QFETCH(QStringList, texts);
+        Database base({"create table conta (v text)", "insert into conta values ('" + texts.join("'), ('") + "')"});
+        base.request.isForPages = true;
+        QCOMPARE(base.run("@COMMAND=select v from conta\nV=" + type,
+                          "WHILE ReadSQL <> EOF DO WriteLn(FormatFloat(SQL.V))"),
+                 "<ok>|");
+        QTEST(base.marks(), "marks");
+    }
+
     void details()
     {
         Database base(orders());

@@ -38,10 +38,18 @@ QByteArray yearMonthDay(double serial)
     return paddedNumber(date.year, 4) + paddedNumber(date.month, 2) + paddedNumber(date.day, 2);
 }
 
+// Made of a text that says something else, a slip asks for another amount, or pays another's debt.
+void noteSlip(const TArgList &args)
+{
+    if (args.origin.reading() == Reading::Credit || args.origin.reading() == Reading::OtherCode)
+        args.origin = args.origin.as(Reading::OtherValue);
+}
+
 // ---- Bank slips: bank, currency, due date, amount, agreement, our number, service
 
 QString bankSlip(TArgList &args)
 {
+    noteSlip(args);
     const CalendarTime due = calendarTime(args.real(2));
     const QDate day = args.real(2) < 1 ? QDate() : QDate(due.year, due.month, due.day); // an empty date
     const QByteArray factor = toAnsi(dueDateFactor(day));
@@ -75,6 +83,7 @@ QByteArray utilityBarcode(const QByteArray &kind, const QByteArray &rest)
 
 QByteArray utilityBill(TArgList &args)
 {
+    noteSlip(args);
     const QByteArray kind =
         DigitsLeftPad(args.bytes(0), 1) + DigitsLeftPad(args.bytes(1), 1) + DigitsLeftPad(args.bytes(2), 1);
     const QByteArray rest = AmountDigits(args.real(3), 11) + DigitsLeftPad(args.bytes(4), 4);
@@ -123,6 +132,7 @@ QByteArray firstDigits(double number, int size)
 // The bill of a telecommunications company: value, company, field 2, date, field 4.
 ScriptValue barCodeEmbratel(BuiltInHost &, TArgList &args)
 {
+    noteSlip(args);
     const ScriptValue &field4 = args[4];
     if (field4.kind() == ScriptValue::Float && field4.toFloat() != std::trunc(field4.toFloat()))
         throw ERTE{QStringLiteral("'%1' is not a valid integer value").arg(field4.toText())};
@@ -136,6 +146,7 @@ ScriptValue barCodeEmbratel(BuiltInHost &, TArgList &args)
 // A free field of 25 digits from seven numbers.
 ScriptValue campoLivreEletro(BuiltInHost &, TArgList &args)
 {
+    noteSlip(args);
     static constexpr int sizes[] = {2, 3, 9, 2, 2, 2, 1};
     QByteArray text = "29";
     for (int i = 0; i < 7; ++i) {
@@ -184,33 +195,23 @@ ScriptValue getLastName(BuiltInHost &, TArgList &args)
     return name.sliced(name.lastIndexOf(' ') + 1);
 }
 
-// A code that was made of a text that says something else would ask for another amount, or pay another's debt.
-template <ScriptValue (*make)(BuiltInHost &, TArgList &)> ScriptValue payable(BuiltInHost &host, TArgList &args)
-{
-    if (args.seen().reading() == Reading::AsWritten)
-        return make(host, args);
-    ScriptValue none("erro");
-    none.origin = Origin::text(Reading::OtherValue, args.seen().textNumber());
-    return none;
-}
-
 constexpr HostFunction<BuiltInHost> Table[] = {
     {"BarraBBC18 (string,string,integer,float,string,string,string), "
      "(string,string,float,float,string,string,string) : String",
-     &payable<&barraBBC18>, SetsNothing},
+     &barraBBC18, SetsNothing},
     {"LinhaBBC18 (string,string,integer,float,string,string,string), "
      "(string,string,float,float,string,string,string) : String",
-     &payable<&linhaBBC18>, SetsNothing},
-    {"BarraFEB1 (string,string,string,float,string,string) : String", &payable<&barraFEB>, SetsNothing},
-    {"LinhaFEB1 (string,string,string,float,string,string) : String", &payable<&linhaFEB>, SetsNothing},
+     &linhaBBC18, SetsNothing},
+    {"BarraFEB1 (string,string,string,float,string,string) : String", &barraFEB, SetsNothing},
+    {"LinhaFEB1 (string,string,string,float,string,string) : String", &linhaFEB, SetsNothing},
     {"BarraFEB2 (string,string,string,float,string,integer,string), "
      "(string,string,string,float,string,float,string) : String",
-     &payable<&barraFEB>, SetsNothing},
+     &barraFEB, SetsNothing},
     {"LinhaFEB2 (string,string,string,float,string,integer,string), "
      "(string,string,string,float,string,float,string) : String",
-     &payable<&linhaFEB>, SetsNothing},
-    {"BarCodeEmbratel (all open) : string", &payable<&barCodeEmbratel>, SetsNothing},
-    {"CampoLivreEletro (all open) : string", &payable<&campoLivreEletro>, SetsNothing},
+     &linhaFEB, SetsNothing},
+    {"BarCodeEmbratel (all open) : string", &barCodeEmbratel, SetsNothing},
+    {"CampoLivreEletro (all open) : string", &campoLivreEletro, SetsNothing},
     {"ValidaCGCCPF (string), (float) : boolean", &validaCGCCPF, SetsNothing},
     {"FormatCEP (string) : string", &formatCEP, SetsNothing},
     {"GetNumero (string,integer) : String", &getNumero, SetsNothing},

@@ -14,6 +14,7 @@ struct Outcome
     QString result;
     quint32 randomSeed = 0;
     QStringList losses{};
+    MisreadLines misread{};
     ConversionInput input{};
     ClockLines clockLines{};
 };
@@ -25,7 +26,12 @@ Outcome convert(Caller &caller, const ConversionRequest &request, quint32 random
         Run run(caller, request, randomSeed);
         run.WrapText = wrapText;
         const QString result = run.run();
-        return {result, run.RandomSeed, run.Losses, {run.parameters(), run.rowDigest.result()}, run.clockLines};
+        return {result,
+                run.RandomSeed,
+                run.Losses,
+                std::move(run.misreadLines),
+                {run.parameters(), run.rowDigest.result()},
+                run.clockLines};
     } catch (const std::exception &error) { // no memory for the script or its variables
         return {failedResult(4, 0, QString::fromLocal8Bit(error.what())), randomSeed};
     }
@@ -67,6 +73,7 @@ QString TDataModule1::RunScript(const ConversionRequest &request)
         return failedResult(4, 0, GivenUpText);
     RandomSeed = outcome->randomSeed;
     Losses = outcome->losses;
+    Misread = std::move(outcome->misread);
     Input = outcome->input;
     LinesFromClock = outcome->clockLines;
     return outcome->result;

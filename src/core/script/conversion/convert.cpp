@@ -48,7 +48,7 @@ void sortMarks(Marks &marks)
 // A document that goes onto a page, with the number that it bears there.
 struct Document
 {
-    Document(QByteArray block, qint64 number) : text(std::move(block)), number(number)
+    Document(QByteArray block, qint64 start, qint64 number) : text(std::move(block)), start(start), number(number)
     {
         for (qsizetype begin = 0; begin < text.size();) {
             qsizetype end = begin;
@@ -61,6 +61,7 @@ struct Document
 
     QByteArray text;
     std::vector<QByteArrayView> lines;
+    qint64 start; // in the output that is rewritten
     qint64 number;
 };
 
@@ -72,7 +73,10 @@ bool begins(QByteArrayView line, QByteArrayView marker)
 class Merger
 {
 public:
-    Merger(ConversionRun &run, const Options &options) : run(run), options(options) {}
+    Merger(ConversionRun &run, const Options &options, const OutputFile &target)
+        : run(run), options(options), target(target)
+    {
+    }
 
     // The documents of one page. The first one is the template, the others lend it the lines of their records.
     void addPage(QByteArray &result, const std::vector<Document> &together)
@@ -107,12 +111,13 @@ public:
                 appendEndPage(result);
                 inPage = false;
             } else if (inRecord) {
-                appendLine(result, line);
+                addLine(result, together[0], line);
             }
         }
     }
 
     int leftOut = 0; // records that did not match those of the template
+    MisreadLines misread;
 
 private:
     void beginRecord(QByteArray &result, int position, const Document &document)
@@ -131,12 +136,20 @@ private:
         }
         beginRecord(result, position, document);
         for (size_t i = start; i < end; ++i)
-            DataFile::appendLine(result, document.lines[i]);
+            addLine(result, document, document.lines[i]);
         DataFile::appendEndRecord(result);
+    }
+
+    void addLine(QByteArray &result, const Document &document, QByteArrayView line)
+    {
+        const qint64 place = document.start + (line.data() - document.text.data());
+        misread.addFrom(run.misreadLines, place, place + 1, target.size());
+        DataFile::appendLine(result, line);
     }
 
     ConversionRun &run;
     const Options &options;
+    const OutputFile &target;
 };
 
 QByteArray blockOf(ConversionRun &run, const ConversionRun::Mark &mark)
@@ -149,16 +162,20 @@ QByteArray blockOf(ConversionRun &run, const ConversionRun::Mark &mark)
 void sortOutputFile(ConversionRun &run, OutputFile &target)
 {
     run.showTitle(QStringLiteral("Aguarde, Ordenando Arquivo de Saída ..."), qint64(run.MarkUpList.size()));
+    MisreadLines misread;
     for (size_t i = 0; i < run.MarkUpList.size(); ++i) {
         run.progressTo(qint64(i));
-        run.need(target.write([&](QByteArray &lines) { lines += blockOf(run, run.MarkUpList[i]); }));
+        const ConversionRun::Mark &mark = run.MarkUpList[i];
+        misread.addFrom(run.misreadLines, mark.start, mark.end, target.size());
+        run.need(target.write([&](QByteArray &lines) { lines += blockOf(run, mark); }));
     }
+    run.misreadLines = std::move(misread);
 }
 
 void mergeOutputFile(ConversionRun &run, OutputFile &target, const Options &options)
 {
     const size_t total = run.MarkUpList.size(), size = options.blockSize > 0 ? size_t(options.blockSize) : total;
-    Merger merger(run, options);
+    Merger merger(run, options, target);
     run.showTitle(QStringLiteral("Aguarde, Convertendo Arquivo de Saída ..."), qint64(total));
     for (size_t first = 0; first < total; first += size) {
         const size_t documents = std::min(size, total - first), count = size_t(options.count);
@@ -170,11 +187,13 @@ void mergeOutputFile(ConversionRun &run, OutputFile &target, const Options &opti
                 const size_t place = options.interleave ? page + k * pages : page * count + k;
                 if (place < documents)
                     together.emplace_back(blockOf(run, run.MarkUpList[first + place]),
+                                          run.MarkUpList[first + place].start,
                                           qint64(place + 1 + (options.restartNumbers ? 0 : first)));
             }
             run.need(target.write([&](QByteArray &lines) { merger.addPage(lines, together); }));
         }
     }
+    run.misreadLines = std::move(merger.misread);
     if (merger.leftOut > 0)
         run.tellLoss(QStringLiteral("Convert: %1 registros não foram gravados, porque suas linhas são diferentes das "
                                     "do primeiro documento da página")

@@ -103,10 +103,8 @@ template <double (*Parse)(QByteArrayView, QByteArrayView), TDataItem *TextRun::*
 static ScriptValue getMoment(TextRun &run, TArgList &args)
 {
     const QByteArrayView text = valueText(run, args);
-    if (text.isEmpty())
-        return 0.0;
     const QByteArray &mask = setting(run.*Mask);
-    const double value = Parse(text, mask);
+    const double value = text.isEmpty() ? 0 : Parse(text, mask);
     return readValue(run, text, value, readingOfMoment(text, value, mask));
 }
 

@@ -18,7 +18,6 @@
 ConversionRun::ConversionRun(Caller &caller, const ConversionRequest &request, quint32 randomSeed)
     : caller(caller), RandomSeed(randomSeed), request(request), script(functions, &caller.lostPatience())
 {
-    functions.IsMended = [this](const ScriptValue &value) { return isMended(value); };
     functions.ShowMessage = [this](const QString &text) {
         if (this->request.ShowProgress)
             this->caller.ask([&text](Host &host) { messages().inform(host.window(), text); });
@@ -66,6 +65,8 @@ QString ConversionRun::run()
         outcome = result(error.inScript ? 3 : 4, qMax(0, error.Position), error.text);
     }
     finish();
+    if (outcome.startsWith(u"<ok>"))
+        tellMisreadValues();
     if (const auto closed = output.close(); !closed && outcome.startsWith(u"<ok>")) {
         ErrorText = closed.error().text;
         outcome = result(4, 0, {});
@@ -94,36 +95,67 @@ void ConversionRun::tellLoss(const QString &text, const QString &details)
     AppendErrorLog(details.isEmpty() ? text : text + QLatin1String("\r\n") + details);
 }
 
-Origin ConversionRun::noteMisread(QByteArrayView text, Reading reading)
+Origin ConversionRun::noteMisread(QByteArrayView text, double value, Reading reading)
 {
-    misread[++misreadCount % misread.size()] = FlattenLineBreaks(text.trimmed()).left(80);
-    return Origin::text(reading, misreadCount);
+    if (reading == Reading::NoDay)
+        return Origin().as(reading);
+    misread[++misreadCount % misread.size()] = {FlattenLineBreaks(text.trimmed()).left(80),
+                                                countLine->Value().toFloat()};
+    Origin origin;
+    origin.mark = quint32(reading);
+    origin.text = misreadCount % Origin::Texts;
+    if (const auto amount = WrittenAmount::read(fromAnsi(text)); amount && value != 0) {
+        const qsizetype decimals = amount->part.size();
+        if (decimals > 0 && decimals < 8 && std::round(amount->value() * std::pow(10.0, double(decimals))) == value) {
+            origin.mark = quint32(Reading::OtherValue);
+            origin.lostDecimals = quint32(decimals);
+        }
+    }
+    return origin;
 }
 
-QByteArray ConversionRun::misreadText(Origin origin) const
+ConversionRun::Misread ConversionRun::sourceOf(Origin origin) const
 {
-    const bool isKnown = misreadCount - origin.textNumber() < misread.size();
-    return isKnown ? misread[origin.textNumber() % misread.size()] : QByteArray("...");
+    if (origin.text == 0)
+        return {"data em branco", 0};
+    const bool isKnown = (misreadCount - origin.text) % Origin::Texts < misread.size();
+    return isKnown ? misread[origin.text % misread.size()] : Misread{"...", 0};
 }
 
-bool ConversionRun::isMended(const ScriptValue &value) const
+void ConversionRun::tellMisread(Origin origin, const QByteArray &lines, qsizetype start, const QString &name)
 {
-    constexpr double MostExact = 1e13; // with cents
-    const QString text = fromAnsi(misreadText(value.origin));
-    QString spare;
-    const auto written = WrittenAmount::read(text, spare);
-    return written && !written->whole.isEmpty() && std::fabs(written->value()) < MostExact &&
-           std::fabs(written->value() - value.toFloat()) < 1e-6;
+    const QByteArrayView written = QByteArrayView(lines).sliced(start);
+    const bool isValue = written.endsWith("\r\n") && !DataFile::isCommand(written);
+    if (origin.reading() > Reading::NoDay && request.isForPages && isValue)
+        misreadLines.add(output.size() - written.size(), origin.reading(), sourceOf(origin).text);
+    else
+        tellMisread(origin, written, name);
 }
 
-void ConversionRun::tellReading(QByteArray &lines, Origin origin)
+void ConversionRun::tellMisread(Origin origin, QByteArrayView written, const QString &name)
 {
-    if (origin.reading() == Reading::AsWritten)
+    constexpr qint64 MostTold = 1000;
+    if (origin.reading() <= Reading::NoDay)
         return;
-    if (request.isForPages)
-        DataFile::appendReading(lines, origin.reading(), misreadText(origin));
-    else if (origin.reading() > Reading::Credit && !std::exchange(hasToldReading, true))
-        AppendErrorLog(QStringLiteral("\"%1\" foi lido como outro valor").arg(fromAnsi(misreadText(origin))));
+    MisreadValues &known = misreadValues[name];
+    if (++known.count > MostTold)
+        return;
+    const Misread source = sourceOf(origin);
+    QByteArray value = written.trimmed().toByteArray();
+    while (value.contains('.') && (value.endsWith('0') || value.endsWith('.')))
+        value.chop(1);
+    known.texts += misreading(origin.reading(), fromAnsi(source.text), fromAnsi(value)) +
+                   (source.line > 0 ? QStringLiteral(" (linha %1 da entrada)").arg(source.line, 0, 'f', 0) : QString());
+}
+
+void ConversionRun::tellMisreadValues()
+{
+    static const QRegularExpression record(QStringLiteral("_(REC\\d+)_"));
+    for (const auto &[name, values] : misreadValues)
+        tellLoss(
+            QString(name).replace(record, QStringLiteral(".\\1.")) + QLatin1String(": ") + values.texts.first() +
+                (values.count > 1 ? QStringLiteral("; e mais %1, em lvscript.log").arg(values.count - 1) : QString()),
+            values.texts.mid(1).join(QLatin1String("\r\n")));
 }
 
 void ConversionRun::fail(const QString &message)
@@ -210,18 +242,14 @@ static double callerNumber(const ExternalParameter &given)
     double number = given.number();
     if (number == 0) // "2,50", as people write it
         number = NormalizeDecimalText(given.value, 20, 6).value_or(QString()).toDouble();
-    if (given.type == u"FLOAT")
-        return number;
-    return std::fabs(number) <= std::numeric_limits<int>::max() ? std::trunc(number) : 0;
+    if (given.type == u"INTEGER" && std::fabs(number) > std::numeric_limits<int>::max())
+        return 0;
+    return given.type == u"FLOAT" ? number : std::trunc(number);
 }
 
-static bool hasCentury(QByteArrayView date)
+QHash<QString, Origin> ConversionRun::takeValues()
 {
-    return date.trimmed().size() - date.trimmed().lastIndexOf('/') > 3;
-}
-
-void ConversionRun::takeValues()
-{
+    QHash<QString, Origin> misreadLines;
     const QStringList values = linesOf(request.ExtParValues);
     for (const QString &given : values) {
         const qsizetype equals = given.indexOf(u'=');
@@ -235,25 +263,25 @@ void ConversionRun::takeValues()
         ExternalParameter parameter = ExternalParameter::fromLine(ExtParams[place]);
         parameter.value = given.mid(equals + 1);
         if (parameter.type != u"STRING") {
-            const double number = callerNumber(parameter);
+            const bool isDate = parameter.type == u"DATE";
             const QByteArray text = toAnsi(parameter.value);
-            const bool isDate = parameter.type == u"DATE", isWhole = parameter.type == u"INTEGER";
-            const Reading reading = isDate ? readingOfMoment(text, number, hasCentury(text) ? "DD/MM/AAAA" : "DD/MM/AA")
-                                    : isWhole ? readingOfCode(text, number)
-                                              : readingOfAmount(text, number, {});
+            const double number = callerNumber(parameter);
+            const Reading reading =
+                isDate ? readingOfMoment(text, number, "DD/MM/AAAA") : readingOfAmount(text, number, {});
             const auto isLetter = [](QChar c) { return c.isLetter(); };
-            if (reading != Reading::AsWritten || (number == 0 && std::ranges::any_of(parameter.value, isLetter)))
+            if (reading > Reading::NoDay || (number == 0 && std::ranges::any_of(parameter.value, isLetter)))
                 tellLoss(QStringLiteral("A variável %1 ficou %2: \"%3\" não é %4")
                              .arg(parameter.name,
                                   number == 0 ? QStringLiteral("vazia") : QStringLiteral("com %1").arg(number),
                                   parameter.value,
-                                  isDate    ? QStringLiteral("uma data DD/MM/AAAA")
-                                  : isWhole ? QStringLiteral("um número inteiro")
-                                            : QStringLiteral("um número")));
+                                  isDate ? QStringLiteral("uma data DD/MM/AAAA") : QStringLiteral("um número")));
             parameter.value = FloatToStrPoint(number);
+            if (reading != Reading::AsWritten)
+                misreadLines[parameter.line()] = noteMisread(text, number, reading);
         }
         ExtParams[place] = parameter.line();
     }
+    return misreadLines;
 }
 
 Result<> ConversionRun::applyParameters(const QString &kind, const ParameterRequest &connection)
@@ -261,7 +289,7 @@ Result<> ConversionRun::applyParameters(const QString &kind, const ParameterRequ
     ExtParams = file.extPar;
     if (ExtParams.isEmpty())
         return {};
-    takeValues();
+    const QHash<QString, Origin> misreadLines = takeValues();
     if (request.AskParameters && ExtParams.join(u'\n').contains(u"=@")) {
         ParameterRequest question = connection;
         question.lines = ExtParams;
@@ -281,6 +309,7 @@ Result<> ConversionRun::applyParameters(const QString &kind, const ParameterRequ
             value = ScriptValue(parameter.text());
         else if (parameter.type == u"INTEGER")
             value = ScriptValue(parameter.integer());
+        value.origin = misreadLines.value(line); // none for one that somebody has changed
         script.SetVariable(parameter.name, value);
     }
     return {};

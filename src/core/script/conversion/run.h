@@ -2,6 +2,7 @@
 
 #include "conversion/datalayout.h"
 #include "conversion/outputfile.h"
+#include "formats/misreadlines.h"
 #include "script/beside.h"
 #include "script/builtins.h"
 #include "script/conversion.h"
@@ -61,11 +62,13 @@ public:
     TDataItem *countLine = nullptr;
     QString lastLog; // a script writes many lines into one
     QStringList Losses;
+    MisreadLines misreadLines; // of the data file, when it is for pages
 
-    Origin noteMisread(QByteArrayView text, Reading reading) override;
-    // Whether a number made of a misread text is what the text says.
-    bool isMended(const ScriptValue &value) const;
-    void tellReading(QByteArray &lines, Origin origin); // of the value written last
+    Origin noteMisread(QByteArrayView text, double value, Reading reading) override;
+    // Pages tell what is wrong with their values. That of other files is in the log, under the name of the field or
+    // function that wrote it.
+    void tellMisread(Origin origin, const QByteArray &lines, qsizetype start, const QString &name); // written from there
+    void tellMisread(Origin origin, QByteArrayView written, const QString &name);
 
     // The run goes on, but its documents lack something. The details are for the conversion's own log.
     void tellLoss(const QString &text, const QString &details = {});
@@ -93,14 +96,25 @@ protected:
 
 private:
     void defineConstants(const QByteArray &formFeed);
+    void tellMisreadValues();
     QString result(int code, int position, QString message) const;
-    void takeValues(); // those of the caller
+    QHash<QString, Origin> takeValues(); // those of the caller; answers the lines with a misread one
 
     // The last texts that were misread. A script that only tries lines has many, and writes none of them.
-    std::array<QByteArray, 1024> misread;
-    QByteArray misreadText(Origin origin) const; // "..." when that was long ago
+    struct Misread
+    {
+        QByteArray text;
+        double line; // of the input
+    };
+    Misread sourceOf(Origin origin) const;
+    std::array<Misread, 1024> misread;
     quint32 misreadCount = 0;
-    bool hasToldReading = false;
+    struct MisreadValues
+    {
+        QStringList texts; // what was written there, up to a limit
+        qint64 count = 0;
+    };
+    std::map<QString, MisreadValues> misreadValues; // that the log tells, by the name of their field or function
 
     std::vector<PostalRange> ranges;
     Progress progress;

@@ -121,11 +121,12 @@ void SqlRun::resetRows(int number)
     need(rows->restart());
 }
 
-std::unique_ptr<SqlRows> SqlRun::openQuery(const QString &command)
+std::unique_ptr<SqlRows> SqlRun::openQuery(TArgList &args)
 {
-    if (command.trimmed().isEmpty())
+    const QString command = args.text(0).trimmed();
+    if (command.isEmpty())
         return nullptr;
-    auto rows = session.open(command.trimmed());
+    auto rows = session.open(command);
     if (AbortRequested())
         throw EAbort();
     if (rows)
@@ -133,8 +134,11 @@ std::unique_ptr<SqlRows> SqlRun::openQuery(const QString &command)
     // The script gets an empty value for a wrong command, but the documents must not go on without a database.
     if (session.isLost())
         fail(rows.error().text);
-    if (!std::exchange(failedQueryLogged, true))
-        AppendErrorLog(rows.error().text + QLatin1String("\r\n") + command.trimmed());
+    args.origin |= noteMisread(toAnsi(command), 0, Reading::Unanswered);
+    if (const QString refused = session.refusedAttach(); !refused.isEmpty() && !Losses.contains(refused))
+        tellLoss(refused);
+    else if (!std::exchange(failedQueryLogged, true))
+        AppendErrorLog(rows.error().text + QLatin1String("\r\n") + command);
     return nullptr;
 }
 
@@ -144,10 +148,12 @@ ScriptValue SqlRun::take(const QVariant &value, SqlType type, const QString &pla
     bool isLost = false;
     ScriptValue taken = sqlValue(value, type, &isLost);
     if (isLost && type != SqlType::String)
-        taken.origin =
-            noteMisread(toAnsi(value.toString()), type == SqlType::Integer ? Reading::OtherCode : Reading::OtherValue);
+        taken.origin = noteMisread(toAnsi(value.toString()), taken.toFloat(),
+                                   type == SqlType::Integer ? Reading::OtherCode : Reading::OtherValue);
     else if (isLost && ++cutCount <= Limit)
         cutTexts += QStringLiteral("%1, linha %2").arg(place).arg(readers[0].counter, 0, 'f', 0);
+    else if ((type == SqlType::Date || type == SqlType::DateTime) && taken.toFloat() < 1)
+        taken.origin = Origin().as(Reading::NoDay);
     return taken;
 }
 
@@ -189,20 +195,19 @@ template <int Reader> ScriptValue firstRow(SqlRun &run, TArgList &)
 
 template <SqlType Type> ScriptValue singleValue(SqlRun &run, TArgList &args)
 {
-    const QString command = args.text(0);
-    const auto rows = run.openQuery(command);
+    const auto rows = run.openQuery(args);
     const auto has = rows ? rows->next() : Result<bool>(false);
     if (!has || !*has)
         return emptySqlValue(Type);
-    if (!makesItsAnswer(command))
+    if (!makesItsAnswer(args.text(0)))
         run.addToDigest(rows->value(0));
-    return run.take(rows->value(0), Type, command);
+    return run.take(rows->value(0), Type, args.text(0));
 }
 
 ScriptValue allLines(SqlRun &run, TArgList &args)
 {
     const QString command = args.text(0);
-    const auto rows = run.openQuery(command);
+    const auto rows = run.openQuery(args);
     const bool isInput = !makesItsAnswer(command);
     QByteArrayList lines;
     while (rows) {
@@ -223,7 +228,7 @@ ScriptValue pictureFile(SqlRun &run, TArgList &args)
         extension = QStringLiteral("JPG");
     if (extension != u"BMP" && extension != u"JPG" && extension != u"GIF")
         return QByteArray();
-    const auto rows = run.openQuery(args.text(0));
+    const auto rows = run.openQuery(args);
     const auto has = rows ? rows->next() : Result<bool>(false);
     if (!has || !*has || rows->value(0).isNull())
         return QByteArray();

@@ -16,7 +16,8 @@ public:
 
     int readRow(int reader);
     void resetRows(int reader);
-    std::unique_ptr<SqlRows> openQuery(const QString &command); // nullptr when it fails or is empty
+    // The rows of the command that a function was called with; nullptr when it is empty or fails.
+    std::unique_ptr<SqlRows> openQuery(TArgList &args);
     // The value for the script. What it loses on the way is in the log, under the name of its place.
     ScriptValue take(const QVariant &value, SqlType type, const QString &place);
     void addToDigest(const QVariant &value); // what the database answered

@@ -47,6 +47,7 @@ static ScriptValue writelnFileLog(ConversionRun &run, TArgList &args)
 {
     if (!logExists(run, args))
         return false;
+    run.tellMisread(args[1].origin, args.bytes(1), QStringLiteral("WritelnFileLog"));
     if (const auto written = appendLocked(absoluteName(args.text(0)), args.bytes(1) + "\r\n", false); !written)
         throw ERTE{written.error().text};
     return true;

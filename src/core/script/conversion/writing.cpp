@@ -37,12 +37,15 @@ static ScriptValue endPage(ConversionRun &run, TArgList &args)
     return true;
 }
 
-static Origin originOf(const ScriptValue &value)
+static Origin originOf(const DataLayout::Field &field)
 {
+    const ScriptValue &value = field.variable->Value();
     Origin origin = value.origin;
     if (value.kind() == ScriptValue::Array)
         for (const ScriptValue &element : value.array().elements)
             origin |= element.origin;
+    if (field.form == DataFile::ValueForm::Numeric && origin.lostDecimals != 0) // all its digits are there
+        origin.mark = quint32(Reading::OtherCode);
     return origin;
 }
 
@@ -74,15 +77,15 @@ static ScriptValue writeRecord(ConversionRun &run, TArgList &args)
         for (const DataLayout::Field &field : run.layout.record(*run.CurrentPage, number)) {
             const qsizetype start = lines.size();
             DataLayout::appendValue(lines, field);
-            const Origin origin = originOf(field.variable->Value());
-            if (origin.isFromClock())
+            const Origin origin = originOf(field);
+            if (origin.isFromClock)
                 noteFromClock(run, run.CurrentPage->name, lines, first, start);
-            if (lines.size() > start)
-                run.tellReading(lines, origin);
             // A blank would be read from a barcode as part of its value.
             if (run.layout.formatted() && DataFile::keepAsValues(lines, start) && field.isBarcode)
                 run.fail(QStringLiteral("WriteRecord: o código de barras %1 começa como um comando do arquivo de dados")
                              .arg(field.variable->Name));
+            if (lines.size() > start)
+                run.tellMisread(origin, lines, start, field.variable->Name);
         }
         if (marked)
             DataFile::appendEndRecord(lines);
@@ -111,9 +114,8 @@ static ScriptValue writeLn(ConversionRun &run, TArgList &args)
         lines += line;
         if (!line.endsWith('\f'))
             lines.append("\r\n", 2);
-        if (!line.startsWith('@') && !line.endsWith('\f'))
-            run.tellReading(lines, args[0].origin);
-        if (!args[0].origin.isFromClock())
+        run.tellMisread(args[0].origin, lines, start, QStringLiteral("WriteLn"));
+        if (!args[0].origin.isFromClock)
             return;
         // The script writes its pages line by line.
         const qsizetype page = lines.lastIndexOf(DataFile::BeginPage, start),

@@ -137,7 +137,7 @@ ScriptValue TFuncExpr::Eval()
     for (const ScriptValue *value : values)
         list.origin |= value->origin;
     if (Func->traits & Fetches)
-        list.origin = list.origin.withoutClock();
+        list.origin.isFromClock = 0;
     return located(Position, [&] {
         if (!(Func->traits & Unasked) && Func->host->AbortRequested())
             throw EAbort();
@@ -147,7 +147,7 @@ ScriptValue TFuncExpr::Eval()
                 QStringLiteral("Function %1 returns type %2 instead of %3")
                     .arg(QString::fromLatin1(Func->Name), TypeSetText(result.types()), TypeSetText(Func->ResultTypes))};
         }
-        result.origin |= list.origin;
+        result.inherit(list.origin);
         return result;
     });
 }
@@ -181,6 +181,6 @@ TDataItem &TArgList::Item(int index) const
 
 void TArgList::Assign(int index, ScriptValue value) const
 {
-    value.origin |= origin;
+    value.inherit(origin);
     static_cast<TVarExpr &>(call->arg(size_t(index))).Assign(std::move(value));
 }

@@ -19,7 +19,9 @@ ScriptValue typeOf(LanguageHost &, TArgList &args)
 
 ScriptValue step(TArgList &args, ScriptValue (*operation)(const ScriptValue &, const ScriptValue &))
 {
-    args.Assign(0, operation(args.Evaluate(0), args.Count() > 1 ? args[1] : ScriptValue(1)));
+    ScriptValue changed = operation(args.Evaluate(0), args.Count() > 1 ? args[1] : ScriptValue(1));
+    args.origin = changed.origin;
+    args.Assign(0, std::move(changed));
     return {};
 }
 ScriptValue increase(LanguageHost &, TArgList &args)

@@ -3,7 +3,7 @@
 #include "script/value.h"
 
 // What the operators of the language compute. Integers wrap at 32 bits; an integer with a float gives a float.
-// They throw ERTE.
+// They throw ERTE. A result has the origin of its parts, unless the operation mends what was misread.
 
 int compare(const ScriptValue &a, const ScriptValue &b); // below, equal to or above 0
 

@@ -21,11 +21,9 @@ void TDataItem::Assign(ScriptValue newValue)
 
 TFuncs::TFuncs()
 {
-    auto host = std::make_unique<LanguageHost>(*this);
-    for (TFunction &function : statementsAndOperators()) {
-        function.host = host.get();
+    for (TFunction &function : statementsAndOperators())
         Add(std::move(function));
-    }
+    auto host = std::make_unique<LanguageHost>(*this);
     AddLibrary(*this, *host);
     language = std::move(host);
 }

@@ -1,5 +1,4 @@
 #include "language/statements.h"
-#include "language/library.h"
 #include "language/operators.h"
 #include "language/tokenizer.h"
 #include "language/tree.h"
@@ -7,16 +6,6 @@
 namespace {
 
 // ---- Operators
-
-ScriptValue &settled(ScriptValue &result, const TFunction &operation)
-{
-    if (result.origin.reading() != Reading::AsWritten && result.isNumber()) {
-        const auto &isMended = static_cast<const LanguageHost *>(operation.host)->functions.IsMended;
-        if (isMended && isMended(result))
-            result.origin = result.origin.withoutText();
-    }
-    return result;
-}
 
 template <ScriptValue (*operation)(const ScriptValue &, const ScriptValue &)> class BinaryExpr final : public TFuncExpr
 {
@@ -26,9 +15,7 @@ template <ScriptValue (*operation)(const ScriptValue &, const ScriptValue &)> cl
         ScriptValue left, right;
         const ScriptValue &a = Args[0].settled ? arg(0).Read(left) : left = arg(0).Eval();
         const ScriptValue &b = arg(1).Read(right);
-        ScriptValue result = located(Position, [&] { return operation(a, b); });
-        result.origin = a.origin | b.origin;
-        return settled(result, *Func);
+        return located(Position, [&] { return operation(a, b); });
     }
 };
 
@@ -73,9 +60,7 @@ private:
             left.origin |= b.origin;
             return left;
         }
-        ScriptValue sum = located(Position, [&] { return add(a, b); });
-        sum.origin = a.origin | b.origin;
-        return sum;
+        return located(Position, [&] { return add(a, b); });
     }
 };
 
@@ -86,9 +71,7 @@ template <ScriptValue (*operation)(const ScriptValue &)> class UnaryExpr final :
         match();
         ScriptValue slot;
         const ScriptValue &a = arg(0).Read(slot);
-        ScriptValue result = located(Position, [&] { return operation(a); });
-        result.origin = a.origin;
-        return settled(result, *Func);
+        return located(Position, [&] { return operation(a); });
     }
 };
 

@@ -5,6 +5,8 @@
 #include "platform/text.h"
 #include "script/script.h"
 
+#include <cmath>
+
 namespace {
 
 [[noreturn]] void refuseConversion()
@@ -85,6 +87,14 @@ ScriptArray &ScriptValue::writableArray()
         block = own;
     }
     return *block;
+}
+
+void ScriptValue::inherit(Origin from)
+{
+    if (!from.isKnown() || tag == Boolean)
+        return;
+    const bool isNoDay = isNumber() && std::fabs(toFloat()) < 1;
+    origin |= from.reading() == Reading::NoDay && !isNoDay ? from.mended() : from;
 }
 
 TypeSet ScriptValue::arrayTypes() const

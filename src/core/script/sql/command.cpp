@@ -3,6 +3,7 @@
 #include "platform/dates.h"
 #include "platform/log.h"
 #include "script/scriptfile.h"
+#include "sql/connection.h"
 #include "sql/scanner.h"
 #include "sql/values.h"
 
@@ -24,8 +25,7 @@ Error SqlCommand::failure() const
 {
     const QSqlError error = query.lastError();
     if (query.driver()->dbmsType() == QSqlDriver::SQLite && error.nativeErrorCode() == u"23") // of mayAttach
-        return {
-            QStringLiteral("ATTACH e VACUUM INTO só alcançam a pasta do próprio banco e os bancos de conexoes.ini")};
+        return {AttachLimits};
     return {maskSecrets(error.text())};
 }
 

@@ -267,29 +267,37 @@ bool isNamedInSettings(const QString &file)
     return false;
 }
 
+} // namespace
+
 // ATTACH reads and changes any other database, and VACUUM INTO, which attaches its target, writes any file. A script
 // reaches by them what lies with its own database, and what the settings give to scripts.
-int mayAttach(void *folder, int action, const char *name, const char *, const char *, const char *)
+int SqlConnection::mayAttach(void *connection, int action, const char *name, const char *, const char *, const char *)
 {
     if (action != SQLITE_ATTACH)
         return SQLITE_OK;
-    if (!name || qstrncmp(name, "file:", 5) == 0) // worked out in the command, or an address that hides its path
+    auto &self = *static_cast<SqlConnection *>(connection);
+    if (!name || qstrncmp(name, "file:", 5) == 0) { // worked out in the command, or an address that hides its path
+        self.refusal = AttachLimits;
         return SQLITE_DENY;
+    }
     const QString database = QString::fromUtf8(name);
     if (database.isEmpty() || database == u":memory:")
         return SQLITE_OK;
-    const QString file = realPath(QFileInfo(database).absoluteFilePath()), &own = *static_cast<const QString *>(folder);
+    const QString path = QFileInfo(database).absoluteFilePath(), file = realPath(path), &own = self.ownFolder;
     const bool isBeside = !file.isEmpty() && !own.isEmpty() && file.startsWith(own + u'/');
-    return isBeside || (!file.isEmpty() && isNamedInSettings(file)) ? SQLITE_OK : SQLITE_DENY;
+    if (isBeside || (!file.isEmpty() && isNamedInSettings(file)))
+        return SQLITE_OK;
+    self.refusal =
+        AttachLimits + QStringLiteral(". Para liberar %1, escreva em %2 as linhas [%3], DRIVER=SQLITE e DATABASE=%1")
+                           .arg(path, settingsFiles().first(), upper(QFileInfo(path).completeBaseName()));
+    return SQLITE_DENY;
 }
-
-} // namespace
 
 void SqlConnection::limitAttached(const QString &file)
 {
     ownFolder = file == u":memory:" ? QString() : realPath(file).section(u'/', 0, -2);
     const QVariant handle = base.driver()->handle();
-    sqlite3_set_authorizer(*static_cast<sqlite3 *const *>(handle.constData()), &mayAttach, &ownFolder);
+    sqlite3_set_authorizer(*static_cast<sqlite3 *const *>(handle.constData()), &mayAttach, this);
 }
 
 Result<std::unique_ptr<SqlConnection>> SqlTarget::open() const

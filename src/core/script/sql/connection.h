@@ -7,6 +7,9 @@
 
 #include <memory>
 
+inline const QString AttachLimits =
+    QStringLiteral("ATTACH e VACUUM INTO só alcançam a pasta do próprio banco e os bancos de conexoes.ini");
+
 // A connection of its own to a database, closed and forgotten with the object.
 class SqlConnection
 {
@@ -19,8 +22,10 @@ public:
     QSqlDatabase &database() { return base; }
     bool answers() const;                    // false for one that is lost
     void limitAttached(const QString &file); // to the databases that belong to this one, or are named in the settings
+    QString refusal;                         // why a script couldn't attach the last of all others, and what allows it
 
 private:
+    static int mayAttach(void *connection, int action, const char *name, const char *, const char *, const char *);
     QString ownFolder; // of a SQLite database
     QSqlDatabase base;
 };

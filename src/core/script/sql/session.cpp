@@ -14,6 +14,7 @@
 #include <QSqlDriver>
 
 #include <array>
+#include <utility>
 
 static const Error notConnected{QStringLiteral("String de conexão não foi informada")};
 
@@ -93,6 +94,12 @@ bool SqlSession::isLost()
 {
     const auto connection = connections ? connections->beside() : notConnected;
     return !connection || !(*connection)->answers();
+}
+
+QString SqlSession::refusedAttach()
+{
+    const auto connection = connections ? connections->beside() : notConnected;
+    return connection ? std::exchange((*connection)->refusal, {}) : QString();
 }
 
 QList<SqlSession::Source> SqlSession::sources(ScriptKind kind)

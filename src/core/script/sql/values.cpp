@@ -167,8 +167,7 @@ double numberOf(const QVariant &value, bool moment)
     }
 }
 
-// Whether the column says something that the number doesn't. Texts are read whole or not at all. A date may be a number
-// of days, and is none where that leaves the calendar or a time has no colon.
+// Whether the column says something that the number doesn't.
 bool isMisread(const QVariant &value, SqlType type, double number)
 {
     constexpr double MostExact = 9007199254740992, DaysOfCalendar = 2958466;
@@ -176,18 +175,15 @@ bool isMisread(const QVariant &value, SqlType type, double number)
     if (kind == QMetaType::QDate || kind == QMetaType::QTime || kind == QMetaType::QDateTime)
         return false;
     const QString text = kind == QMetaType::QString ? value.toString() : QString();
-    const bool isMoment = type != SqlType::Integer && type != SqlType::Float;
+    const bool isEmpty = number == 0 && !saysNothing(text);
+    if (type == SqlType::Integer || type == SqlType::Float)
+        return isEmpty || std::fabs(number) >= MostExact;
     double days = 0;
-    if (isMoment && !text.isEmpty() && !parseNumber(text, days)) {
-        const bool isDay = type == SqlType::Date;
-        return readingOfMoment(toAnsi(text), isDay ? std::floor(number) : number,
-                               isDay ? "DD/MM/AAAA" : "DD/MM/AAAA HH:MM:SS") != Reading::AsWritten;
-    }
-    const bool isTime = type == SqlType::Time && !text.isEmpty() && !text.contains(u'.'); // "0935"
-    return std::fabs(number) >= (!isMoment ? MostExact
-                                 : isTime  ? 1
-                                           : DaysOfCalendar) ||
-           (number == 0 && !saysNothing(text));
+    if (text.isEmpty() || (text.size() != 8 && parseNumber(text, days))) // "0935" and "050127" are no days of a calendar
+        return isEmpty || number >= (text.isEmpty() || text.contains(u'.') || text.size() == 5 ? DaysOfCalendar : 1);
+    const bool isDay = type == SqlType::Date;
+    return readingOfMoment(toAnsi(text), isDay ? std::floor(number) : number,
+                           isDay ? "DD/MM/AAAA" : "DD/MM/AAAA HH:MM:SS") > Reading::NoDay;
 }
 
 // Some systems write "é" as "e" and an accent.

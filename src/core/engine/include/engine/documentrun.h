@@ -56,6 +56,7 @@ private:
     QString givenName;
     ConversionInput readBesides;
     ClockLines clockLines;
+    std::shared_ptr<const MisreadLines> misread; // where a script has written the data file
     PictureFiles pictures;
     QString sourceType;
     bool hasLosses = false;

@@ -38,13 +38,15 @@ struct FieldLayout
     // What is wrong with a line, or an empty text. A page that prints right has nothing wrong.
     QString faultOf(const QString &line) const;
 
-    // What became of a line in the field's value. Texts may be cut on purpose.
+    // What became of a line in the field's value, and how a log tells that a text is shown as another one.
     Reading readingOf(const QString &line, const QString &value) const;
-    bool isCut(const QString &line) const; // a String that has lost digits
+    QString misreading(const QString &said, const QString &shown) const;
 };
 
 struct ObjectLayout
 {
+    bool isSlip() const { return record.type == ObjectKind::TextBank || record.type == ObjectKind::BarCodeBank; }
+
     ObjectRecord record;
     int slot = -1;              // the field it shows: position in PageLayout::fields, or -1
     bool isFixed = false;       // looks the same on every page
@@ -57,6 +59,7 @@ struct ObjectLayout
     BankText bank;
     QStringList lines;                          // copies of a ViaText, options of a GroupBox
     QList<int> usedSlots;                       // fields that it shows or works with
+    QList<int> calculatedSlots;                 // those whose numbers it calculates with or compares
     QStringList missingFields;                  // that it calculates with and the page doesn't have
     bool singleChoice = false;                  // of a GroupBox
     std::shared_ptr<const ChartSettings> chart; // of a Graphic
@@ -71,6 +74,7 @@ struct PageLayout
     QList<FieldSlot> fieldSlots;       // the fields as expressions see them
     int recordLines = 0;               // value lines of one record
     int keyLine = 0;                   // which of them is the key, from 1; 0 none
+    int keySlot = -1;                  // its field
     bool isTurned = false;             // drawn upside down
 
     int slotOf(QStringView fieldName) const; // -1 when there is none; letter case ignored

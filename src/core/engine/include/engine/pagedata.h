@@ -8,19 +8,16 @@
 struct FieldValue
 {
     bool isThere = false;
-    bool isWrongNumber = false; // that its field can't show: the value is the text as it stands in the file
-    bool isCut = false;         // a String without its last digits
     Reading reading = Reading::AsWritten;
-    bool hasLetters = false; // a number for which letters or blanks became zeros
-    QString source;          // what a script has read as this value
-    QString text;            // its line in the data file; not of a Memo or Graphic
-    QString value;           // cut and normalised for its type; of a Memo or Graphic the field's own design value
-    QString formatted;       // by the print mask
-    QString lines;           // of a Memo or Graphic all lines; of a two-dimensional barcode the whole line
-    int imageItem = 0;       // code of the item that an Image names
+    QString source;    // what a script has misread as this value
+    QString text;      // its line in the data file; not of a Memo or Graphic
+    QString value;     // cut and normalised for its type; of a Memo or Graphic the field's own design value
+    QString formatted; // by the print mask
+    QString lines;     // of a Memo or Graphic all lines; of a two-dimensional barcode the whole line
+    int imageItem = 0; // code of the item that an Image names
 
-    QString readingFault(const QString &field) const; // how the value differs from the data
-    bool saysSomething() const { return !text.trimmed().isEmpty() || !lines.trimmed().isEmpty(); }
+    bool isRefusedBySlips() const { return reading == Reading::Credit && source.isNull(); }
+    bool isEmpty() const { return text.trimmed().isEmpty() && lines.trimmed().isEmpty(); }
 };
 
 struct PageCommand
@@ -34,7 +31,7 @@ class PageData
 {
 public:
     // What is wrong with the data is the error. Whoever searches for the values of one field has the others left out.
-    Result<> parse(const ProjectLayout &layout, const TFileIndex &entry, int pageNumber, QByteArrayView block,
+    Result<> parse(const ProjectLayout &layout, const PageIndex &index, int page, QByteArrayView block,
                    int onlySlot = -1);
 
     const PageLayout &layout() const { return *page; }
@@ -43,7 +40,7 @@ public:
     const FieldValue *field(int record, int slot) const; // nullptr when the record has none
     int recordConvert(int record) const;                 // the number that the data file gives to a record
     const std::vector<PageCommand> &commands() const { return commandLines; }
-    bool hasOtherValues() const { return anyOther; } // than the data say
+    bool hasMisreadValues() const { return anyMisread; }
 
     // The formatted value of a field by its name, from the last record that has one; null when no record has.
     QString captured(QStringView fieldName) const;
@@ -52,6 +49,7 @@ private:
     Result<> formattedLines(QByteArrayView block);
     Result<> plainLines(QByteArrayView block);
     Result<> beginRecord(QStringView rest);
+    void takeReading(FieldValue &value); // of the script that has written its line
     Result<> take(size_t slot, QByteArrayView line, bool formatted);
     FieldValue &valueAt(int record, size_t slot) { return values[size_t(record - 1) * page->fields.size() + slot]; }
     Error inconsistent(const QString &reason = {}) const;
@@ -60,10 +58,13 @@ private:
     const PageLayout *page = nullptr;
     int pageNumber = 0;
     int wanted = -1; // the only field that is read
-    bool empty = true, anyOther = false;
+    bool empty = true, anyMisread = false;
     int record = 1;
-    std::vector<FieldValue> values; // record by record
-    std::vector<bool> records;      // that the data file has
+    const MisreadLines *misread = nullptr;
+    std::span<const MisreadLines::Line> misreadLines; // that are still to come
+    qint64 place = 0, pageEnd = 0;                    // of the current line in the data file, and of the page
+    std::vector<FieldValue> values;                   // record by record
+    std::vector<bool> records;                        // that the data file has
     std::vector<std::pair<int, int>> converts;
     std::vector<PageCommand> commandLines;
 };

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "formats/readings.h"
 #include "render/faults.h"
 
 #include <QHash>
@@ -7,6 +8,7 @@
 
 #include <array>
 #include <functional>
+#include <optional>
 #include <vector>
 
 // What a fault on a page does, a row for each kind in their order. Everybody asks here.
@@ -14,7 +16,8 @@ struct FaultRow
 {
     FaultKind kind;
     int status;      // of the run; 1 keeps the data file, since its pages are needed again
-    bool isHeldBack; // a document of its own that is mailed or sent: nobody gets it until the data are right
+    bool isHeldBack; // a document of its own that is mailed or sent: nobody gets it until the data are right. -VS
+                     // refuses such values
 };
 inline constexpr std::array<FaultRow, 8> faultRows{{
     {FaultKind::Undrawable, 1, true},
@@ -38,12 +41,39 @@ inline const FaultRow &rowOf(FaultKind kind)
     return faultRows[size_t(kind)];
 }
 
+// What a page does with a value.
+enum class ValueUse : char { Shown, Calculated, Paid }; // Paid: by a slip
+
+// What is told of a value that isn't what the data say. Nothing where that may be meant so, or where the object that
+// shows it has told it. An empty value is nobody's other amount, but a slip without its date can be paid at any time.
+inline std::optional<FaultKind> faultOf(Reading reading, ValueUse use, bool isEmpty = false)
+{
+    const bool isPaid = use == ValueUse::Paid;
+    switch (reading) {
+    case Reading::AsWritten:
+    case Reading::NoDay:
+    case Reading::NoNumber:
+        break;
+    case Reading::CutCode:
+        return use == ValueUse::Shown ? std::nullopt : std::optional(FaultKind::CutDigits);
+    case Reading::Credit:
+        return isPaid ? FaultKind::OtherValue : FaultKind::OtherCode;
+    case Reading::Unanswered:
+    case Reading::OtherCode:
+        return FaultKind::OtherCode;
+    case Reading::OtherValue:
+        return isEmpty && !isPaid ? FaultKind::OtherCode : FaultKind::OtherValue;
+    }
+    return {};
+}
+
 // What is wrong with the pages of a document, as a log tells it: pages in a row that share a fault have one line, and
 // after a hundred lines about one field or object the rest of its pages have a single one.
 class PageFaults
 {
 public:
-    void add(int page, const QString &text, const QString &about = {}); // in the order of pages, which count from 0
+    // In the order of pages, which count from 0. A fault may have a name of its own.
+    void add(int page, const QString &text, const QString &about = {}, const QString &name = {});
     // "Páginas 2 a 9: ...", or "Página 2 (Ana): ..." where the page has a name.
     QStringList lines(const std::function<QString(int page)> &nameOf = {}) const;
 
@@ -52,6 +82,7 @@ private:
     {
         int first, last;
         QString text;
+        QString firstName, lastName;
     };
     std::vector<Fault> faults;
     struct Subject

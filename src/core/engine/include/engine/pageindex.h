@@ -1,6 +1,7 @@
 #pragma once
 
 #include "engine/layout.h"
+#include "formats/misreadlines.h"
 #include "host/host.h"
 #include "platform/sourcefile.h"
 #include "render/drawingcommands.h"
@@ -33,7 +34,8 @@ public:
     QString key(int page) const; // the values of the key field, each followed by "@"
     const DrawCommandState &commandsBefore(int page) const { return states[entries[size_t(page)].Commands]; }
 
-    std::shared_ptr<const SourceFile> data; // the data file itself
+    std::shared_ptr<const SourceFile> data;      // the data file itself
+    std::shared_ptr<const MisreadLines> misread; // of it, where a script has written it
     std::vector<TFileIndex> entries;
     QByteArray keys; // Windows-1252
     std::vector<DrawCommandState> states{1};
@@ -43,7 +45,7 @@ public:
 // with its line, or with its customer where a script has written the file; the answer is a silent error then. The host
 // sees the progress and may stop it. A file that is null couldn't be opened.
 Result<PageIndex> indexDataFile(std::shared_ptr<const SourceFile> file, const ProjectLayout &layout, Host &host,
-                                bool validate, bool isConverted = false);
+                                bool validate, std::shared_ptr<const MisreadLines> misread = nullptr);
 
 // The index file that a document archive carries beside its data file: one line for each page.
 Result<PageIndex> readIndexFile(const QString &path, std::shared_ptr<const SourceFile> data,

@@ -17,7 +17,6 @@ public:
     const PageLayout &layout() const { return data.layout(); }
 
     Has fieldValue(int slot, QStringView &value) const override;
-    QString readingFault(int slot) const;
     QStringView fieldLines(int slot) const override;
     double systemValue(SystemValue which) const override;
 

@@ -44,7 +44,8 @@ public:
 
     Evaluated EvaluateIif(const PageValues &page) const;
     QList<int> fieldSlots() const;
-    QStringList missingFields() const; // of all its expressions
+    QList<int> calculatedSlots() const; // also those that are compared by their size
+    QStringList missingFields() const;  // of all its expressions
     bool dependsOn(SystemValue value) const;
     bool givesNumber() const { return thenText.givesNumber() || elseText.givesNumber(); }
 

@@ -1,7 +1,5 @@
 #pragma once
 
-#include "formats/readings.h"
-
 #include <QByteArray>
 #include <QString>
 
@@ -30,11 +28,6 @@ bool isCommand(QByteArrayView line);
 // Puts a no-break blank in front of the values written from this place on that would be taken for commands. Answers
 // whether there were any.
 bool keepAsValues(QByteArray &lines, qsizetype from);
-
-// Where a conversion read a text as another value, that text stands behind the value written last: only the page knows
-// whose it is.
-void appendReading(QByteArray &lines, Reading reading, QByteArrayView text);
-Reading takeReading(QByteArrayView &line, QByteArrayView &text); // off a value's line
 
 void appendLine(QByteArray &lines, QByteArrayView text);
 void appendBeginPage(QByteArray &lines, QByteArrayView page);

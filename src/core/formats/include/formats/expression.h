@@ -36,7 +36,7 @@ public:
         Nothing,
         WrongNumber, // that its field can't show: the value is its text
         Value,
-        Unpayable // a credit, or a value that the data don't say: no slip may ask for it
+        Credit // an amount that no slip may ask for, else a value
     };
 
     // The raw value, cut and normalised for its type, when the record has one for this field.
@@ -70,8 +70,9 @@ public:
     // What is worked out from a date that isn't there prints nothing. A comparison takes it for day 0.
     enum EmptyDates { PrintNothing, AreDayZero };
     Evaluated ResolveText(const PageValues &page, EmptyDates dates = PrintNothing) const;
-    QList<int> fieldSlots() const;     // whose values it reads
-    QStringList missingFields() const; // that it names and the page doesn't have: they count as 0
+    QList<int> fieldSlots() const;      // whose values it reads
+    QList<int> calculatedSlots() const; // those that it works with as numbers
+    QStringList missingFields() const;  // that it names and the page doesn't have: they count as 0
     bool dependsOn(SystemValue value) const;
     bool givesNumber() const; // or a date, perhaps between words of its own, but nothing that a text field holds
 

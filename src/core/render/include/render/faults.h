@@ -22,6 +22,7 @@ struct PageFault
     FaultKind kind;
     QString text;    // one sentence for the user
     QString about{}; // the field or object that may have the same fault on many pages
+    QString name{};  // of the customer whose record it is, where a page has several
     bool operator==(const PageFault &) const = default;
 };
 inline size_t qHash(const PageFault &fault, size_t seed = 0)

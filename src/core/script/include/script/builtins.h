@@ -16,14 +16,15 @@ public:
     // Breaks a text into lines that fit a width in 1/96 inch; left as it is when nobody can measure text.
     TextWrapper WrapText;
 
-    // Keeps a text that was read as another value until a line is written with it.
-    virtual Origin noteMisread(QByteArrayView, Reading) { return {}; }
+    // Keeps a text that was read as another value until somebody has to be told.
+    virtual Origin noteMisread(QByteArrayView, double, Reading) { return {}; }
 };
 void AddBuiltIns(TFuncs &functions, BuiltInHost &host);
 
 inline ScriptValue readValue(BuiltInHost &host, QByteArrayView text, ScriptValue value, Reading reading)
 {
     if (reading != Reading::AsWritten)
-        value.origin = host.noteMisread(text, reading);
+        value.origin = host.noteMisread(text, value.toFloat(), reading);
     return value;
 }
+

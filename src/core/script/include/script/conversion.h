@@ -1,5 +1,6 @@
 #pragma once
 
+#include "formats/misreadlines.h"
 #include "host/host.h"
 #include "script/builtins.h"
 #include "script/scriptfile.h"
@@ -52,6 +53,7 @@ public:
     // Breaks a text into lines that fit a width in 1/96 inch, for MultLineWW.
     TextWrapper WrapText;
 
+    MisreadLines Misread;  // in its data file
     ConversionInput Input; // of the last run
     ClockLines LinesFromClock;
 

@@ -82,13 +82,15 @@ public:
         return index < count && values[index]->kind() == ScriptValue::Text ? values[index]->bytes() : converted(index);
     }
     QString text(int index) const { return (*this)[index].toText(); }
-    Origin seen() const { return origin; } // of all values so far
 
     // For a VAR parameter.
     TDataItem &Item(int index) const;                // the variable, or the array whose element was given
     void Assign(int index, ScriptValue value) const; // with the type rule of the script's own ":="
     // For a FUNC parameter: evaluates the call, as often as it is asked to.
     ScriptValue Evaluate(int index) const;
+
+    // Of all values that the function has seen so far, for what it answers or assigns. It may know better.
+    mutable Origin origin;
 
 private:
     friend class TFuncExpr;
@@ -100,7 +102,6 @@ private:
     ScriptValue *frame = nullptr;
     TFuncExpr *call = nullptr;
     int count = 0, pattern = 0;
-    mutable Origin origin; // of the values that the function has seen
 };
 
 enum FunctionTrait {
@@ -143,9 +144,6 @@ public:
 
     // How a script tells the user something (its "copyright"). An unattended run has nobody to tell.
     std::function<void(const QString &text)> ShowMessage;
-    // Whether a number that is made of a misread text is what the text says: scripts mend the value of "1234,50" by
-    // dividing it.
-    std::function<bool(const ScriptValue &value)> IsMended;
 
 private:
     friend class Compiler;

@@ -49,6 +49,8 @@ public:
     Result<> ConnectDatabase(const QString &User, const QString &Password, const QString &ConnString);
     void disconnect();
     bool isLost(); // after a failure: the database itself no longer answers
+    // After a failure: that a command wanted to attach a database which no script may reach, and what allows it.
+    QString refusedAttach();
 
     // What a script may name as its connection: the drivers, which take a database behind "@", and the connections of
     // the settings file. DOZORUVOROR scripts know only the latter.

@@ -1,11 +1,10 @@
 #pragma once
 
-#include "formats/readings.h"
+#include "script/origin.h"
 
 #include <QByteArray>
 #include <QString>
 
-#include <algorithm>
 #include <concepts>
 #include <vector>
 
@@ -28,38 +27,6 @@ enum Bits : TypeSet {
 QString TypeSetText(TypeSet types); // "VAR INTEGER", as messages name a type
 
 struct ScriptArray;
-
-// What is known of a value beside itself. Whatever is worked out from the value has it too.
-class Origin
-{
-public:
-    Origin() = default;
-    static Origin clock() { return Origin(Clock); }
-    // A text was read as something else. The host keeps it by its number.
-    static Origin text(Reading reading, quint32 number)
-    {
-        return Origin(quint32(reading) << Places | number % (1u << Places));
-    }
-
-    // The date or time of the run: the same script writes another value tomorrow.
-    bool isFromClock() const { return bits & Clock; }
-    Origin withoutClock() const { return Origin(bits & ~Clock); }
-    Origin withoutText() const { return Origin(bits & Clock); }
-    Reading reading() const { return Reading(bits >> Places & 3); }
-    quint32 textNumber() const { return bits % (1u << Places); }
-
-    Origin operator|(Origin other) const // of two texts the one that was misread worse
-    {
-        return Origin(((bits | other.bits) & Clock) | std::max(bits & ~Clock, other.bits & ~Clock));
-    }
-    void operator|=(Origin other) { *this = *this | other; }
-
-private:
-    static constexpr quint32 Clock = 1u << 31;
-    static constexpr int Places = 29;
-    explicit Origin(quint32 all) : bits(all) {}
-    quint32 bits = 0;
-};
 
 // A value of a script. Texts are Windows-1252 bytes, as they stand in the files on both ends of a conversion, so that
 // a line is never converted on its way. Numbers need no memory of their own; texts and arrays are shared until written.
@@ -109,6 +76,7 @@ public:
     ScriptArray &writableArray(); // a copy of its own when others share it
 
     Origin origin;
+    void inherit(Origin from); // of what a function made this value
 
 private:
     void copy(const ScriptValue &other)

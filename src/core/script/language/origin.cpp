@@ -1,0 +1,33 @@
+#include "script/origin.h"
+
+#include <utility>
+
+Origin Origin::as(Reading reading) const
+{
+    Origin other;
+    other.isFromClock = isFromClock;
+    other.mark = quint32(reading);
+    other.text = reading == Reading::AsWritten ? 0 : text;
+    return other;
+}
+
+void Origin::divide(int zeros)
+{
+    const int left = int(lostDecimals) - zeros;
+    if (zeros == 0 || lostDecimals == 0)
+        return;
+    if (left == 0)
+        *this = mended();
+    else
+        lostDecimals = quint32(std::max(left, 0));
+}
+
+void Origin::join(Origin other)
+{
+    const quint32 fromClock = isFromClock | other.isFromClock;
+    if (other.mark > mark)
+        std::swap(*this, other);
+    if (other.mark != 0 && other.lostDecimals != lostDecimals) // no division mends both
+        lostDecimals = 0;
+    isFromClock = fromClock;
+}
