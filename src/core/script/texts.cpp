@@ -299,9 +299,9 @@ QByteArray FlattenLineBreaks(QByteArrayView text)
 {
     for (const QByteArrayView lineBreak : {"\r\n", "\n\r", "\n", "\r"}) {
         if (text.contains(lineBreak))
-            return text.toByteArray().replace(lineBreak, " ").left(255);
+            return text.toByteArray().replace(lineBreak, " ");
     }
-    return text.first(qMin<qsizetype>(text.size(), 255)).toByteArray();
+    return text.toByteArray();
 }
 
 QByteArray PadRight(QByteArrayView text, int width)

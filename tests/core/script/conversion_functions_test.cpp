@@ -387,9 +387,22 @@ private slots:
         QCOMPARE(conversion.run("ReadLn(L); " + script + "; BeginPage(NOTA); WriteRecord(NOTA, REC1); EndPage(NOTA)"),
                  "<ok>|");
         QCOMPARE(conversion.linesFromClock.value("NOTA"), QSet<int>(lines.begin(), lines.end()));
-        QCOMPARE(conversion.run("WriteLn('@BEGIN_PAGE nota'); WriteLn('x'); WriteLn(FormatDate(SYS_DATE, 'DD'))"),
-                 "<ok>|");
-        QCOMPARE(conversion.linesFromClock.value("NOTA"), QSet<int>{1});
+        for (const char *begin : {"WriteLn('@BEGIN_PAGE nota')", "BeginPage(NOTA)"}) {
+            const QString written = "; WriteLn('x'); WriteLn('@@F,Arial'); WriteLn(FormatDate(SYS_DATE, 'DD'))";
+            QCOMPARE(conversion.run(begin + written), "<ok>|");
+            QCOMPARE(conversion.linesFromClock.value("NOTA"), QSet<int>{1});
+        }
+    }
+
+    void cutLines()
+    {
+        Conversion conversion;
+        conversion.input = QString(255, 'a') + "\n" + QString(254, 'b') + "\r\n" + QString(255, 'c') + "   \n" +
+                           QString(256, 'd') + "\n" + QString(300, 'e');
+        QCOMPARE(conversion.run("WHILE ReadLn(L) <> EOF DO WriteLn(L)"), "<ok>|");
+        QCOMPARE(conversion.losses.size(), 1);
+        QVERIFY2(conversion.losses[0].endsWith(": linha 4 da entrada e mais 1"), qPrintable(conversion.losses[0]));
+        QVERIFY(conversion.output().endsWith("\n" + QString(255, 'e') + "\n"));
     }
 
     void utilities_data()

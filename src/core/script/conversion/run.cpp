@@ -65,6 +65,7 @@ QString ConversionRun::run()
         outcome = result(error.inScript ? 3 : 4, qMax(0, error.Position), error.text);
     }
     finish();
+    tellLosses(QStringLiteral("WriteLn só grava 255 letras de cada linha, e perdeu o fim de um texto: "), cutLines);
     if (outcome.startsWith(u"<ok>"))
         tellMisreadValues();
     if (const auto closed = output.close(); !closed && outcome.startsWith(u"<ok>")) {
@@ -93,6 +94,23 @@ void ConversionRun::tellLoss(const QString &text, const QString &details)
 {
     Losses += text;
     AppendErrorLog(details.isEmpty() ? text : text + QLatin1String("\r\n") + details);
+}
+
+void ConversionRun::tellLosses(const QString &what, Places &places)
+{
+    if (places.count == 0)
+        return;
+    const auto more = [](qint64 count) { return QStringLiteral("e mais %1").arg(count); };
+    const QString text = what + places.named.first() + (places.count > 1 ? u' ' + more(places.count - 1) : QString());
+    if (places.count > places.named.size())
+        places.named += more(places.count - places.named.size());
+    tellLoss(text, places.named.join(u"\r\n"));
+}
+
+void ConversionRun::noteCutLine()
+{
+    if (++cutLines.count <= Places::MostNamed)
+        cutLines.named += QStringLiteral("linha %1 da entrada").arg(countLine->Value().toFloat(), 0, 'f', 0);
 }
 
 Origin ConversionRun::noteMisread(QByteArrayView text, double value, Reading reading)

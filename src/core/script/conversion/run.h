@@ -70,10 +70,17 @@ public:
     void tellMisread(Origin origin, const QByteArray &lines, qsizetype start, const QString &name); // written from there
     void tellMisread(Origin origin, QByteArrayView written, const QString &name);
 
+    void noteCutLine(); // WriteLn has no room for the end of a text
+
     // The run goes on, but its documents lack something. The details are for the conversion's own log.
     void tellLoss(const QString &text, const QString &details = {});
     QCryptographicHash rowDigest{QCryptographicHash::Sha1}; // of the rows that the script reads
     ClockLines clockLines;
+    struct
+    {
+        QByteArray page{};
+        int number = 0; // of the next value in its record
+    } byLine;           // what the script writes by WriteLn
     const QStringList &parameters() const { return ExtParams; }
 
 protected:
@@ -87,6 +94,15 @@ protected:
     Result<> resolvePages(QString &text); // PAGE.RECn.FIELD
 
     Result<> failAt(qsizetype position, const QString &message);
+
+    // Where something was lost again and again. Of very many only the first are named.
+    struct Places
+    {
+        static constexpr qint64 MostNamed = 1000;
+        QStringList named;
+        qint64 count = 0;
+    };
+    void tellLosses(const QString &what, Places &places);
 
     TFuncs functions;
     TScript script;
@@ -115,6 +131,7 @@ private:
         qint64 count = 0;
     };
     std::map<QString, MisreadValues> misreadValues; // that the log tells, by the name of their field or function
+    Places cutLines;
 
     std::vector<PostalRange> ranges;
     Progress progress;

@@ -144,14 +144,13 @@ std::unique_ptr<SqlRows> SqlRun::openQuery(TArgList &args)
 
 ScriptValue SqlRun::take(const QVariant &value, SqlType type, const QString &place)
 {
-    constexpr qint64 Limit = 1000;
     bool isLost = false;
     ScriptValue taken = sqlValue(value, type, &isLost);
     if (isLost && type != SqlType::String)
         taken.origin = noteMisread(toAnsi(value.toString()), taken.toFloat(),
                                    type == SqlType::Integer ? Reading::OtherCode : Reading::OtherValue);
-    else if (isLost && ++cutCount <= Limit)
-        cutTexts += QStringLiteral("%1, linha %2").arg(place).arg(readers[0].counter, 0, 'f', 0);
+    else if (isLost && ++lostLetters.count <= Places::MostNamed)
+        lostLetters.named += QStringLiteral("%1, linha %2").arg(place).arg(readers[0].counter, 0, 'f', 0);
     else if ((type == SqlType::Date || type == SqlType::DateTime) && taken.toFloat() < 1)
         taken.origin = Origin().as(Reading::NoDay);
     return taken;
@@ -160,14 +159,8 @@ ScriptValue SqlRun::take(const QVariant &value, SqlType type, const QString &pla
 void SqlRun::finish()
 {
     session.disconnect();
-    if (cutCount == 0)
-        return;
-    const QString text =
-        QStringLiteral("Letras do banco de dados que o Windows-1252 não tem foram trocadas por \"?\": ") +
-        cutTexts.first() + (cutCount > 1 ? QStringLiteral(" e mais %1").arg(cutCount - 1) : QString());
-    if (cutCount > cutTexts.size())
-        cutTexts += QStringLiteral("e mais %1").arg(cutCount - cutTexts.size());
-    tellLoss(text, cutTexts.join(u"\r\n"));
+    tellLosses(QStringLiteral("Letras do banco de dados que o Windows-1252 não tem foram trocadas por \"?\": "),
+               lostLetters);
 }
 
 namespace {

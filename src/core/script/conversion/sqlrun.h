@@ -60,7 +60,6 @@ private:
     QString user, password, connection;
     bool generated = false; // a DOZORUVOROR script
     bool failedQueryLogged = false;
-    QStringList cutTexts; // where letters were lost, up to a limit
-    qint64 cutCount = 0;
+    Places lostLetters;
     SqlSession session;
 };

@@ -20,8 +20,10 @@ static ScriptValue beginPage(ConversionRun &run, TArgList &args)
     run.CurrentPage = run.layout.page(args.bytes(0));
     if (!run.CurrentPage)
         run.fail(QStringLiteral("BeginPage: Page not defined"));
-    if (run.layout.formatted())
+    if (run.layout.formatted()) {
         run.write([&run](QByteArray &lines) { DataFile::appendBeginPage(lines, run.CurrentPage->name); });
+        run.byLine = {run.CurrentPage->name};
+    }
     return true;
 }
 
@@ -50,13 +52,12 @@ static Origin originOf(const DataLayout::Field &field)
 }
 
 // first: where the record begins in the lines, start: where the value does that was written last.
-static void noteFromClock(ConversionRun &run, const QByteArray &page, QByteArrayView lines, qsizetype first,
-                          qsizetype start)
+static void noteFromClock(ConversionRun &run, QByteArrayView lines, qsizetype first, qsizetype start)
 {
     const auto number = int(lines.sliced(first, start - first).count('\n')),
                count = int(lines.sliced(start).count('\n'));
     for (int line = number; line < number + count; ++line)
-        run.clockLines[page].insert(line);
+        run.clockLines[run.CurrentPage->name].insert(line);
 }
 
 static ScriptValue writeRecord(ConversionRun &run, TArgList &args)
@@ -79,7 +80,7 @@ static ScriptValue writeRecord(ConversionRun &run, TArgList &args)
             DataLayout::appendValue(lines, field);
             const Origin origin = originOf(field);
             if (origin.isFromClock)
-                noteFromClock(run, run.CurrentPage->name, lines, first, start);
+                noteFromClock(run, lines, first, start);
             // A blank would be read from a barcode as part of its value.
             if (run.layout.formatted() && DataFile::keepAsValues(lines, start) && field.isBarcode)
                 run.fail(QStringLiteral("WriteRecord: o código de barras %1 começa como um comando do arquivo de dados")
@@ -106,24 +107,37 @@ static ScriptValue clearFields(ConversionRun &run, TArgList &args)
     return true;
 }
 
+// Numbers the values of a record as their reader does.
+static void followLine(ConversionRun &run, const QByteArray &line, bool isFromClock)
+{
+    auto &[page, number] = run.byLine;
+    if (!DataFile::isCommand(line)) {
+        if (isFromClock && !page.isEmpty())
+            run.clockLines[page].insert(number);
+        ++number;
+    } else if (!line.startsWith("@@")) {
+        const QByteArray marker = upperBytes(line.trimmed());
+        if (marker.startsWith(DataFile::BeginPage))
+            page = marker.mid(qsizetype(qstrlen(DataFile::BeginPage))).trimmed();
+        number = 0;
+    }
+}
+
 static ScriptValue writeLn(ConversionRun &run, TArgList &args)
 {
-    const QByteArray line = FlattenLineBreaks(args.bytes(0));
+    constexpr qsizetype Longest = 255;
+    QByteArray line = FlattenLineBreaks(args.bytes(0));
+    if (line.size() > Longest && !QByteArrayView(line).sliced(Longest).trimmed().isEmpty())
+        run.noteCutLine();
+    line.truncate(Longest);
     run.write([&](QByteArray &lines) {
         const qsizetype start = lines.size();
         lines += line;
         if (!line.endsWith('\f'))
             lines.append("\r\n", 2);
         run.tellMisread(args[0].origin, lines, start, QStringLiteral("WriteLn"));
-        if (!args[0].origin.isFromClock)
-            return;
-        // The script writes its pages line by line.
-        const qsizetype page = lines.lastIndexOf(DataFile::BeginPage, start),
-                        record = qMax(page, lines.lastIndexOf(DataFile::BeginRecord, start));
-        if (page >= 0)
-            noteFromClock(run, upperBytes(lines.mid(page, lines.indexOf('\n', page) - page)).mid(11).trimmed(), lines,
-                          lines.indexOf('\n', record) + 1, start);
     });
+    followLine(run, line, args[0].origin.isFromClock);
     return true;
 }
 

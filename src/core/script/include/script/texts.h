@@ -43,7 +43,7 @@ void appendNumber(QByteArray &text, int number, int width); // the same, up to 1
 
 QByteArray subString(QByteArrayView text, int from, int count); // counted from 1; never fails
 QByteArray trimBytes(QByteArrayView text);                      // without blanks and control characters at its ends
-QByteArray FlattenLineBreaks(QByteArrayView text);              // one line of at most 255 characters
+QByteArray FlattenLineBreaks(QByteArrayView text);              // one line
 QByteArray PadRight(QByteArrayView text, int width);
 QByteArray digitsOf(QByteArrayView text);
 QList<QByteArray> linesOfValue(QByteArrayView text); // of a value with several lines; a NUL ends it
