@@ -405,6 +405,52 @@ private slots:
         QVERIFY(conversion.output().endsWith("\n" + QString(255, 'e') + "\n"));
     }
 
+    void otherSeparators_data()
+    {
+        QTest::addColumn<QString>("separator");
+        QTest::addColumn<QString>("input");
+        QTest::addColumn<QString>("script");
+        QTest::addColumn<QString>("told"); // part of it
+        const auto add = [](const char *name, const char *separator, const char *input, const char *script,
+                            const char *told = "") {
+            QTest::newRow(name) << QString(separator) << QString(input) << QString(script) << QString::fromUtf8(told);
+        };
+        add("another", ";", "Ana,5\nEva,6", "x := GetFloat(L, 2)", "script, \";\"");
+        add("no tabs", "#", "Ana;Rua 5", "WriteLn(GetString(L, 2))", "script, a tabulação");
+        add("a column behind the last", ";", "Ana;5", "x := GetFloat(L, 3)");
+        add("only in the heading", ";", "NOME;VALOR\nAna", "IF COUNT_LINE > 1.0 THEN x := GetFloat(L, 2)");
+        add("the first column alone", ";", "Ana,5", "WriteLn(GetString(L, 1))");
+        add("values taken apart", ";", "Ana;5,5", "WriteLn(GetString(L, 2)); FIELDS_SEP := '/'; x := GetFloat(L, 2)");
+        add("fixed width", "", "Ana,5", "x := GetFloat(L, 5, 1)");
+    }
+    void otherSeparators()
+    {
+        QFETCH(QString, separator);
+        QFETCH(QString, input);
+        QFETCH(QString, script);
+        QFETCH(QString, told);
+        Conversion conversion;
+        conversion.intPar = "FIELDS_SEP=" + separator;
+        conversion.input = input;
+        QCOMPARE(conversion.run("WHILE ReadLn(L) <> EOF DO BEGIN " + script + " END"), "<ok>|");
+        QCOMPARE(conversion.losses.size(), told.isEmpty() ? 0 : 1);
+        QVERIFY2(told.isEmpty() || conversion.losses[0].contains(told), qPrintable(conversion.losses.value(0)));
+    }
+
+    // Without the check a script would take all customers for one.
+    void lineEnds()
+    {
+        Conversion conversion;
+        const auto run = [&conversion](const QByteArray &input) {
+            return replaceFile(conversion.file("entrada.txt"), input)
+                       ? conversion.run("WHILE ReadLn(L) <> EOF DO WriteLn(L)")
+                       : QString();
+        };
+        QVERIFY(run("Ana;5\rEva;6\r").contains("terminam só com CR"));
+        for (const char *right : {"Ana;5\rAna;5\r\nEva;6\r", "Ana;5\r", "\r\r"})
+            QCOMPARE(run(right), "<ok>|");
+    }
+
     void utilities_data()
     {
         QTest::addColumn<QString>("expression");

@@ -72,7 +72,10 @@ static QByteArrayView valueText(TextRun &run, TArgList &args)
             return {};
         return QByteArrayView(line).sliced(start - 1, qMin<qsizetype>(length, line.size() - start + 1));
     }
-    const QByteArrayView field = fieldOf(line, separator == "#" ? '\t' : separator[0], start);
+    const char sign = separator == "#" ? '\t' : separator[0];
+    const QByteArrayView field = fieldOf(line, sign, start);
+    if (start > 1 && !line.isEmpty())
+        run.noteColumn(sign, !field.isNull());
     return length > 0 && length < field.size() ? field.first(length) : field;
 }
 

@@ -72,6 +72,27 @@ void TextRun::rewind()
     inputPosition = lineCounter = 0;
 }
 
+void TextRun::finish()
+{
+    if (missedSeparator != 0 && !hasColumns && !isInInput(missedSeparator))
+        tellLoss(
+            QStringLiteral("Nenhuma linha da entrada tem o separador de campos do script, %1: da segunda coluna em "
+                           "diante, todos os valores ficaram vazios")
+                .arg(missedSeparator == '\t' ? QStringLiteral("a tabulação")
+                                             : u'"' + fromAnsi(QByteArrayView(&missedSeparator, 1)) + u'"'));
+    input.close();
+}
+
+// Also in lines that the script passes over.
+bool TextRun::isInInput(char separator)
+{
+    QByteArray block;
+    for (bool isFile = input.seek(0); isFile && !(block = input.read(BlockSize)).isEmpty();)
+        if (block.contains(separator))
+            return true;
+    return false;
+}
+
 static bool isDropped(char c)
 {
     return (c == '\r') | (c == '\f') | (c == 0);
@@ -89,15 +110,21 @@ qint64 TextRun::ReadInputLine(QByteArray &line)
 {
     line = QByteArray();
     qint64 taken = 0;
+    bool hasFeed = false;
     while (next < end || refill()) {
         const auto *const feed = static_cast<const char *>(std::memchr(next, '\n', size_t(end - next)));
         const char *const stop = feed ? feed : end;
         taken += stop - next + (feed ? 1 : 0);
         line.append(next, stop - next);
         next = feed ? feed + 1 : end;
+        hasFeed = feed;
         if (feed)
             break;
     }
+    if (inputPosition == 0 && !hasFeed && line.trimmed().contains('\r'))
+        fail(QStringLiteral(
+            "As linhas da entrada terminam só com CR, e seriam lidas como uma única. Salve o arquivo com "
+            "linhas do Windows (CR LF)"));
     if (line.endsWith('\r'))
         line.chop(1);
     if (holdsDropped(line))

@@ -17,6 +17,16 @@ public:
 
     qint64 inputPosition = 0;
     qint64 lineCounter = 0;
+
+    // A script asks for a column behind the first.
+    void noteColumn(char separator, bool isThere)
+    {
+        if (isThere)
+            hasColumns = true;
+        else if (missedSeparator == 0)
+            missedSeparator = separator;
+    }
+
     // Reading settings are variables, which a script may change between two calls.
     TDataItem *fieldsSep = nullptr, *decimalPoint = nullptr, *decimals = nullptr;
     TDataItem *dateMask = nullptr, *timeMask = nullptr, *dateTimeMask = nullptr;
@@ -24,13 +34,16 @@ public:
 protected:
     Result<> prepare() override;
     void addFunctions(TFuncs &functions) override;
-    void finish() override { input.close(); }
+    void finish() override;
 
 private:
     void defineReaderSettings();
+    bool isInInput(char separator);
     bool refill();
 
     static constexpr qint64 BlockSize = 1 << 20;
+    char missedSeparator = 0;
+    bool hasColumns = false;
     QFile input;
     QByteArray buffer;
     const char *next = nullptr, *end = nullptr; // in the buffer
