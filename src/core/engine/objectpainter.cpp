@@ -169,6 +169,12 @@ bool ObjectPainter::pictureOf(const ObjectLayout &object, const FieldValue *valu
         return true;
     }
     const FieldLayout &field = data.layout().fields[size_t(object.slot)];
+    const QString name = value->text.trimmed();
+    if (value->imageItem == 0 && !name.isEmpty())
+        outcome.tell(
+            FaultKind::Picture,
+            QStringLiteral("\"%1\" no campo %2 não está na lista de imagens").arg(name, field.record.description),
+            field.record.description);
     if (!field.images)
         return false;
     for (const ImageItemRecord &item : field.images->items)

@@ -164,16 +164,13 @@ Result<> PageData::take(size_t slot, QByteArrayView raw, bool formatted)
     value.text = converted(line);
     if (field.type == FieldType::Image) {
         const QString name = upper(line.trimmed());
-        if (name.isEmpty())
-            return {};
-        if (field.images)
+        if (field.images && !name.isEmpty())
             for (const ImageItemRecord &item : field.images->items)
                 if (item.description == name) {
                     value.imageItem = item.code;
-                    return {};
+                    break;
                 }
-        return inconsistent(QStringLiteral(" - \"%1\" no campo %2 não está na lista de imagens")
-                                .arg(value.text.trimmed(), field.record.description));
+        return {};
     }
     const bool isWhole = field.wholeLine && (field.type == FieldType::BarCode || !formatted);
     const int size = field.record.size;

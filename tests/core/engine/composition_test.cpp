@@ -350,14 +350,18 @@ private slots:
             QVERIFY2(ofSlip[0].contains("N: \"" + code), qPrintable(ofSlip[0]));
     }
 
-    void blankPicture()
+    // A name that the list doesn't have costs the picture alone, and nothing where no object shows it.
+    void pictureOfNoList()
     {
-        TestDocument document("project T\nimages FIGURAS\npage P\nfield F Image 20\n"
-                              "    CODIMAGELIST = 1\nfield A String 5\nVarImage 0,0 40x40 F\nEdit 0,60 99x20 A\n",
-                              pageOf({"   ", "Ana"}));
+        TestDocument document("project T\nimages FIGURAS\npage P\nfield F Image 20\n    CODIMAGELIST = 1\n"
+                              "field G Image 20\nfield A String 5\nVarImage 0,0 40x40 F\nEdit 0,60 99x20 A\n",
+                              pageOf({"   ", "SELO", "Ana"}) + pageOf({"SELO", "", "Eva"}), false);
         RecordingCanvas canvas(Dpi);
         QCOMPARE(document.draw(canvas).faultTexts(), QStringList());
-        QCOMPARE(canvas.textsOnly(), QStringList("Ana"));
+        const PageOutcome outcome = document.draw(canvas, 1);
+        QCOMPARE(outcome.faultTexts(), QStringList("\"SELO\" no campo F não está na lista de imagens"));
+        QVERIFY(outcome.faults[0].kind == FaultKind::Picture);
+        QCOMPARE(canvas.textsOnly(), QStringList({"Ana", "Eva"}));
     }
 
     // A field that was renamed counts as 0 where it has its old name, and the run says so once for a sheet of labels.

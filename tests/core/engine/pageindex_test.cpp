@@ -319,13 +319,6 @@ void PageIndexTest::brokenPages()
     const auto surplus = parse(data, layout, "@BEGIN_PAGE N|a|@END_PAGE|@BEGIN_PAGE N|a|b|@END_PAGE|", 1);
     QVERIFY(!surplus);
     QCOMPARE(surplus.error().text, QStringLiteral("Arquivo de Dados Inconsistente - página: 2"));
-    FieldRecord picture = field("FOTO", "Image");
-    const ProjectLayout pictures(project('F', {page(1, "N", {picture})}));
-    QVERIFY(parse(data, pictures, "@BEGIN_PAGE N|  |@END_PAGE|"));
-    const auto unknown = parse(data, pictures, "@BEGIN_PAGE N|SELO|@END_PAGE|");
-    QVERIFY(!unknown);
-    QVERIFY2(unknown.error().text.endsWith("\"SELO\" no campo FOTO não está na lista de imagens"),
-             qPrintable(unknown.error().text));
     const auto large = parse(data, layout, "@BEGIN_PAGE N|" + QByteArray(65535, 'x') + "|@END_PAGE|");
     QVERIFY(!large);
     QCOMPARE(large.error().text, QStringLiteral("Estouro do tamanho de dados da página"));
