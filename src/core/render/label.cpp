@@ -8,7 +8,19 @@ namespace {
 // Letters that a text carries to say that it has an end of its own: no dots follow, and its last line is justified.
 constexpr QStringView OpenEnd = u"@1@";
 
-void drawLines(RenderState &state, const TobLabel &label, const TextFit &fit, const TextLines &lines,
+// What a text says between two line breaks, of which a line may be a part.
+QStringView paragraphOf(QStringView text, QStringView line)
+{
+    const auto isBreak = [](QChar c) { return c == u'\r' || c == u'\n'; };
+    qsizetype from = line.data() - text.data(), end = from + line.size();
+    while (from > 0 && !isBreak(text[from - 1]))
+        --from;
+    while (end < text.size() && !isBreak(text[end]))
+        ++end;
+    return text.sliced(from, end - from);
+}
+
+void drawLines(RenderState &state, const TobLabel &label, const TextFit &fit, QStringView text, const TextLines &lines,
                const TurnedFrame &frame, Canvas &canvas)
 {
     const int count = int(lines.size());
@@ -23,9 +35,10 @@ void drawLines(RenderState &state, const TobLabel &label, const TextFit &fit, co
             across = frame.depth - down(count - i);
         else if (label.VAlignment != 1)
             across += (frame.depth - down(count)) / 2;
-        if (across < frame.depth && across + fit.output->height() > 0)
-            DrawTextLine(state, label, fit, frame, lines[i], across, canvas);
-        else if (label.IsNumber && hasDigit(lines[i].text))
+        const bool isSeen = across < frame.depth && across + fit.output->height() > 0;
+        const bool isCut = isSeen ? DrawTextLine(state, label, fit, frame, lines[i], across, canvas)
+                                  : label.IsData && hasDigit(lines[i].text);
+        if (isCut && isNumber(label, paragraphOf(text, lines[i].text)))
             state.CutsDigit = true;
     }
 }
@@ -101,6 +114,7 @@ void DrawLabel(RenderState &state, const TobLabel &label, Canvas &canvas)
         canvas.fill(wholeBox(label), label.FillColor);
     canvas.setTextStyle(fit.style(label));
     if (label.Width > 0 && label.Height > 0)
-        drawLines(state, label, fit, lines, TurnedFrame(label).inset(fit.toOutput(measuredMargin(fit, label))), canvas);
+        drawLines(state, label, fit, text, lines, TurnedFrame(label).inset(fit.toOutput(measuredMargin(fit, label))),
+                  canvas);
     drawLabelBorder(state, label, canvas);
 }

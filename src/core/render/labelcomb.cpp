@@ -105,7 +105,7 @@ void DrawWrappedLabel(RenderState &state, const TobLabel &label, Canvas &canvas)
     if (!letters.isEmpty() && label.Width > 0 && label.Height > 0) {
         const TurnedFrame frame(label);
         const int across = textTop(label, frame.depth, fit.lineHeight);
-        if (label.IsNumber && cutsDigit(letters, fit, frame, across))
+        if (label.IsData && cutsDigit(state, letters, fit, frame, across) && isNumber(label, text))
             state.CutsDigit = true;
         canvas.setTextStyle(fit.style(font));
         drawPieces(state, text, letters, fit, frame, across, canvas);

@@ -1,7 +1,5 @@
 #include "labelline.h"
 
-#include "formats/readings.h"
-
 namespace {
 
 int alignedStart(int alignment, int room)
@@ -77,26 +75,16 @@ TextPieces layOut(const TextFit &fit, const TobLabel &label, const TextLine &lin
     return pieces;
 }
 
-// Invoices list the amounts of their items as texts.
-bool isNumber(const TobLabel &label, QStringView line)
-{
-    if (label.IsNumber || !label.IsData)
-        return label.IsNumber;
-    const auto amount = WrittenAmount::read(line);
-    return amount && !amount->hasRemark;
-}
-
 } // namespace
 
-void DrawTextLine(RenderState &state, const TobLabel &label, const TextFit &fit, const TurnedFrame &frame,
+bool DrawTextLine(RenderState &state, const TobLabel &label, const TextFit &fit, const TurnedFrame &frame,
                   const TextLine &line, int across, Canvas &canvas)
 {
     if (isBlank(line.text))
-        return;
+        return false;
     const TextPieces pieces = layOut(fit, label, line, frame.length);
-    if (cutsDigit(pieces, fit, frame, across) && isNumber(label, line.text))
-        state.CutsDigit = true;
     drawPieces(state, line.text, pieces, fit, frame, across, canvas);
+    return label.IsData && cutsDigit(state, pieces, fit, frame, across);
 }
 
 void drawPieces(RenderState &state, QStringView line, const TextPieces &pieces, const TextFit &fit,

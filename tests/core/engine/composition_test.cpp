@@ -251,6 +251,16 @@ private slots:
         row("turned", "Edit 0,0 20x60 VALOR\n    ROTATION = 90", "112345.67", true);
         row("a text that is an amount", "Edit 0,0 40x20 NOME", "112345.67", true);
         row("a name", "Edit 0,0 40x20 NOME", "Rua 112345", false);
+        row("a name that was broken", "Edit 0,0 40x20 NOME\n    WORDWRAP = S", "Rua 112,50", false);
+        row("a code that is cut at its end", "Edit 0,0 40x20 NOME", "00112345", false);
+        row("a code that is cut at its beginning", "Edit 0,0 40x20 NOME\n    ALIGNMENT = 2", "00112345", true);
+        row("a line of a memo", "Memo 0,0 50x40 ITENS\n    ALIGNMENT = 2", "112345.67", true);
+        row("a line below a memo", "Memo 0,0 99x6 ITENS\n    VALIGNMENT = 1", "12.50", true);
+        row("over the edge of the paper", "Edit 760,0 90x20 VALOR", "112345.67", true);
+        row("inside of it", "Edit 700,0 200x20 VALOR", "112345.67", false);
+        row("beyond the paper", "Edit 900,0 90x20 VALOR", "112345.67", false);
+        row("beside a text", "Expression 0,0 60x20 [MOEDA] & ' ' & Format_Float([VALOR],'9.999,99')", "112345.67",
+            true);
         row("worked out", "Expression 0,0 60x20 'R$ ' & Format_Float([VALOR] * 2,'9.999,99')", "112345.67", true);
         row("a text with a number", "Expression 0,0 60x20 [NOME] & ' ' & Format_Float([VALOR],'9.999,99')", "1.00",
             false);
@@ -270,9 +280,11 @@ private slots:
         QFETCH(bool, isTold);
         TestDocument document("field VALOR Float 12.2\n    EDITMASK = 9.999,99\nfield PRECO Float 12.2\n"
                               "    EDITMASK = 'R$ '9.999,99\nfield NOME String 30\nfield CODIGO BarCode 10\n"
-                              "    TYPECODBAR = Code128b\nfield EAN BarCode 12\n    TYPECODBAR = Ean13dv\n" +
+                              "    TYPECODBAR = Code128b\nfield EAN BarCode 12\n    TYPECODBAR = Ean13dv\n"
+                              "field ITENS Memo 20x1\nfield MOEDA String 3\nfield CARTAO BarCode 14\n"
+                              "    TYPECODBAR = Code39\n" +
                                   object + "\n",
-                              pageOf({value, value, value, value, value}), false);
+                              pageOf({value, value, value, value, value, value, "R$", value}), false);
         RecordingCanvas canvas(Dpi);
         const std::vector<PageFault> faults = document.draw(canvas).faults;
         QCOMPARE(faults.size(), isTold);

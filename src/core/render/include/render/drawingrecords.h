@@ -63,7 +63,7 @@ struct TobLabel : ObjectFont
     char Checked = 0;      // of a check box; 0 for every other object
     int LineSpacing = 0;   // distance between lines in 1/10 of a 96-dpi pixel; 0 = the font's own
     bool IsNumber = false; // which is another one without some of its digits
-    bool IsData = false;   // its lines may be such numbers
+    bool IsData = false;   // numbers and texts that change from page to page
     int CharSpacing = 0;   // -n adds n 96-dpi pixels after each character; 1 to 99 cells of that many pixels, from 100
                            // cells of that many hundredths of a pixel
 };
