@@ -1,5 +1,6 @@
 #include "engine/layout.h"
 
+#include "formats/barcodehints.h"
 #include "formats/barcodetypes.h"
 #include "formats/fieldvalues.h"
 #include "formats/readings.h"
@@ -213,7 +214,9 @@ QString FieldLayout::faultOf(const QString &line) const
     default:
         break;
     }
-    const QString wrong = ValidateFieldValue(type, record.barcodeType, value, items);
+    QString wrong = ValidateFieldValue(type, record.barcodeType, value, items);
+    if (wrong.isEmpty() && type == FieldType::BarCode)
+        wrong = unscannable(value, record.barcodeType);
     if (!wrong.isEmpty())
         return QStringLiteral("\"%1\" no campo %2 - %3").arg(text.left(LongestTold), record.description, wrong);
     const bool isNumber = type == FieldType::Numeric || type == FieldType::Float;

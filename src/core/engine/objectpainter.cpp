@@ -1,5 +1,6 @@
 #include "objectpainter.h"
 
+#include "formats/barcodehints.h"
 #include "formats/barcodetypes.h"
 #include "objecttext.h"
 #include "platform/text.h"
@@ -20,11 +21,14 @@ void ObjectPainter::DrawObject(const ObjectLayout &object, int record, QPoint ce
         outcome.fieldPlaces.push_back({record, object.slot, drawing.placeOf(object, cell), {}});
         drawing.options = &outcome.fieldPlaces.back().options;
     }
+    const size_t told = outcome.faults.size() + render.Problems.size();
     ObjectContent content;
     if (render.IsObjectHidden(object.record.visible) || // and nobody is told of it
         !(pass == PageView::Form ? blankOf(object, content) : contentOf(object, record, content)))
         return;
     const QRect box = drawing.draw(object, content, cell);
+    if (object.record.type == ObjectKind::BarCode && told == outcome.faults.size() + render.Problems.size())
+        tellUnscannable(object, *data.field(record, object.slot));
     if (std::exchange(render.CutsDigit, false))
         outcome.tell(FaultKind::CutDigits,
                      QStringLiteral("\"%1\" não cabe em \"%2\" e perde algarismos")
@@ -36,6 +40,16 @@ void ObjectPainter::DrawObject(const ObjectLayout &object, int record, QPoint ce
             QStringLiteral("O código de barras \"%1\" passa da borda do papel").arg(object.record.description));
     if (object.record.visible == 'T')
         mark(object, isBubbleText(object.record) ? drawing.placeOf(object, cell) : box);
+}
+
+// Of a code that was drawn as a whole.
+void ObjectPainter::tellUnscannable(const ObjectLayout &object, const FieldValue &value)
+{
+    const QString why = unscannable(value.value, object.record.barcodeType);
+    const QString &field = data.layout().fields[size_t(object.slot)].record.description;
+    if (!why.isEmpty())
+        outcome.tell(FaultKind::CutDigits,
+                     QStringLiteral("\"%1\" no campo %2 - %3").arg(value.value.trimmed(), field, why), field);
 }
 
 // Texts are marked: a preview steps through them.

@@ -26,5 +26,6 @@ private:
     bool blankOf(const ObjectLayout &object, ObjectContent &content); // on a form that somebody else fills in
     bool pictureOf(const ObjectLayout &object, const FieldValue *value, ObjectContent &content);
     QString barcodeValue(const ObjectLayout &object, const FieldValue &value) const;
+    void tellUnscannable(const ObjectLayout &object, const FieldValue &value);
     void mark(const ObjectLayout &object, const QRect &box);
 };

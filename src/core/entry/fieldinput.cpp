@@ -121,7 +121,7 @@ Error refused(const FieldLayout &field, const QString &text, const QString &usua
     case FieldType::BarCode:
         if (const QString why = unscannable(text, field.record.barcodeType); !why.isEmpty())
             return error(why);
-        [[fallthrough]];
+        return error(QStringLiteral("O código aceita: ") + barcodeHint(field.record.barcodeType));
     default:
         return {usual};
     }

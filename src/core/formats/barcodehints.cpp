@@ -10,10 +10,17 @@ QString barcodeHint(QStringView type)
 
 QString unscannable(const QString &typed, const QString &type)
 {
-    const QString value = typed.trimmed();
     const BarcodeType &known = barcodeType(type);
-    if (value.isEmpty() || !known)
+    QString value = typed.trimmed();
+    if (known.symbology == Symbology::Postal && known.check == BarcodeType::None)
+        value.remove(u'-'); // as people write postal codes, and the bars leave it out
+    if (value.isEmpty() || !known || known.symbology == Symbology::Bubbles) // what isn't a 1 stays blank
         return {};
+    // These bars end with the check digit that the value brings along.
+    const bool isEan13 = known.symbology == Symbology::Ean13;
+    if (known.check == BarcodeType::Added && value.size() == known.length + 1 &&
+        (isEan13 || known.symbology == Symbology::Ean8))
+        return unscannable(value, isEan13 ? QStringLiteral("Ean13") : QStringLiteral("Ean8"));
     if (known.length > 0 && value.size() > known.length)
         return QStringLiteral("São %1 algarismos em vez de %2").arg(value.size()).arg(known.length);
     if (!IsValidBarCodeValue(value, type)) {

@@ -270,6 +270,8 @@ private slots:
         row("cut code", "BarCode 0,0 300x50 CODIGO", "PEDIDO-2026-000123", true);
         row("check digit that the type works out", "BarCode 0,0 300x50 EAN", "7896012202586", false);
         row("check digit that is another one", "BarCode 0,0 300x50 EAN", "7896012202580", true);
+        row("code that a reader takes", "BarCode 0,0 300x50 CARTAO", "*ABC-123*", false);
+        row("code without its asterisks", "BarCode 0,0 300x50 CARTAO", "ABC-123", true);
         row("code over the edge of the paper", "BarCode 700,0 300x50 CODIGO", "PEDIDO-026", true);
     }
 

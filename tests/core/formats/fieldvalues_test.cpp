@@ -26,6 +26,12 @@ private slots:
         row("Ean13_B", "789601220258", "São 12 algarismos em vez de 13");
         row("Ean13dv", "590123412345", "");
         row("Ean13dv", "78960122025X", "O código aceita");
+        row("Ean13dv", "7896012202586", "");
+        row("Ean13dv_B", "7896012202587", "é 6, e não 7");
+        row("Ean8dv", "78900226", "");
+        row("Ean14dv", "17896012202583", "São 14 algarismos em vez de 13");
+        row("ECTSymbol", "13010-0507", "");
+        row("BolhaCode6cpi", "1 1", "");
         row("Ean8", "78900226", "");
         row("I25", "12A4", "O código aceita");
         row("QrCode", "á", "");

@@ -45,8 +45,9 @@ public:
 
     // How the last run or step has ended: 0 every page came out, 1 pages, documents or files are missing, 2 all pages
     // came out, but some have a fault: "<???>" or "erro" in the place of a value, code or slip line; digits cut off; a
-    // value that a script couldn't read, or letters that it lost; a chart's value that is no number; a damaged or
-    // missing picture; a field that the page lacks. -1: Execute didn't wait for the end, as LVModal and steps do.
+    // barcode that no reader takes; a value that a script couldn't read, or letters that it lost; a chart's value that
+    // is no number; a damaged or missing picture; a field that the page lacks. -1: Execute didn't wait for the end, as
+    // LVModal and steps do.
     // A step that fails leaves an older PDF as it is: go by the status and not by the file.
     int LVStatus = -1;
 
