@@ -101,7 +101,7 @@ Value<int> TFrmConfigForm::trayValue(int TBinSource::*tray)
 {
     return {[this, tray] { return trayPlace(driver.trays, trays.*tray); },
             [this, tray](int place) {
-                if (place >= 0)
+                if (place >= 0 && size_t(place) < driver.trays.size()) // Cancel may find another driver
                     trays.*tray = driver.trays[size_t(place)].code;
             }};
 }

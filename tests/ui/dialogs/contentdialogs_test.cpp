@@ -130,12 +130,14 @@ private slots:
         confirm(memo);
         QCOMPARE(lines, QStringList({"abc", "xy"}));
 
-        QStringList copies{"primeira", "segunda", "terceira"};
-        TFrmDigitaViaText via(copies, 2);
-        via.show();
-        find<QLineEdit>(via, "via2")->setText("outra");
-        find(via, "btncancela")->click();
-        QCOMPARE(copies.size(), 3);
+        for (const QStringList &before : {QStringList{"primeira", "segunda", "terceira"}, QStringList{"uma"}}) {
+            QStringList copies = before; // of a page that has two by now
+            TFrmDigitaViaText via(copies, 2);
+            via.show();
+            find<QLineEdit>(via, "via2")->setText("outra");
+            find(via, "btncancela")->click();
+            QCOMPARE(copies, before);
+        }
 
         GroupBoxChoice options{.title = "Sexo", .items = {"F", "M"}, .columns = 0};
         TFrmDigitaGroupBox group(options);

@@ -128,17 +128,19 @@ void RuntimeFormsTest::anotherDriverKeepsWhatItHas()
     project.binSource = EncodeBinSource({.Bin = 2, .AuxBin = 1});
     project.trayList = "0101=0001\r\n0102=0002\r\n";
     project.duplex = 2;
-    TFrmConfigForm form(project, {});
-    form.show();
-    QVERIFY(in<QWidget>(&form, "duplex")->isEnabled());
-    whenShown([](QWidget *list) {
-        auto *drivers = in<QListWidget>(list, "driver");
-        drivers->setCurrentItem(drivers->findItems("Matricial", Qt::MatchExactly).value(0));
-        in<QPushButton>(list, "BtnConfirma")->click();
-    });
-    in<QPushButton>(&form, "btndriver")->click();
-    QVERIFY(!in<QWidget>(&form, "duplex")->isEnabled());
-    in<QPushButton>(&form, "BtnConfirma")->click();
+    for (const char *end : {"BtnCancela", "BtnConfirma"}) {
+        TFrmConfigForm form(project, {});
+        form.show();
+        QVERIFY(in<QWidget>(&form, "duplex")->isEnabled());
+        whenShown([](QWidget *list) {
+            auto *drivers = in<QListWidget>(list, "driver");
+            drivers->setCurrentItem(drivers->findItems("Matricial", Qt::MatchExactly).value(0));
+            in<QPushButton>(list, "BtnConfirma")->click();
+        });
+        in<QPushButton>(&form, "btndriver")->click();
+        QVERIFY(!in<QWidget>(&form, "duplex")->isEnabled());
+        in<QPushButton>(&form, end)->click();
+    }
     QCOMPARE(project.printerDriver, "Matricial");
     const TBinSource trays = DecodeBinSource(project.binSource);
     QCOMPARE(trays.Bin, 2);

@@ -26,6 +26,8 @@ private slots:
     void initTestCase() { prepareWindows(*qApp); }
     void forms_data();
     void forms();
+    void cancelling_data() { forms_data(); }
+    void cancelling();
 };
 
 namespace {
@@ -148,6 +150,59 @@ void FormsTest::forms()
             QCoreApplication::processEvents();
         QCOMPARE(faultsOf(*form).join(u'\n'), QString());
         QCOMPARE(form->size(), size);
+    }
+}
+
+// What a form shows, by its controls.
+static QStringList valuesOf(const QWidget &form)
+{
+    QStringList values;
+    for (const QWidget *control : form.findChildren<QWidget *>())
+        if (const char *shown = qobject_cast<const QComboBox *>(control)         ? "currentText"
+                                : qobject_cast<const QAbstractButton *>(control) ? "checked"
+                                : qobject_cast<const QPlainTextEdit *>(control)  ? "plainText"
+                                : qobject_cast<const QLineEdit *>(control)       ? "text"
+                                                                                 : nullptr)
+            values += control->objectName() + u'=' + control->property(shown).toString();
+    return values;
+}
+
+static void changeEverything(const QWidget &form)
+{
+    for (QWidget *control : form.findChildren<QWidget *>()) {
+        if (!control->isEnabled() || isInnerPart(control))
+            continue;
+        if (auto *list = qobject_cast<QComboBox *>(control))
+            QTest::keyClick(list, list->currentIndex() > 0 ? Qt::Key_Up : Qt::Key_Down);
+        else if (qobject_cast<QAbstractSpinBox *>(control))
+            QTest::keyClick(control, Qt::Key_Up);
+        else if (qobject_cast<QLineEdit *>(control) || qobject_cast<QPlainTextEdit *>(control))
+            QTest::keyClick(control, '1');
+        else if (auto *mark = qobject_cast<QAbstractButton *>(control); mark && mark->isCheckable())
+            mark->click();
+    }
+}
+
+// Whoever opened a form has the same values as before when it was changed and cancelled.
+void FormsTest::cancelling()
+{
+    QFETCH(int, place);
+    const FormSample sample = allForms()[place];
+    installMessages(std::make_unique<ScriptedMessages>());
+    QStringList before;
+    for (const bool isFirst : {true, false}) {
+        const std::unique_ptr<QWidget> form(sample.make());
+        if (!dynamic_cast<Form *>(form.get()) || sample.name == u"Tfrmlocalizarpalavra") // which keeps the word
+            return;
+        form->show();
+        QVERIFY(QTest::qWaitForWindowActive(form.get()));
+        if (!isFirst) {
+            QCOMPARE(valuesOf(*form), before);
+            return;
+        }
+        before = valuesOf(*form);
+        changeEverything(*form);
+        QTest::keyClick(form.get(), Qt::Key_Escape);
     }
 }
 
