@@ -67,8 +67,7 @@ Result<> saveObjectFile(PageEditor &editor, const QString &name, QWidget *owner)
     if (editor.project.Saving)
         return Error::givenUp();
     const QString file = isObjectFile(name) ? name : name + QStringLiteral(".sob");
-    if (QFileInfo::exists(file) &&
-        !messages().confirm(owner, QStringLiteral("O arquivo %1 já existe.\r\nDeseja substituí-lo?").arg(file)))
+    if (QFileInfo::exists(file) && !messages().mayReplace(owner, file))
         return Error::givenUp();
     return replaceFile(file, toAnsi(handedOn(editor)));
 }

@@ -99,8 +99,7 @@ bool askPrintFile(Host &host, PrintSettings &settings)
     settings.printFile = settings.printer.isPdf ? withExtension(file, extension) : file;
     const QFileInfo target(settings.printFile);
     if (target.exists())
-        return messages().confirm(host.window(), QStringLiteral("O arquivo %1 já existe.\r\nDeseja substituí-lo?")
-                                                     .arg(QDir::toNativeSeparators(settings.printFile)));
+        return messages().mayReplace(host.window(), settings.printFile);
     if (target.dir().exists())
         return true;
     messages().fail(

@@ -127,8 +127,9 @@ private:
 
     bool isTooEarly(const QKeyEvent &key) const
     {
+        const int pause = QApplication::keyboardInputInterval();
         return takes == Takes::SeenKeys && key.key() != Qt::Key_Escape &&
-               !sinceKey.hasExpired(hasTyped ? 2 * TypingPause : TypingPause);
+               !sinceKey.hasExpired(hasTyped ? 2 * pause : pause);
     }
 
     bool isAnswer(const QKeyEvent &letter) const
@@ -247,12 +248,17 @@ QString WindowMessages::askFile(QWidget *owner, const FileQuestion &question)
     dialog.setFileMode(question.chooseFolder ? QFileDialog::Directory
                        : question.save       ? QFileDialog::AnyFile
                                              : QFileDialog::ExistingFile);
+    const auto mayBeTaken = [&](const QString &file) {
+        Question replaces = Question::replacing(file);
+        replaces.costsWork = true; // behind No another name is chosen
+        return !question.save || question.mayExist || !QFileInfo::exists(file) || ask(owner, replaces) == Answer::Yes;
+    };
     QString chosen;
     do {
         if (dialog.exec() != QDialog::Accepted)
             return {};
         chosen = dialog.selectedFiles().value(0);
-    } while (question.save && !question.mayExist && QFileInfo::exists(chosen) && !mayReplace(owner, chosen));
+    } while (!mayBeTaken(chosen));
     lastFolder = question.chooseFolder ? chosen : QFileInfo(chosen).absolutePath();
     lastFolders[question.title] = lastFolder;
     return chosen;

@@ -87,8 +87,7 @@ Result<> savePicture(QWidget *owner, const Picture &picture, QString &folder, co
         return Error::givenUp();
     if (QFileInfo(path).suffix().compare(QLatin1String("bmp"), Qt::CaseInsensitive) != 0)
         path += ".bmp";
-    if (QFileInfo::exists(path) &&
-        !messages().confirm(owner, QStringLiteral("O arquivo %1 já existe.\r\nDeseja substituí-lo?").arg(path)))
+    if (QFileInfo::exists(path) && !messages().mayReplace(owner, path))
         return Error::givenUp();
     const Hourglass busy;
     const auto bytes = bmpBytes(picture.image());

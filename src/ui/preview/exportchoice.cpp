@@ -4,7 +4,6 @@
 #include "preview/exportform.h"
 #include "store/projectsession.h"
 
-#include <QDir>
 #include <QFileInfo>
 
 namespace {
@@ -24,9 +23,7 @@ bool chooseExportFile(Host &host, QWidget *window)
     if (chosen.isEmpty())
         return false;
     const QString file = withExtension(chosen, extension); // the dialog has asked about the name that it knew
-    if (file != chosen && QFileInfo::exists(file) &&
-        host.ask({.text = QStringLiteral("O arquivo %1 já existe.\r\nDeseja substituí-lo?")
-                              .arg(QDir::toNativeSeparators(file))}) != Answer::Yes)
+    if (file != chosen && QFileInfo::exists(file) && host.ask(Question::replacing(file)) != Answer::Yes)
         return false;
     host.run.ExportLocation = file;
     return true;

@@ -82,7 +82,9 @@ Result<> TFrmConvFormato::mayWrite()
     const QString shown = QDir::toNativeSeparators(target);
     const QFileInfo file(target);
     if (file.exists()) {
-        if (!messages().confirm(this, QStringLiteral("Arquivo \"%1\" já existente, deseja sobrepo-lo?").arg(shown)))
+        const Question question{.text = QStringLiteral("Arquivo \"%1\" já existente, deseja sobrepo-lo?").arg(shown),
+                                .replacesFile = true};
+        if (messages().ask(this, question) != Answer::Yes)
             return Error::givenUp();
         return file.isFile() && file.isWritable()
                    ? Result<>()

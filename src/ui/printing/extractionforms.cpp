@@ -261,7 +261,8 @@ Result<> TFrmGeraKordex::writeKordexFiles()
 {
     const QString profile = plan.folder + QLatin1String("/profile.txt"),
                   sample = plan.folder + QLatin1String("/relat.txt"), batch = plan.folder + QLatin1String("/demo.bat");
-    if (QFileInfo::exists(profile) && !messages().confirm(this, "Arquivo profile.txt já existe, deseja substitui-lo?"))
+    const Question question{.text = "Arquivo profile.txt já existe, deseja substitui-lo?", .replacesFile = true};
+    if (QFileInfo::exists(profile) && messages().ask(this, question) != Answer::Yes)
         return Error::givenUp();
     Host &host = session.host;
     host.showProgress(
@@ -335,8 +336,7 @@ Result<> TFrmGeraImagePcl::chooseFile()
 
 Result<> TFrmGeraImagePcl::extract()
 {
-    if (QFileInfo::exists(file) &&
-        !messages().confirm(this, QStringLiteral("O arquivo %1 já existe.\r\nDeseja substituí-lo?").arg(shown(file))))
+    if (QFileInfo::exists(file) && !messages().mayReplace(this, file))
         return Error::givenUp();
     options.sheet = sheet();
     options.corner = corner();

@@ -216,7 +216,7 @@ Result<> TFrmEntry::refuse(const EntryFault &fault)
     } else {
         edit(fault.at);
     }
-    return Error{fault.text};
+    return Error::refusal({fault.text});
 }
 
 Result<> TFrmEntry::leavePage()
@@ -234,12 +234,12 @@ Result<> TFrmEntry::leaveField()
     if (!editor || !editor->isChanged())
         return {};
     const auto value = editor->value();
-    auto done = value ? store(*value) : Result<>(value.error());
-    if (!done) {
-        editor->setFocus();
-        editor->selectAll();
-    }
-    return done;
+    const auto done = value ? store(*value) : Result<>(value.error());
+    if (done)
+        return {};
+    editor->setFocus();
+    editor->selectAll();
+    return Error::refusal(done.error());
 }
 
 // Marking a check box clears those that go with it.
@@ -273,7 +273,7 @@ void TFrmEntry::takeWhatFits()
         return;
     const auto value = editor->value();
     if (const auto taken = value ? store(*value, true) : Result<>(value.error()); !taken)
-        host.report(MessageKind::Warning,
+        host.report(MessageKind::Refusal,
                     QStringLiteral("%1\n\nO conteúdo digitado neste campo não foi gravado.").arg(taken.error().text));
 }
 
@@ -412,7 +412,8 @@ void TFrmEntry::edit(const FieldPosition &field)
         editor = new FieldEditor(of, where, place ? static_cast<QWidget *>(page) : panel->editorParent());
         connect(editor, &FieldEditor::typing, this, &TFrmEntry::typed);
         connect(editor, &FieldEditor::marked, this, [this] { Form::attempt(this, [this] { return leaveField(); }); });
-        connect(editor, &FieldEditor::refused, this, [this](const QString &why) { messages().warn(this, why); });
+        connect(editor, &FieldEditor::refused, this,
+                [this](const QString &why) { messages().tell(this, MessageKind::Refusal, why, {}); });
         connect(editor, &FieldEditor::stepped, this,
                 [this](int by) { Form::attempt(this, [this, by] { return step(by); }); });
         editor->setValue(document->value(at));

@@ -135,7 +135,7 @@ void prepareWindows(QApplication &application)
 {
     QApplication::setApplicationVersion(QStringLiteral(LUMIVARTA_VERSION));
     QApplication::setStyle(new WindowStyle);
-    QApplication::setKeyboardInputInterval(2000); // who looks for each key still types one word into a list
+    QApplication::setKeyboardInputInterval(1000); // a later key is no part of what was being typed
     const QPalette given = QApplication::palette();
     QPalette hints; // in empty boxes
     hints.setColor(QPalette::PlaceholderText,

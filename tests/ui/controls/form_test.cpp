@@ -402,19 +402,20 @@ void FormTest::windows()
 void FormTest::refusalsAreSeen()
 {
     WindowMessages windows;
+    const int pause = QApplication::keyboardInputInterval() + 20;
     bool isRead = false;
     const auto whenShown = [](const auto &press) {
         QTimer::singleShot(0, [press] { press(QApplication::activeModalWidget()->findChild<QPushButton *>()); });
     };
-    whenShown([&isRead](QWidget *button) {
+    whenShown([&isRead, pause](QWidget *button) {
         for (const char *value : {"", "1003", " ", "o"}) {
             QTest::keyClicks(button, value);
             QTest::keyClick(button, Qt::Key_Return);
         }
         QTest::keyClick(button, Qt::Key_O, Qt::AltModifier);
-        QTest::qWait(TypingPause + 100);
+        QTest::qWait(pause);
         QTest::keyClick(button, Qt::Key_Return);
-        QTest::qWait(2 * TypingPause + 100);
+        QTest::qWait(2 * pause);
         isRead = button->isVisible();
         QTest::keyClick(button, Qt::Key_Return);
     });
@@ -424,10 +425,10 @@ void FormTest::refusalsAreSeen()
     whenShown([](QWidget *button) { QTest::keyClick(button, Qt::Key_Escape); });
     windows.tell(nullptr, MessageKind::Refusal, "Valor inválido", {});
 
-    whenShown([](QWidget *button) {
+    whenShown([pause](QWidget *button) {
         QTest::keyClick(button, Qt::Key_S, Qt::AltModifier);
         QTest::keyClicks(button, "s");
-        QTest::qWait(2 * TypingPause + 100);
+        QTest::qWait(2 * pause);
         QTest::keyClick(button, Qt::Key_Tab);
         QTest::keyClick(QApplication::focusWidget(), Qt::Key_Return);
     });

@@ -1,3 +1,4 @@
+#include "controls/windowmessages.h"
 #include "entrysample.h"
 #include "platform/files.h"
 #include "platform/text.h"
@@ -8,8 +9,10 @@
 #include <QComboBox>
 #include <QLabel>
 #include <QLineEdit>
+#include <QPushButton>
 #include <QTemporaryDir>
 #include <QTest>
+#include <QTimer>
 #include <QToolButton>
 #include <QWheelEvent>
 
@@ -38,6 +41,7 @@ private slots:
 
     void typing_data();
     void typing();
+    void typingOnBehindARefusal();
     void clicking();
     void labelWithoutData();
     void buttonsStayUnderTheMouse();
@@ -148,6 +152,27 @@ void EntryWindowTest::typing()
         QCOMPARE(window->position().page, 0); // where it can be put right
     }
     QVERIFY(sample->modified);
+}
+
+// An empty field, a value and the one behind it, while the message is in front.
+void EntryWindowTest::typingOnBehindARefusal()
+{
+    open(Form);
+    installMessages(std::make_unique<WindowMessages>());
+    press(">999");
+    bool isRead = false;
+    QTimer::singleShot(0, [&isRead] {
+        auto *close = QApplication::activeModalWidget()->findChild<QPushButton *>();
+        for (const char *value : {"", "5", ""}) {
+            QTest::keyClicks(close, value);
+            QTest::keyClick(close, Qt::Key_Return);
+        }
+        isRead = close->isVisible();
+        QTest::keyClick(close, Qt::Key_Escape);
+    });
+    QTest::keyClick(QApplication::focusWidget(), Qt::Key_Return);
+    QCOMPARE(window->findChild<QLineEdit *>("VALOR")->selectedText(), "999");
+    QVERIFY(isRead);
 }
 
 void EntryWindowTest::clicking()

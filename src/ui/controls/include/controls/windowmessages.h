@@ -4,9 +4,6 @@
 
 #include <QHash>
 
-// A key that comes later than this (ms) isn't part of what was being typed.
-constexpr int TypingPause = 1000;
-
 // Messages, questions and file choices as windows.
 class WindowMessages : public Messages
 {
