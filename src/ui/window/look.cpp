@@ -3,6 +3,7 @@
 #include "controls/form.h"
 #include "controls/styles.h"
 #include "controls/windowmessages.h"
+#include "listsearch.h"
 #include "toolkittexts.h"
 #include "window/help.h"
 
@@ -158,6 +159,7 @@ void prepareWindows(QApplication &application)
     QApplication::setWindowIcon(programIcon());
 
     application.installEventFilter(new StrayLetters(&application));
+    application.installEventFilter(new ListSearch(&application));
     installMessages(std::make_unique<WindowMessages>());
     Form::showHelp = &showHelp;
 }

@@ -1,9 +1,12 @@
 #include "window/look.h"
 
+#include <QAbstractItemView>
 #include <QApplication>
 #include <QComboBox>
+#include <QCompleter>
 #include <QDialog>
 #include <QLineEdit>
+#include <QListWidget>
 #include <QMenu>
 #include <QPlainTextEdit>
 #include <QPushButton>
@@ -15,12 +18,19 @@ class LookTest : public QObject
 {
     Q_OBJECT
 private slots:
+    void initTestCase()
+    {
+        prepareWindows(*qApp);
+        QApplication::setKeyboardInputInterval(300);
+    }
     void lettersWithAltAreNoText();
+    void listsTakeWords_data();
+    void listsTakeWords();
+    void suggestionsLeaveLetters();
 };
 
 void LookTest::lettersWithAltAreNoText()
 {
-    prepareWindows(*qApp);
     QDialog dialog;
     auto *rows = new QVBoxLayout(&dialog);
     auto *list = new QComboBox;
@@ -53,6 +63,85 @@ void LookTest::lettersWithAltAreNoText()
     menu.popup({});
     QTest::keyClick(&menu, 'a', Qt::AltModifier);
     QVERIFY(chosen);
+}
+
+void LookTest::listsTakeWords_data()
+{
+    QTest::addColumn<QString>("typed"); // ~ is a pause, < the backspace key
+    QTest::addColumn<QString>("chosen");
+    const struct
+    {
+        const char *name, *typed, *chosen;
+    } cases[] = {{"accents", "são paulo", "São Paulo"},
+                 {"without accents", "SAO P", "São Paulo"},
+                 {"longest of three that begin alike", "rio grande do sul", "Rio Grande do Sul"},
+                 {"whole value before a longer one", "mato grosso", "Mato Grosso"},
+                 {"slowly", "ma~to~ grosso~ d", "Mato Grosso do Sul"},
+                 {"another word behind a pause", "s~pa", "Pará"},
+                 {"another that begins like the end of the first", "s~am", "Amapá"},
+                 {"slip at the end of a long word", "são paiulo", "São Paulo"},
+                 {"slips taken back", "sxy<<ã", "São Paulo"},
+                 {"a letter goes to the next value", "m", "Mato Grosso do Sul"},
+                 {"same letter again", "rr", "Rio Grande do Sul"},
+                 {"same letter again after a look", "r~r", "Rio Grande do Sul"},
+                 {"another letter after a long look", "s~~~a", "Amapá"}};
+    for (const auto &[name, typed, chosen] : cases)
+        QTest::newRow(name) << QString::fromUtf8(typed) << QString::fromUtf8(chosen);
+}
+
+void LookTest::listsTakeWords()
+{
+    QFETCH(QString, typed);
+    QFETCH(QString, chosen);
+    const QStringList states{"",         "Amapá",          "Mato Grosso",       "Mato Grosso do Sul",
+                             "Pará",     "Rio de Janeiro", "Rio Grande do Sul", "Santa Catarina",
+                             "São Paulo"};
+    QDialog window;
+    auto *rows = new QVBoxLayout(&window);
+    auto *box = new QComboBox;
+    auto *table = new QListWidget;
+    rows->addWidget(box);
+    rows->addWidget(table);
+    box->addItems(states);
+    table->addItems(states);
+    window.show();
+    QVERIFY(QTest::qWaitForWindowActive(&window));
+    for (QWidget *list : QList<QWidget *>{box, table}) {
+        box->setCurrentIndex(2);
+        table->setCurrentRow(2);
+        list->setFocus();
+        for (const QChar c : typed) {
+            if (c == u'~') {
+                QTest::qWait(QApplication::keyboardInputInterval() + 20);
+            } else if (c == u'<') {
+                QTest::keyClick(list, Qt::Key_Backspace);
+            } else if (c.unicode() > 127) { // from a dead key
+                QInputMethodEvent composed;
+                composed.setCommitString(c);
+                QApplication::sendEvent(list, &composed);
+            } else {
+                QTest::keyClicks(list, c);
+            }
+        }
+        QCOMPARE(list == box ? box->currentText() : table->currentItem()->text(), chosen);
+        QVERIFY(!box->view()->isVisible());
+    }
+    box->setFocus(); // where no word is being typed a blank opens the list
+    QTest::keyClick(box, Qt::Key_Space);
+    QVERIFY(box->view()->isVisible());
+}
+
+// The list of suggestions gets the keys of the box that it hangs from.
+void LookTest::suggestionsLeaveLetters()
+{
+    QLineEdit box;
+    box.setCompleter(new QCompleter({"casa", "corte"}, &box));
+    box.show();
+    QVERIFY(QTest::qWaitForWindowActive(&box));
+    QTest::keyClick(&box, 'c');
+    QTRY_VERIFY(QApplication::activePopupWidget());
+    QTest::keyClick(QApplication::activePopupWidget(), 'o');
+    QCOMPARE(box.text(), "co");
 }
 
 QTEST_MAIN(LookTest)
