@@ -1,5 +1,6 @@
 #include "config/projectsetup.h"
 
+#include "controls/autosave.h"
 #include "controls/listitems.h"
 #include "engine/documentrun.h"
 #include "platform/messages.h"
@@ -14,7 +15,6 @@
 #include <QLabel>
 #include <QRegularExpressionValidator>
 #include <QTabWidget>
-#include <QTimer>
 
 #include <algorithm>
 
@@ -50,11 +50,8 @@ TFrmOpenProjectnew::TFrmOpenProjectnew(ProjectRecord &project, QWidget *owner, c
     tabs = findChild<QTabWidget *>();
     buttons();
     description->setFocus();
-    if (editing.saveEveryMinutes > 0) {
-        auto *Timer1 = new QTimer(this);
-        connect(Timer1, &QTimer::timeout, this, [this] { attempt([this] { return ApplyAndSaveProject(true); }); });
-        Timer1->start(editing.saveEveryMinutes * 60'000);
-    }
+    saveEvery(editing.saveEveryMinutes, editing.saveAsks, this,
+              [this] { attempt([this] { return ApplyAndSaveProject(true); }); });
 }
 
 // What was chosen before stays as far as the driver has it.

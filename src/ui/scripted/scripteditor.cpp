@@ -1,5 +1,6 @@
 #include "scripted/scripteditor.h"
 
+#include "controls/autosave.h"
 #include "dialoghost.h"
 #include "layoutlines.h"
 #include "platform/files.h"
@@ -19,7 +20,6 @@
 #include <QScopedValueRollback>
 #include <QSplitter>
 #include <QTemporaryDir>
-#include <QTimer>
 #include <QVBoxLayout>
 
 static const QString hint = "F1 - Help Context, Duplo-Click para incluir no Script";
@@ -65,11 +65,9 @@ void ScriptEditor::build()
             [this](const QString &name) { Memo1->InsertScriptText(name); });
     Memo1->setFocus();
 
-    if (editing.saveEveryMinutes > 0 && !editing.fromLibrary) {
-        auto *timer = new QTimer(this);
-        connect(timer, &QTimer::timeout, this, [this] { attempt([this] { return AutoSaveProject(); }); });
-        timer->start(editing.saveEveryMinutes * 60'000);
-    }
+    if (!editing.fromLibrary)
+        saveEvery(editing.saveEveryMinutes, editing.saveAsks, this,
+                  [this] { attempt([this] { return AutoSaveProject(); }); });
 }
 
 void ScriptEditor::operators()

@@ -1,0 +1,19 @@
+#include "controls/autosave.h"
+
+#include <QApplication>
+#include <QTimer>
+
+void saveEvery(int minutes, bool asks, QObject *owner, const std::function<void()> &save)
+{
+    if (minutes <= 0)
+        return;
+    constexpr int Soon = 500; // ms
+    auto *timer = new QTimer(owner);
+    QObject::connect(timer, &QTimer::timeout, owner, [=] {
+        const bool mayAsk = !asks || QApplication::activeWindow();
+        timer->setInterval(mayAsk ? minutes * 60'000 : Soon);
+        if (mayAsk)
+            save();
+    });
+    timer->start(minutes * 60'000);
+}
