@@ -135,6 +135,13 @@ int PageLayout::slotOf(QStringView fieldName) const
     return -1;
 }
 
+bool PageLayout::isPaid(int slot) const
+{
+    return std::ranges::any_of(objects, [slot](const ObjectLayout &object) {
+        return object.isSlip() && object.record.visible != 'N' && object.usedSlots.contains(slot);
+    });
+}
+
 // Blanks in front of a number take no digit's place where it fits without them.
 static QStringView keptOf(QStringView line, int size)
 {
@@ -159,6 +166,10 @@ QString FieldLayout::numberFault(const QString &line) const
 
 QString FieldLayout::momentOf(const QString &line) const
 {
+    if (type == FieldType::Time) {
+        const QString time = line.trimmed();
+        return isTime(time) ? time : line;
+    }
     if (type != FieldType::Date && type != FieldType::DateTime)
         return line;
     QString text = withDayFirst(line.trimmed());
@@ -236,19 +247,21 @@ Reading FieldLayout::readingOf(const QString &line, const QString &value) const
     if (isCode ? !isLong && std::ranges::all_of(text, isDigit) : !isLong || type != FieldType::String)
         return Reading::AsWritten;
 
-    // Codes are cut on purpose, but not for the zeros or the dash in a number that has its place.
-    QStringView kept = isLong ? QStringView(line).first(record.size).trimmed() : text;
+    const QStringView kept = isLong ? QStringView(line).first(record.size).trimmed() : text;
     const QStringView lost = isLong ? QStringView(line).sliced(record.size).trimmed() : QStringView();
-    if (!kept.isEmpty() && !lost.isEmpty() && isDigit(lost[0]) &&
-        std::ranges::any_of(text, [](QChar c) { return c != u'0'; })) {
-        QString digits = text.toString().remove(u'-');
-        const auto first = std::ranges::find_if_not(digits, [](QChar c) { return c == u'0'; });
-        const bool fits = std::ranges::all_of(digits, isDigit) && digits.end() - first <= record.size;
-        return isCode && fits ? Reading::OtherCode : Reading::CutCode;
-    }
-    while (kept.size() > 1 && kept.startsWith(u'0')) // hosts put the sign behind them, too: "0000-123"
-        kept = kept.sliced(1);
-    return isCode ? readingOfCode(toAnsi(kept), value.toDouble()) : Reading::AsWritten;
+    QStringView number = kept;
+    while (number.size() > 1 && number.startsWith(u'0')) // hosts put the sign behind them, too: "0000-123"
+        number = number.sliced(1);
+    const Reading reading = isCode ? readingOfCode(toAnsi(number), value.toDouble()) : Reading::AsWritten;
+    const bool isCut = !kept.isEmpty() && !lost.isEmpty() && isDigit(lost[0]) &&
+                       std::ranges::any_of(text, [](QChar c) { return c != u'0'; });
+    if (!isCut)
+        return reading;
+    // Codes are cut on purpose, but not for the zeros or the dash in a number that has its place.
+    QString digits = text.toString().remove(u'-');
+    const auto first = std::ranges::find_if_not(digits, [](QChar c) { return c == u'0'; });
+    const bool fits = std::ranges::all_of(digits, isDigit) && digits.end() - first <= record.size;
+    return isCode && fits ? Reading::OtherCode : std::max(reading, Reading::CutCode);
 }
 
 QString FieldLayout::misreading(const QString &said, const QString &shown) const

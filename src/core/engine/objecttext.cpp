@@ -57,9 +57,13 @@ QStringView missedForm(FieldType type, QStringView text)
     const auto isDigit = [](QChar c) { return c >= u'0' && c <= u'9'; };
     if (std::ranges::none_of(text, isDigit) || std::ranges::count(text, text[0]) == text.size())
         return {};
-    const bool isWhole =
-        text.size() % 2 == 0 && std::ranges::all_of(text, [&](QChar c) { return c == u' ' || isDigit(c); });
     const bool hasDate = type != FieldType::Time;
+    constexpr qsizetype YearAt = 4;
+    bool isWhole = text.size() % 2 == 0 && std::ranges::all_of(text, [&](QChar c) { return c == u' ' || isDigit(c); });
+    for (qsizetype i = 0; isWhole && i < text.size(); i += 2) // a blank stands for a zero, and parts nothing
+        isWhole = text[i + 1] != u' ' || text[i] == u' ';
+    if (isWhole && hasDate && text.size() > YearAt)
+        isWhole = text[YearAt] != u' ' || text[YearAt + 1] == u' ';
     const bool isDate = !hasDate || (intOr(text.first(2), 0) <= 31 && intOr(text.sliced(2).left(2), 0) <= 12);
     return isWhole && isDate ? QStringView() : form;
 }

@@ -184,7 +184,7 @@ Result<> PageData::take(size_t slot, QByteArrayView raw, bool formatted)
             return {};
     } else if (isWhole && field.type == FieldType::BarCode && !sameText(field.record.barcodeType, u"Pdf417"))
         value.value = value.lines.left(LongestValue);
-    else if (field.type == FieldType::Date || field.type == FieldType::DateTime)
+    else if (field.type == FieldType::Date || field.type == FieldType::Time || field.type == FieldType::DateTime)
         value.value = CutTextUnlessTagged(field.momentOf(value.text), size);
     else {
         value.reading = std::max(value.reading, field.readingOf(line, line));

@@ -241,7 +241,13 @@ Result<> Indexer::checkField(QByteArrayView line)
         return wrongValue(other);
     if (line.isEmpty())
         return {};
-    const QString text = fromAnsi(line), wrong = expected.faultOf(text);
+    const QString text = fromAnsi(line);
+    QString wrong = expected.faultOf(text);
+    if (const auto amount =
+            expected.type == FieldType::Float && wrong.isEmpty() ? WrittenAmount::read(text) : std::nullopt;
+        amount && amount->value() < 0 && of.isPaid(int(&expected - of.fields.data())))
+        wrong = QStringLiteral("\"%1\" no campo %2 é um crédito, e o boleto não pode cobrá-lo")
+                    .arg(text.trimmed(), expected.record.description);
     return wrong.isEmpty() ? Result<>() : wrongValue(wrong);
 }
 
@@ -250,10 +256,7 @@ QString Indexer::misreading(const FieldLayout &of, QByteArrayView line) const
     const auto found = misread->between(reader.lineStart(), reader.lineStart() + 1);
     if (found.empty())
         return {};
-    const int slot = int(&of - current().fields.data());
-    const bool isPaid = std::ranges::any_of(current().objects, [slot](const ObjectLayout &object) {
-        return object.isSlip() && object.usedSlots.contains(slot);
-    });
+    const bool isPaid = current().isPaid(int(&of - current().fields.data()));
     const auto fault = faultOf(found[0].reading, isPaid ? ValueUse::Paid : ValueUse::Shown, line.trimmed().isEmpty());
     return fault && rowOf(*fault).isHeldBack ? of.misreading(misread->textOf(found[0]), fromAnsi(line)) : QString();
 }

@@ -3,6 +3,7 @@
 #include "formats/barcodehints.h"
 #include "formats/chartrows.h"
 #include "formats/fieldvalues.h"
+#include "formats/readings.h"
 #include "platform/numberformat.h"
 #include "platform/text.h"
 #include "platform/typednumber.h"
@@ -24,30 +25,28 @@ qsizetype digitsOf(QStringView text)
     return std::ranges::count_if(text, isDigit);
 }
 
-// Digits of a date or time: parts of one digit are completed, a year has all four of its own.
-QString joinedParts(const QString &typed, QChar separator, int parts)
+// Without signs between them, an odd number of digits can be read in two ways.
+bool isOddRow(QStringView typed)
 {
-    if (!typed.contains(separator))
-        return typed;
-    QStringList texts = typed.split(separator);
-    while (texts.size() < parts)
-        texts += QStringLiteral("00");
-    for (QString &text : texts)
-        text = text.trimmed().rightJustified(2, u'0');
-    return texts.join(QString());
+    return typed.size() % 2 != 0 && digitsOf(typed) == typed.size();
 }
 
+// The digits of a date or time as data files have them. A text that isn't plainly one stays, and is refused.
 QString dateDigits(const QString &typed)
 {
-    const QString digits = joinedParts(typed, u'/', 3), date = withDayFirst(digits);
-    const qsizetype first = typed.indexOf(u'/');
-    return first > 0 && first < 4 && date != digits ? typed : date; // in 20/10/0205 a key slipped
+    const auto date = WrittenMoment::read(typed, u"DD/MM/AAAA");
+    if (!date || !date->hasCentury || date->hasRemark || isOddRow(typed))
+        return typed;
+    const QString digits = QString::asprintf("%02d%02d%04d", date->day, date->month, date->year);
+    return withDayFirst(digits) == digits ? digits : typed; // in 20/10/0205 a key slipped
 }
 
 QString timeDigits(const QString &typed)
 {
-    const QString digits = joinedParts(typed, u':', 3);
-    return digits.size() == 4 ? digits + QStringLiteral("00") : digits;
+    const auto time = WrittenMoment::read(typed, u"HH:MM:SS");
+    if (!time || time->hasRemark || isOddRow(typed))
+        return typed;
+    return QString::asprintf("%02d%02d%02d", time->hour, time->minute, time->second);
 }
 
 QString shownDate(QStringView digits)

@@ -365,7 +365,7 @@ private:
             text = written(value);
             if (part.function == FormatNumeric)
                 text = firstOf(text, text.contains(u'.') ? text.indexOf(u'.') : text.size());
-            // A field's mask may show the first digits of a code on purpose, and never those of a sum or a page number.
+            // A mask may show the first digits of a code on purpose, and never those of an amount or a page number.
             if (part.function == FormatNumeric && text.size() - text.startsWith(u'-') > part.places &&
                 isCalculated(part.chain))
                 cut = text.toString();
@@ -382,8 +382,10 @@ private:
     bool isCalculated(const Chain &chain) const
     {
         const Operand &first = chain.steps[0].operand;
-        return chain.steps.size() > 1 || first.kind != Operand::Reference ||
-               program.references[size_t(first.index)].slot < 0;
+        if (chain.steps.size() > 1 || first.kind != Operand::Reference)
+            return true;
+        const ReferenceTo &reference = program.references[size_t(first.index)];
+        return reference.slot < 0 || reference.type != FieldType::Numeric;
     }
 
     // "ddmmyyyyhhnnss" or the half of it that is wanted; empty outside of the years 1 to 9999.

@@ -37,7 +37,7 @@ bool isOneOf(std::span<const QStringView> words, QStringView text)
 bool isCurrency(QStringView text)
 {
     constexpr qsizetype Longest = 3; // "US$"
-    return text.isEmpty() || sameText(text, u"BRL") ||
+    return text.isEmpty() || sameText(text, u"BRL") || sameText(text, u"RS") ||
            (text.size() <= Longest && text.back().category() == QChar::Symbol_Currency);
 }
 
@@ -49,6 +49,15 @@ QStringView bare(QStringView text)
         text = text.sliced(1);
     while (!text.isEmpty() && isSign(text.back()))
         text.chop(1);
+    return text;
+}
+
+// "R$ CR 12,50" and "CR R$ 12,50" are the same.
+QStringView withoutCurrency(QStringView text)
+{
+    for (qsizetype size = qMin<qsizetype>(text.size(), 3); size > 0; --size)
+        if (isCurrency(text.first(size)) && !(isLetter(text[size - 1]) && size < text.size() && isLetter(text[size])))
+            return bare(text.sliced(size));
     return text;
 }
 
@@ -247,8 +256,8 @@ std::optional<WrittenAmount> WrittenAmount::read(QStringView text, QChar decimal
         return {};
 
     WrittenAmount amount;
-    const QStringView firstWord =
-        wordBefore.first(wordBefore.contains(u' ') ? wordBefore.indexOf(u' ') : wordBefore.size());
+    const QStringView said = withoutCurrency(wordBefore),
+                      firstWord = said.first(said.contains(u' ') ? said.indexOf(u' ') : said.size());
     amount.isCredit = isOneOf(CreditWords, wordBehind) || (firstWord.size() > 1 && isOneOf(CreditWords, firstWord));
     amount.hasRemark = !amount.isCredit && !(isCurrency(wordBefore) && wordBehind.isEmpty());
     const bool isInBrackets = (text.startsWith(u'(') && text.endsWith(u')')) || // as accounts write it
@@ -313,7 +322,6 @@ std::optional<WrittenMoment> WrittenMoment::read(QStringView text, QStringView m
             text = text.sliced(1).trimmed();
     }
     WrittenMoment moment;
-    moment.hasRemark = !text.isEmpty();
     std::span<const DatePart> rest(parts.data(), size_t(parts.size()));
     if (!isTimeAlone) {
         if (rest.size() < 3)
@@ -341,7 +349,9 @@ std::optional<WrittenMoment> WrittenMoment::read(QStringView text, QStringView m
         moment.hour = part(0, u'H');
         moment.minute = part(1, u'M');
         moment.second = part(2, u'S');
+        rest = rest.subspan(qMin<size_t>(rest.size(), 1 + asked.contains(u'M') + asked.contains(u'S')));
     }
+    moment.hasRemark = !text.isEmpty() || !rest.empty();
     return moment;
 }
 

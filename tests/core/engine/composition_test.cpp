@@ -215,20 +215,21 @@ private slots:
     {
         TestDocument document("field D Date 8\n    EDITMASK = DD/MM/AAAA\nfield H Time 6\n    EDITMASK = HH:MM\n"
                               "Edit 0,0 99x20 D\nEdit 0,20 99x20 H\n",
-                              pageOf({"10122026", "093000"}) + pageOf({"101226", "0930"}) + pageOf({"00000000", ""}) +
+                              pageOf({"10122026", " 093000"}) + pageOf({"101226", "0930"}) + pageOf({"00000000", ""}) +
                                   pageOf({" 1122026", " 93000"}) + pageOf({"10/12/2026", "09:30"}) +
                                   pageOf({"40122026", "93000"}) + pageOf({"1122026", "930"}) +
-                                  pageOf({"CONTRA ENTREGA", "-"}) + pageOf({"--------", "AAAAAA"}),
+                                  pageOf({"10 12 2026", "9 30 0"}) + pageOf({"CONTRA ENTREGA", "-"}) +
+                                  pageOf({"--------", "AAAAAA"}),
                               false);
         QStringList printed;
-        for (int page = 0; page < 9; ++page) {
+        for (int page = 0; page < 10; ++page) {
             RecordingCanvas canvas(Dpi);
             const QStringList errors = document.draw(canvas, page).faultTexts();
             printed += canvas.textsOnly().join(' ');
-            QCOMPARE(errors.size(), page < 4 || page > 6 ? 0 : 2);
+            QCOMPARE(errors.size(), page < 4 || page > 7 ? 0 : 2);
         }
         QCOMPARE(printed, QStringList({"10/12/2026 09:30", "10/12/26 09:30", "00/00/0000", " 1/12/2026  9:30"}) +
-                              QStringList(3, "<??\?> <??\?>") + QStringList({"CONTRA ENTREGA -", "--/--/---- AA:AA"}));
+                              QStringList(4, "<??\?> <??\?>") + QStringList({"CONTRA ENTREGA -", "--/--/---- AA:AA"}));
     }
 
     // An amount without some of its digits is another one, which looks as right as any.
@@ -332,6 +333,7 @@ private slots:
         row("with its check digit", "1234567890-1", "1234567890", false, false);
         row("with a dash inside", "1234567-89", "-123456789", true, true);
         row("with a sign behind its zeros", "0000000-89", "-000000089", false, false);
+        row("with a slash that prints as 0", "123456/2026", "1234560202", true, true);
         row("none", "00000000000000", "0000000000", false, false);
     }
     void cutCodes()
@@ -394,6 +396,27 @@ private slots:
         QVERIFY(outcome.faults[0].kind == FaultKind::MissingField);
     }
 
+    // A mask shows the first digits of a code on purpose, and those of an amount or a sum make another one.
+    void shortMasks()
+    {
+        TestDocument document("field N Numeric 5\nfield V Float 8.2\nExpression 0,0 99x20 FORMAT_NUMERIC([N],'000')\n"
+                              "Expression 0,20 99x20 FORMAT_NUMERIC([V],'00')\n"
+                              "Expression 0,40 99x20 FORMAT_NUMERIC([N]-[V],'00')\n"
+                              "Expression 0,60 99x20 FORMAT_NUMERIC([PAGE_NUMBER],'0')\n",
+                              pageOf({"12345", "12180.00"}) + pageOf({"00014", "12.50"}));
+        const auto printed = [&document](int page, QStringList &told) {
+            RecordingCanvas canvas(Dpi);
+            told = document.draw(canvas, page).faultTexts();
+            return canvas.textsOnly().join(' ');
+        };
+        QStringList told;
+        QCOMPARE(printed(0, told), "123 12 16 1");
+        QCOMPARE(told.size(), 2);
+        QVERIFY2(told[0].endsWith("12180") && told[1].endsWith("165"), qPrintable(told.join('\n')));
+        QCOMPARE(printed(1, told), "014 12 01 2");
+        QCOMPARE(told, QStringList());
+    }
+
     // A slip that can't be paid must not go out unnoticed.
     void bankSlipData_data()
     {
@@ -428,6 +451,8 @@ private slots:
         const PageOutcome outcome = document.draw(canvas);
         QCOMPARE(outcome.faults.size(), isRight ? 0 : 2);
         QCOMPARE(canvas.textsOnly().contains("erro"), !isRight);
+        const auto data = SourceFile::open(document.folder + "/data.txt");
+        QCOMPARE(bool(indexDataFile(data, *document.layout, document.host, true)), isRight);
     }
 
     void passes_data()

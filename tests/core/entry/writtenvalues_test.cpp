@@ -72,6 +72,7 @@ const Written days[] = {
     {"20101231", "31122010", "31122010", nullptr},    {"2010-12-31", "31122010", "31122010", nullptr},
     {"2010/12/31", "31122010", nullptr, nullptr},     {"20102010", "20102010", "20102010", "20102010"},
     {"20/10/0205", nullptr, nullptr, nullptr},        {"31/12/10", nullptr, nullptr, nullptr},
+    {"1112027", nullptr, nullptr, nullptr},
 };
 
 } // namespace

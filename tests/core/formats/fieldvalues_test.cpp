@@ -183,10 +183,11 @@ private slots:
             const auto amount = WrittenAmount::read(text);
             return amount && amount->isCredit ? u'C' : amount && amount->isNegative ? u'-' : u' ';
         };
-        for (const QStringView credit :
-             {u"17308.85CR", u"12,50 cr", u" 12 C ", u"1,5 Crédito", u"12,50 (CR)", u"CR 12,50"})
+        for (const QStringView credit : {u"17308.85CR", u"12,50 cr", u" 12 C ", u"1,5 Crédito", u"12,50 (CR)",
+                                         u"CR 12,50", u"R$ CR 12,50", u"R$menos 12,50"})
             QCOMPARE(read(credit), u'C');
-        for (const QStringView negative : {u"(12,50)", u"R$ (12,50)", u"(R$ 12,50)", u"12,50 –", u"– 12,50", u"12,50-"})
+        for (const QStringView negative :
+             {u"(12,50)", u"R$ (12,50)", u"(R$ 12,50)", u"Rs ( 12,50 )", u"12,50 –", u"– 12,50", u"12,50-"})
             QCOMPARE(read(negative), u'-');
         for (const QStringView other : {u"12.50", u"12,50 D", u"CR", u"CR$ 12", u"12 creches", u"12,50 por CR", u""})
             QCOMPARE(read(other), u' ');

@@ -32,8 +32,8 @@ struct FieldLayout
     // Of a Numeric or Float, what a line of the data file holds; nothing when it can't be shown as the same number.
     std::optional<QString> numberOf(const QString &line) const;
     QString numberFault(const QString &line) const; // why
-    // Of a Date or DateTime, the line with its digits in their places: "2026-12-31 134500" becomes "31122026134500". A
-    // line that doesn't begin with a date stays, and so do those of other fields.
+    // Of a Date, Time or DateTime, the line with its digits in their places: "2026-12-31 134500" becomes
+    // "31122026134500". A line that doesn't begin with a date or time stays, and so do those of other fields.
     QString momentOf(const QString &line) const;
     // What is wrong with a line, or an empty text. A page that prints right has nothing wrong.
     QString faultOf(const QString &line) const;
@@ -78,6 +78,7 @@ struct PageLayout
     bool isTurned = false;             // drawn upside down
 
     int slotOf(QStringView fieldName) const; // -1 when there is none; letter case ignored
+    bool isPaid(int slot) const;             // by a slip that somebody gets
 };
 
 struct ProjectLayout

@@ -44,7 +44,7 @@ struct WrittenMoment
     int day = 0, month = 0, year = 0; // 0 where there is no date; the day may be one that doesn't exist
     int hour = 0, minute = 0, second = 0;
     bool hasCentury = false; // else the year is one of this century
-    bool hasRemark = false;  // text behind it
+    bool hasRemark = false;  // text behind it, or a time that the mask doesn't ask for
 
     static std::optional<WrittenMoment> read(QStringView text, QStringView mask);
     // Days since 30 December 1899, or nothing. The first days of calendars, which stand for no date, are 0.
