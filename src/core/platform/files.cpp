@@ -11,6 +11,7 @@
 #include <QSaveFile>
 #include <QScopeGuard>
 #include <QTemporaryFile>
+#include <QUuid>
 
 #include <atomic>
 #include <cerrno>
@@ -73,7 +74,7 @@ public:
     explicit UnnamedFile(const QString &path)
     {
         const QFileInfo old(path);
-        if (old.exists() && (!old.isFile() || !old.isWritable()))
+        if (old.exists() && !old.isFile())
             return;
         target = QFile::encodeName(path);
         const QByteArray folder = QFile::encodeName(old.path());
@@ -176,6 +177,13 @@ bool openToAppend(QFile &file)
 #endif
 }
 
+Result<> renameOver(const QString &from, const QString &to)
+{
+    std::error_code failure;
+    std::filesystem::rename(nativePath(from), nativePath(to), failure);
+    return failure ? cannotWrite(to, qt_error_string(failure.value())) : Result<>();
+}
+
 Result<> replaceWith(const QString &path, Readable readable, const std::function<Result<>(QIODevice &)> &writer)
 {
     const auto reached = behindLinks(path);
@@ -205,16 +213,23 @@ Result<> replaceWith(const QString &path, Readable readable, const std::function
             return cannotWrite(whole.fileTemplate(), whole);
         return writeInto(path, whole);
     }
+    if (!mayRenew(target))
+        return cannotWrite(path, qt_error_string(EACCES));
 #ifdef O_TMPFILE
     if (UnnamedFile file(target); file.isOpen())
         return write(file);
 #endif
-    QSaveFile file(target);
-    if (!file.open(QIODevice::WriteOnly)) {
-        const bool isProtected = file.error() == QFileDevice::WriteError && QFileInfo(target).isFile();
-        return cannotWrite(path, isProtected ? qt_error_string(EACCES) : file.errorString());
-    }
-    return write(file);
+    const QFileInfo old(target);
+    const bool isColleagues = old.isFile() && !old.isWritable(); // which the next one refuses
+    QSaveFile file(isColleagues ? target + u'.' + QUuid::createUuid().toString(QUuid::Id128) : target);
+    if (!file.open(QIODevice::WriteOnly))
+        return cannotWrite(path, file.errorString());
+    if (isColleagues)
+        file.setPermissions(old.permissions());
+    auto written = write(file);
+    if (written && isColleagues && !(written = renameOver(file.fileName(), target)))
+        QFile::remove(file.fileName());
+    return written;
 }
 
 } // namespace
@@ -280,17 +295,13 @@ Result<> moveOver(const QString &from, const QString &name)
     if (!reached)
         return cannotWrite(name, reached.error().text);
     const QString &to = *reached;
-    const QFileInfo old(to);
-    // A colleague's file in a common folder is replaced, but not one whose owner himself may not write it.
-    if (old.isFile() && !(old.permissions() & QFile::WriteOwner))
+    if (!mayRenew(to))
         return cannotWrite(name, qt_error_string(EACCES));
-    if (old.isFile())
+    if (const QFileInfo old(to); old.isFile())
         QFile::setPermissions(from, old.permissions());
     if (QFile moved(from); moved.open(QIODevice::ReadOnly))
         shareWithFolder(moved.handle(), to);
-    std::error_code failure;
-    std::filesystem::rename(nativePath(from), nativePath(to), failure);
-    if (!failure)
+    if (renameOver(from, to))
         return {};
     // Another file system: copied beside the target first, so that the old file stays until the new one is whole.
     const auto copied = copyOver(from, to);
@@ -363,8 +374,13 @@ Result<> appendLocked(const QString &path, const QByteArray &content, bool creat
     if (!lock)
         return lock.error();
     QFile file(isPipe ? path : *target);
-    if (!openToAppend(file))
-        return cannotWrite(path, qt_error_string());
+    if (bool isOpen = openToAppend(file); !isOpen) {
+        const QString why = qt_error_string();
+        isOpen = !isPipe && copyOver(*target, *target) && openToAppend(file); // a colleague's, or left by root
+        if (!isOpen)
+            return cannotWrite(path, why);
+        shareWithFolder(file.handle(), *target, true);
+    }
     if (file.write(content) != content.size() || !file.flush())
         return cannotWrite(path, file);
     return {};

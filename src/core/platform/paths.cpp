@@ -216,14 +216,13 @@ bool isPlainFileName(QStringView name)
 
 QString GetTempWorkFolder()
 {
-    (void)userTempFolder();
-    const QString folder = inUserFolder(QStringLiteral("TEMP/WDIRTEMP"));
+    const QString folder = inUserFolder(userTempFolder() + u'/' + InTemp::WorkFiles);
     return makeOwnFolder(folder) ? folder : userFolder();
 }
 
 QStringList tempWorkFolders()
 {
-    QStringList folders = QStringList(GetTempWorkFolder()) + ownInTemp({QStringLiteral("WDIRTEMP*")});
+    QStringList folders = QStringList(GetTempWorkFolder()) + ownInTemp({InTemp::WorkFiles + u'*'});
     folders.removeDuplicates();
     return folders;
 }

@@ -8,12 +8,19 @@ namespace {
 
 const QString Name = QStringLiteral("lumivarta.ini");
 
+QVariant valueIn(const QString &file, const QString &key)
+{
+    const QVariant value = QSettings(file, QSettings::IniFormat).value(key);
+    // The file's format splits an unquoted text with commas, as a person may write it, into a list.
+    return value.typeId() == QMetaType::QStringList ? value.toStringList().join(QLatin1String(", ")) : value;
+}
+
 QVariant valueOf(const QString &key)
 {
     QVariant value;
     for (const QString &file : filesNamed(Name))
         if (!value.isValid())
-            value = QSettings(file, QSettings::IniFormat).value(key);
+            value = valueIn(file, key);
     return value;
 }
 
@@ -27,10 +34,19 @@ void change(const QString &key, const QVariant &value)
 QString Settings::text(const QString &key, const QString &fallback)
 {
     const QVariant value = valueOf(key);
-    // The file's format splits an unquoted text with commas, as a person may write it, into a list.
-    if (value.typeId() == QMetaType::QStringList)
-        return value.toStringList().join(QLatin1String(", "));
     return value.isValid() ? value.toString() : fallback;
+}
+
+QString Settings::trustedText(const QString &key, QString *distrusted)
+{
+    for (const QString &file : filesNamed(Name))
+        if (const QVariant value = valueIn(file, key); value.isValid()) {
+            if (isTrusted(file))
+                return value.toString();
+            if (distrusted && distrusted->isEmpty())
+                *distrusted = file;
+        }
+    return {};
 }
 
 void Settings::setText(const QString &key, const QString &value)

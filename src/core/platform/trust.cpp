@@ -9,6 +9,7 @@
 #include <QFileInfo>
 #include <QMutex>
 #include <QStandardPaths>
+#include <QTemporaryFile>
 
 #include <algorithm>
 #include <map>
@@ -57,6 +58,17 @@ QString atHome(const QString &place)
 
 void shareWithFolder(int, const QString &, bool) {}
 
+bool openAsFolderAbove(const QString &)
+{
+    return false;
+}
+
+bool mayRenew(const QString &path)
+{
+    const QFileInfo old(path);
+    return !old.isFile() || old.isWritable();
+}
+
 Result<QString> behindLinks(const QString &path)
 {
     const QFileInfo file(path);
@@ -74,6 +86,18 @@ struct Grant
     int rights;
 };
 
+#ifdef Q_OS_LINUX
+// Its list of rights, where it has one, as the system keeps it.
+constexpr char ListOfRights[] = "system.posix_acl_access";
+
+QByteArray rightsOn(const QByteArray &name)
+{
+    QByteArray list(0x10000, Qt::Uninitialized); // the longest one
+    list.resize(qMax<ssize_t>(0, ::getxattr(name.constData(), ListOfRights, list.data(), size_t(list.size()))));
+    return list;
+}
+#endif
+
 // What the mode of a file grants, its owner first, or its list of rights. Then the group's bits of the mode are the
 // most that the list can grant.
 std::vector<Grant> grantsOn(const QString &path)
@@ -85,17 +109,16 @@ std::vector<Grant> grantsOn(const QString &path)
     const int mode = int(entry.st_mode), group = (mode >> 3) & 7;
     std::vector<Grant> grants{{Grant::User, entry.st_uid, (mode >> 6) & 7}, {Grant::Everybody, 0, mode & 7}};
 #ifdef Q_OS_LINUX
-    QByteArray list(0x10000, Qt::Uninitialized); // the longest one
-    const ssize_t size = ::getxattr(name.constData(), "system.posix_acl_access", list.data(), size_t(list.size()));
+    const QByteArray list = rightsOn(name);
     posix_acl_xattr_entry each;
-    for (size_t at = sizeof(posix_acl_xattr_header); size > 0 && at < size_t(size); at += sizeof each) {
+    for (size_t at = sizeof(posix_acl_xattr_header); at < size_t(list.size()); at += sizeof each) {
         memcpy(&each, list.constData() + at, sizeof each);
         if (each.e_tag == ACL_USER)
             grants.push_back({Grant::User, each.e_id, each.e_perm & group});
         else if (each.e_tag == ACL_GROUP || each.e_tag == ACL_GROUP_OBJ)
             grants.push_back({Grant::Group, each.e_tag == ACL_GROUP ? each.e_id : entry.st_gid, each.e_perm & group});
     }
-    if (size > 0)
+    if (!list.isEmpty())
         return grants;
 #endif
     grants.push_back({Grant::Group, entry.st_gid, group});
@@ -103,9 +126,9 @@ std::vector<Grant> grantsOn(const QString &path)
 }
 
 // Many systems give each user a group of his own name.
-bool isOwnGroup(uint id)
+bool isOwnGroup(uint id, uint person)
 {
-    const passwd *const user = ::getpwuid(::geteuid());
+    const passwd *const user = ::getpwuid(person);
     const ::group *const found = ::getgrgid(id);
     if (!user || !found || qstrcmp(user->pw_name, found->gr_name) != 0)
         return false;
@@ -115,15 +138,22 @@ bool isOwnGroup(uint id)
     return true;
 }
 
-// This user's, and nobody else may write there.
-bool isPrivate(const QString &folder)
+// This person's, and nobody else may write there.
+bool isPrivate(const QString &folder, uint person = ::geteuid())
 {
     const std::vector<Grant> grants = grantsOn(folder);
-    return !grants.empty() && grants[0].id == ::geteuid() && std::ranges::none_of(grants, [](const Grant &grant) {
-        const bool isHis =
-            (grant.to == Grant::User && grant.id == ::geteuid()) || (grant.to == Grant::Group && isOwnGroup(grant.id));
+    return !grants.empty() && grants[0].id == person && std::ranges::none_of(grants, [person](const Grant &grant) {
+        const bool isHis = (grant.to == Grant::User && grant.id == person) ||
+                           (grant.to == Grant::Group && isOwnGroup(grant.id, person));
         return (grant.rights & Write) && !isHis;
     });
+}
+
+// One like /tmp, where everybody may change his own files alone.
+bool isSticky(const QString &folder)
+{
+    struct stat entry;
+    return ::stat(QFile::encodeName(folder).constData(), &entry) == 0 && (entry.st_mode & S_ISVTX);
 }
 
 std::vector<gid_t> groupsOf(uint person)
@@ -158,24 +188,37 @@ bool mayWriteIn(uint person, const QString &folder)
     return false;
 }
 
+uint ownerOf(const QString &path) // of a link, the link
+{
+    struct stat entry;
+    return ::lstat(QFile::encodeName(path).constData(), &entry) == 0 ? entry.st_uid : uint(-1);
+}
+
 bool mayFollow(const QString &link)
 {
-    struct stat made, around;
-    if (::lstat(QFile::encodeName(link).constData(), &made) != 0)
-        return false;
-    if (made.st_uid == 0 || made.st_uid == ::geteuid())
+    const uint maker = ownerOf(link);
+    if (maker == 0 || maker == ::geteuid())
         return true;
     const QFileInfo target(QFileInfo(link).symLinkTarget());
     const QString goal = target.canonicalFilePath(), folder = target.isDir() ? goal
                                                               : goal.isEmpty()
                                                                   ? QFileInfo(target.path()).canonicalFilePath()
                                                                   : QFileInfo(goal).path();
-    if (!mayWriteIn(made.st_uid, folder))
-        return false;
-    // In one like /tmp everybody may change his own files alone.
-    const bool isSticky = ::stat(QFile::encodeName(folder).constData(), &around) == 0 && (around.st_mode & S_ISVTX);
-    return !isSticky || goal.isEmpty() || goal == folder || around.st_uid == made.st_uid ||
-           QFileInfo(goal).ownerId() == made.st_uid;
+    return mayWriteIn(maker, folder) && (!isSticky(folder) || goal.isEmpty() || goal == folder ||
+                                         ownerOf(folder) == maker || ownerOf(goal) == maker);
+}
+
+// What is made under this name, or lies there, for whoever may write in its folder.
+bool shareAs(const struct stat &folder, const QString &path, int handle, const struct stat &made)
+{
+    const mode_t others =
+        (folder.st_mode & S_IWGRP ? S_IRGRP | S_IWGRP : 0) | (folder.st_mode & S_IWOTH ? S_IROTH | S_IWOTH : 0);
+    (void)!::fchown(handle, made.st_uid == 0 ? folder.st_uid : uid_t(-1), folder.st_gid);
+#ifdef Q_OS_LINUX
+    if (const QByteArray list = rightsOn(QFile::encodeName(QFileInfo(path).path())); !list.isEmpty())
+        (void)::fsetxattr(handle, ListOfRights, list.constData(), size_t(list.size()), 0);
+#endif
+    return ::fchmod(handle, (S_ISDIR(made.st_mode) ? folder.st_mode : made.st_mode | others) & 07777) == 0;
 }
 
 } // namespace
@@ -183,19 +226,18 @@ bool mayFollow(const QString &link)
 // Some network drives show another owner than the one who writes there.
 bool isOwn(const QString &path)
 {
-    struct stat entry, mine;
-    return ::lstat(QFile::encodeName(path).constData(), &entry) == 0 &&
-           (entry.st_uid == ::geteuid() ||
-            (path.startsWith(userFolder() + u'/') && ::stat(QFile::encodeName(userFolder()).constData(), &mine) == 0 &&
-             entry.st_uid == mine.st_uid));
+    const uint owner = ownerOf(path);
+    return owner == ::geteuid() || (path.startsWith(userFolder() + u'/') && owner == QFileInfo(userFolder()).ownerId());
 }
 
 bool isTrusted(const QString &path)
 {
-    struct stat entry, home;
-    return ::lstat(QFile::encodeName(path).constData(), &entry) == 0 &&
-           (entry.st_uid == ::geteuid() || entry.st_uid == 0 ||
-            (::stat(QFile::encodeName(programFolder()).constData(), &home) == 0 && entry.st_uid == home.st_uid));
+    const uint owner = ownerOf(path);
+    if (owner == 0 || isOwn(path) || owner == QFileInfo(programFolder()).ownerId())
+        return true;
+    struct stat made;
+    QTemporaryFile mine(QFileInfo(path).path() + QLatin1String("/.lv_XXXXXX"));
+    return owner != uint(-1) && mine.open() && ::fstat(mine.handle(), &made) == 0 && made.st_uid == owner;
 }
 
 QString atHome(const QString &place)
@@ -213,18 +255,39 @@ void shareWithFolder(int handle, const QString &path, bool inAnyFolder)
     if (::fstat(handle, &made) != 0 || made.st_uid != ::geteuid() ||
         ::stat(QFile::encodeName(QFileInfo(path).path()).constData(), &folder) != 0)
         return;
-    const bool isFolder = S_ISDIR(made.st_mode), isSticky = folder.st_mode & S_ISVTX; // like /tmp: each has his own
-    const mode_t others =
-        (folder.st_mode & S_IWGRP ? S_IRGRP | S_IWGRP : 0) | (folder.st_mode & S_IWOTH ? S_IROTH | S_IWOTH : 0);
+    if (!S_ISDIR(made.st_mode) && made.st_nlink > 1) // a second name is one elsewhere
+        return;
     const bool isReplaced =
         ::lstat(QFile::encodeName(path).constData(), &old) == 0 && S_ISREG(old.st_mode) && old.st_ino != made.st_ino;
-    const bool isShared = (others != 0 || made.st_uid == 0) && ((inAnyFolder && !isSticky) || isBesidePrograms(path));
-    if (!isFolder && (made.st_nlink > 1 || (!isReplaced && !isShared))) // a second name is one elsewhere
-        return;
-    const struct stat &model = isReplaced ? old : folder;
-    (void)!::fchown(handle, made.st_uid == 0 ? model.st_uid : uid_t(-1), model.st_gid);
-    if (!isReplaced)
-        (void)::fchmod(handle, (isFolder ? folder.st_mode : made.st_mode | others) & 07777);
+    const bool isForSeveral = (folder.st_mode & (S_IWGRP | S_IWOTH)) || made.st_uid == 0;
+    if (isReplaced)
+        (void)!::fchown(handle, made.st_uid == 0 ? old.st_uid : uid_t(-1), old.st_gid);
+    else if (S_ISDIR(made.st_mode) ||
+             (isForSeveral && ((inAnyFolder && !(folder.st_mode & S_ISVTX)) || isBesidePrograms(path))))
+        (void)shareAs(folder, path, handle, made);
+}
+
+bool openAsFolderAbove(const QString &path)
+{
+    const uint owner = ownerOf(path);
+    if (!isPrivate(path, owner) || isPrivate(QFileInfo(path).path(), owner))
+        return false;
+    struct stat folder, made;
+    const int handle = ::open(QFile::encodeName(path).constData(), O_RDONLY | O_NOFOLLOW | O_NONBLOCK | O_CLOEXEC);
+    const bool isOpen = handle >= 0 && ::fstat(handle, &made) == 0 && (S_ISDIR(made.st_mode) || made.st_nlink == 1) &&
+                        ::stat(QFile::encodeName(QFileInfo(path).path()).constData(), &folder) == 0 &&
+                        shareAs(folder, path, handle, made);
+    if (handle >= 0)
+        ::close(handle);
+    return isOpen;
+}
+
+bool mayRenew(const QString &path)
+{
+    const QFileInfo old(path), folder(old.path());
+    return !old.isFile() || old.isWritable() ||
+           (old.isReadable() && old.permission(QFile::WriteOwner) && folder.isWritable() &&
+            !isSticky(folder.filePath()));
 }
 
 Result<QString> behindLinks(const QString &path)
@@ -254,7 +317,8 @@ Result<QString> behindLinks(const QString &path)
 static bool canBeWritten(const QString &path)
 {
     const QFileInfo file(path);
-    return file.exists() ? file.isWritable() : !file.isRoot() && canBeWritten(file.path());
+    return file.exists() ? file.isWritable() || (file.isFile() && mayRenew(path))
+                         : !file.isRoot() && canBeWritten(file.path());
 }
 
 QString homeFolder()
@@ -283,7 +347,7 @@ static bool makeAtHome(const QString &folder)
 static QString userFolderFor(const QString &programs)
 {
     const QString home = homeFolder(), temp = storedPath(programs, QStringLiteral("TEMP"));
-    if (programs == home || !QDir().mkpath(programs))
+    if (!QDir().mkpath(programs) || (programs == home && canBeWritten(temp))) // else root has made that one
         return programs;
     const QString place = QFileInfo(programs).canonicalFilePath();
     const QByteArray mark = QCryptographicHash::hash(QFile::encodeName(place), QCryptographicHash::Sha1).toHex();
@@ -292,7 +356,10 @@ static QString userFolderFor(const QString &programs)
     if (!QFileInfo::exists(own) && isPrivate(programs) && (!QFileInfo::exists(temp) || isPrivate(temp)))
         return programs;
     (void)QDir().mkpath(QFileInfo(home).path());
-    return makeAtHome(home) && makeAtHome(own) ? own : programs;
+    if (!makeAtHome(home) || !makeAtHome(own))
+        return programs;
+    (void)QDir().mkdir(own + QLatin1String("/TABLES")); // what he adds to them, and choices of his
+    return own;
 }
 
 QString userFolder()
@@ -309,12 +376,10 @@ QString userFolder()
 
 QString inUserFolder(const QString &name)
 {
-    const QString path = storedPath(userFolder(), name);
+    const QString path = storedPath(userFolder(), name), beside = path + QLatin1String("_1");
     const QFileInfo file(path);
-    (void)QDir().mkpath(file.path());
-    if (file.exists() && !file.isWritable() && !isOwn(path)) // root has left it there
-        QFile::rename(path, path + QLatin1String("_0"));
-    return path;
+    const bool isHis = !file.exists() || file.isWritable() || isOwn(path);
+    return isHis && !QFileInfo::exists(beside) ? path : beside; // which stays in use
 }
 
 QString userTempFolder()
@@ -339,7 +404,9 @@ QStringList ownInTemp(const QStringList &patterns)
 
 QStringList filesNamed(const QString &name)
 {
-    QStringList files{storedPath(userFolder(), name), inProgramFolder(name)};
+    const QString own = storedPath(userFolder(), name), common = inProgramFolder(name);
+    const QLatin1String putAside("_0");
+    QStringList files{inUserFolder(name), own, common, own + putAside, common + putAside};
     files.removeDuplicates();
     files.removeIf([](const QString &file) { return !QFileInfo(file).isFile(); });
     return files;
@@ -363,21 +430,10 @@ bool makeOwnFolder(const QString &path)
 
 // ---- What all have in common
 
-// A link there leads a log or a note to where somebody wants it.
-static void removeLinks(const QString &path)
-{
-    if (!isBesidePrograms(path))
-        return;
-    removeLinks(QFileInfo(path).path());
-    if (QFileInfo(path).isSymLink() && !behindLinks(path))
-        QFile::remove(path);
-}
-
 QString commonFile(const QString &name)
 {
     const QString path = inProgramFolder(name);
-    removeLinks(path);
-    return canBeWritten(path) ? path : inUserFolder(name);
+    return canBeWritten(path) && behindLinks(path) ? path : inUserFolder(name);
 }
 
 QString commonFolder(const QString &name)
@@ -397,35 +453,59 @@ QString commonFolder(const QString &name)
     return folder;
 }
 
+// ---- Logs of scripts
+
+// Of a place below the folder of the programs: logs that they don't read, and folders that people have made.
+static bool isFreeForLogs(const QString &place)
+{
+    using Names = std::initializer_list<QLatin1String>;
+    static const Names made{QLatin1String("TABLES"), QLatin1String("DRIVERS"), QLatin1String("PDF")},
+        read{QLatin1String("emailsilence.txt"), QLatin1String("symbol.txt")},
+        madeInTemp{InTemp::Projects, InTemp::ProjectOfRun, InTemp::WorkFiles, InTemp::Notes, InTemp::CreationLogs},
+        readInTemp{InTemp::TypedData};
+    const bool isInTemp =
+        sameText(place.section(u'/', 0, 0).section(u'_', 0, 0), u"TEMP"); // or TEMP_1: see inUserFolder
+    const QString name = isInTemp ? place.section(u'/', 1) : place;
+    const auto beginsAs = [&name](const Names &names) {
+        return std::ranges::any_of(names,
+                                   [&](QLatin1String each) { return name.startsWith(each, Qt::CaseInsensitive); });
+    };
+    if (name.contains(u'/'))
+        return !beginsAs(isInTemp ? madeInTemp : made);
+    const QString end = name.section(u'.', -1);
+    return (sameText(end, u"log") || sameText(end, u"txt")) && !beginsAs(isInTemp ? readInTemp : read);
+}
+
+// Programs, documents, pictures and archives.
+static bool isNoText(const QString &path)
+{
+    QFile file(path);
+    const QByteArray start = QFileInfo(file).isFile() && file.open(QIODevice::ReadOnly) ? file.read(64) : QByteArray();
+    const auto begins = [&start](auto... signs) { return (start.startsWith(signs) || ...); };
+    return begins("#!", "%PDF", "GIF8", "Rar!", "PK\3\4", "\x89PNG", "\xFF\xD8\xFF", "\x1F\x8B", "7z\xBC\xAF",
+                  "\xD0\xCF\x11\xE0", "\x7F\x45LF") ||
+           (start.contains('\0') && begins("MZ", "BM", "II", "MM")); // with which a text may begin
+}
+
 bool mayBeLog(const QString &path)
 {
     const auto reached = behindLinks(path);
     if (!reached)
         return false;
-    const QString name = lower(QFileInfo(*reached).fileName());
-    const bool isLog = (name.endsWith(QLatin1String(".log")) || name.endsWith(QLatin1String(".txt"))) &&
-                       name != QLatin1String("emailsilence.txt") && name != QLatin1String("symbol.txt");
-    QString steps = *reached;
-    for (const QString &home : {programFolder(), userFolder(), installedFolder()}) {
+    QStringList homes{programFolder(), userFolder(), installedFolder()};
+    for (const QFileInfo &other : QDir(homeFolder()).entryInfoList(QDir::Dirs | QDir::NoDotAndDotDot))
+        if (QFileInfo::exists(other.filePath() + QLatin1String("/TEMP"))) // what he has there for another installation
+            homes += other.filePath();
+    QString place = *reached;
+    for (const QString &home : std::as_const(homes)) {
         const QString own = QFileInfo(home).canonicalFilePath() + u'/';
-        if (!reached->startsWith(own, Qt::CaseInsensitive))
+        if (own.size() == 1 || !reached->startsWith(own, Qt::CaseInsensitive))
             continue;
-        steps = reached->sliced(own.size()); // for many it lies in a hidden one
-        // Where the programs keep settings and tables, a new name may be one that they read. Folders that people made
-        // there are theirs.
-        const QString folder = upper(QFileInfo(steps).path());
-        if (folder == QLatin1String("TEMP/ENVIOS") ||
-            (!isLog && QStringList{".", "TEMP", "TABLES", "DRIVERS"}.contains(folder)))
+        const QString below = reached->sliced(own.size());
+        if (!isFreeForLogs(below))
             return false;
+        if (below.size() < place.size()) // for many it lies in a hidden one
+            place = below;
     }
-    if (steps.startsWith(u'.') || steps.contains(QLatin1String("/.")))
-        return false;
-    QFile file(*reached);
-    if (!QFileInfo(file).isFile() || !file.open(QIODevice::ReadOnly))
-        return true;
-    const QByteArray start = file.read(64);
-    const bool isProgram = start.startsWith("\x7F"
-                                            "ELF") ||
-                           (start.startsWith("MZ") && start.contains('\0'));
-    return !isProgram && !start.startsWith("#!");
+    return !place.startsWith(u'.') && !place.contains(QLatin1String("/.")) && !isNoText(*reached);
 }

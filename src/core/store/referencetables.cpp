@@ -15,9 +15,8 @@ Result<TablePointer> referenceTable(const QString &name)
 {
     const QString file = fileOf(name), own = storedPath(userFolder(), file), common = inProgramFolder(file);
     // Preferences are the user's own. So is what he adds to a table of all that he may not write.
-    const bool isCommon = own == common || (!name.startsWith(QLatin1String("Pref")) && commonFile(file) == common);
-    return isCommon ? openSharedTable(common)
-                    : openSharedTable(QFileInfo::exists(own) ? own : common, inUserFolder(file));
+    const bool isCommon = own == common || (!name.startsWith(QLatin1String("Pref")) && QFileInfo(common).isWritable());
+    return isCommon ? openSharedTable(common) : openSharedTable(QFileInfo::exists(own) ? own : common, own);
 }
 
 Result<> PackTable(const QString &name)

@@ -22,7 +22,7 @@ QString runLogFile(int number)
 // Empty when nobody wants creation logs: their folder is made by the administrator.
 QString creationLogFile(int number)
 {
-    const QString folder = QStringLiteral("TEMP/CREALOG");
+    const QString folder = QStringLiteral("TEMP/") + InTemp::CreationLogs;
     if (!QFileInfo::exists(inProgramFolder(folder)))
         return {};
     const QString today = folder + u'/' + QDate::currentDate().toString(QStringLiteral("yyyyMMdd"));

@@ -15,7 +15,7 @@
 
 namespace {
 
-const QString Start = QStringLiteral("DIGITADO_"), NoteEnd = QStringLiteral(".nota"), DataEnd = QStringLiteral(".txt");
+const QString Start = InTemp::TypedData, NoteEnd = QStringLiteral(".nota"), DataEnd = QStringLiteral(".txt");
 
 QString noteOf(const QString &workFolder)
 {

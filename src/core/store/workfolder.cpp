@@ -70,9 +70,9 @@ Result<WorkFolder> WorkFolder::take(const QString &suffix)
     QStringList candidates;
     if (suffix.isEmpty())
         for (int number = 1; number <= FolderCount; ++number)
-            candidates += temp + QStringLiteral("/DIRTEMP%1").arg(number, 2, 10, QChar(u'0'));
+            candidates += temp + u'/' + InTemp::Projects + QStringLiteral("%1").arg(number, 2, 10, QChar(u'0'));
     else if (isPlainFileName(suffix))
-        candidates += temp + QStringLiteral("/_DIRTEMP") + suffix;
+        candidates += temp + u'/' + InTemp::ProjectOfRun + suffix;
 
     const int patienceMs = suffix.isEmpty() ? 0 : 2000; // there is no other one
     for (const QString &candidate : candidates) {
@@ -102,7 +102,7 @@ void WorkFolder::release()
 
 void WorkFolder::sweep()
 {
-    for (QString folder : ownInTemp({QStringLiteral("DIRTEMP*"), QStringLiteral("_DIRTEMP*")})) {
+    for (QString folder : ownInTemp({InTemp::Projects + u'*', InTemp::ProjectOfRun + u'*'})) {
         if (folder.endsWith(LockEnd))
             folder.chop(LockEnd.size());
         if (const auto lock = lockOf(folder))

@@ -4,13 +4,17 @@
 #include "platform/settings.h"
 
 #include <QFile>
+#include <QFileInfo>
 
 #include <algorithm>
 #include <vector>
 
+static const QString Certificates = QStringLiteral("Transfer/Certificates");
+
+// A colleague's would let his server get this user's password.
 QString extraCertificates()
 {
-    const QString file = Settings::text(QStringLiteral("Transfer/Certificates"));
+    const QString file = Settings::trustedText(Certificates);
     return file.isEmpty() ? QString() : absoluteName(file);
 }
 
@@ -145,6 +149,10 @@ Result<> CurlSession::perform()
     if (serverAnswered && !refusal.isEmpty() && doubt.isEmpty())
         return Error{(isKnown ? known->text : QStringLiteral("Recusado pelo servidor")) + QStringLiteral(": ") +
                      QString::fromUtf8(refusal)};
+    if (QString distrusted; code == CURLE_PEER_FAILED_VERIFICATION &&
+                            Settings::trustedText(Certificates, &distrusted).isEmpty() && !distrusted.isEmpty())
+        return Error{known->text + QStringLiteral("; o que %1 indica não conta, pois o arquivo é de %2")
+                                       .arg(distrusted, QFileInfo(distrusted).owner())};
     if (isKnown)
         return Error{known->text + doubt};
     if (isOneOf({CURLE_SEND_ERROR, CURLE_RECV_ERROR, CURLE_GOT_NOTHING, CURLE_PARTIAL_FILE}))

@@ -3,6 +3,7 @@
 #include "platform/files.h"
 #include "platform/messages.h"
 #include "platform/text.h"
+#include "platform/trust.h"
 
 #include <QDir>
 #include <QFileInfo>
@@ -86,7 +87,7 @@ Result<> TFrmConvFormato::mayWrite()
                                 .replacesFile = true};
         if (messages().ask(this, question) != Answer::Yes)
             return Error::givenUp();
-        return file.isFile() && file.isWritable()
+        return file.isFile() && mayRenew(target)
                    ? Result<>()
                    : Error{QStringLiteral("Não foi possível excluir o Arquivo \"%1\".").arg(shown)};
     }

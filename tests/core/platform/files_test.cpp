@@ -148,9 +148,6 @@ void FilesTest::replacing()
     QVERIFY(moveOver(at("b.txt"), at("link.txt")));
     QCOMPARE(*readFile(at("a.txt")), QByteArray("new"));
     QVERIFY(!(QFile::permissions(at("a.txt")) & (QFile::ReadGroup | QFile::ReadOther)));
-    QVERIFY(QFile::setPermissions(at("a.txt"), QFile::ReadOwner) && replaceFile(at("b.txt"), "newer"));
-    QVERIFY(!moveOver(at("b.txt"), at("a.txt"))); // protected, though the folder allows it
-    QCOMPARE(*readFile(at("a.txt")), QByteArray("new"));
     QVERIFY(replaceFile(at("secret.cnf"), "s", Readable::ByOwner));
     QVERIFY(!(QFile::permissions(at("secret.cnf")) & (QFile::ReadGroup | QFile::ReadOther)));
 }
@@ -219,6 +216,12 @@ void FilesTest::logsOfStrangers_data()
     QTest::newRow("a table") << programs + "TABLES/a.db" << QByteArray() << false;
     QTest::newRow("a note of a delivery") << programs + "TEMP/ENVIOS/a.txt" << QByteArray() << false;
     QTest::newRow("in a folder of one's own there") << programs + "remessas/a.csv" << QByteArray() << true;
+    QTest::newRow("in one below TEMP") << programs + "TEMP/remessas/a.csv" << QByteArray() << true;
+    QTest::newRow("a log in TEMP") << programs + "temp/a.txt" << QByteArray() << true;
+    QTest::newRow("typed data") << programs + "TEMP/DIGITADO_DIRTEMP01.txt" << QByteArray() << false;
+    QTest::newRow("a log beside the notes") << programs + "TEMP/envios.log" << QByteArray() << true;
+    QTest::newRow("an open project") << programs + "TEMP/DIRTEMP01/script.log" << QByteArray() << false;
+    QTest::newRow("another installation") << programs + "inst-ad59514d/lastemail.cnf" << QByteArray() << false;
     QTest::newRow("hidden") << ".bashrc" << QByteArray() << false;
     QTest::newRow("hidden folder") << ".ssh/authorized_keys" << QByteArray() << false;
     QTest::newRow("shell script") << "a.log" << QByteArray("#!/bin/sh\n") << false;
@@ -226,6 +229,9 @@ void FilesTest::logsOfStrangers_data()
                              << QByteArray("\x7F"
                                            "ELF\2\1")
                              << false;
+    QTest::newRow("a project") << "a.lvd" << QByteArray("PK\3\4\x14\0\0\x08", 8) << false;
+    QTest::newRow("a picture") << "a.bmp" << QByteArray("BM\x46\0\0\0\0\0", 8) << false;
+    QTest::newRow("for a printer") << "a.prn" << QByteArray("BM\x0F\x1BM\x0C") << true;
     QTest::newRow("Windows program") << "a.log" << QByteArray("MZ\x90\0\3\0\0\0", 8) << false;
 }
 
@@ -233,8 +239,11 @@ void FilesTest::logsOfStrangers()
 {
     QFETCH(QString, name);
     QFETCH(QByteArray, content);
-    setProgramFolder(at(".local/Lumivarta"));
-    QVERIFY(QDir().mkpath(at(".local/Lumivarta/TEMP/ENVIOS")) && QDir().mkpath(at(".local/Lumivarta/TABLES")));
+    setProgramFolder(at(".local/Lumivarta")); // his own, which holds what he has for other installations
+    const auto restored = qScopeGuard([old = qgetenv("XDG_DATA_HOME")] { qputenv("XDG_DATA_HOME", old); });
+    qputenv("XDG_DATA_HOME", QFile::encodeName(at(".local")));
+    for (const char *made : {"inst-ad59514d/TEMP", "TEMP/ENVIOS", "TABLES"})
+        QVERIFY(QDir().mkpath(at(".local/Lumivarta/") + made));
     QVERIFY(content.isEmpty() || replaceFile(at(name), content));
     QTEST(mayBeLog(at(name)), "allowed");
 }

@@ -27,11 +27,17 @@ private slots:
 
     void whereMyFolderIs_data();
     void whereMyFolderIs();
+    void settingsOfAll_data();
     void settingsOfAll();
+    void putAside();
     void commonFiles_data();
     void commonFiles();
+    void foldersOfOne_data();
+    void foldersOfOne();
     void programsBehindLink();
     void replacedFiles();
+    void filesOfColleagues_data();
+    void filesOfColleagues();
     void afterRoot();
     void rootInTheHomeOfAnother();
     void withoutHome();
@@ -138,17 +144,47 @@ void TrustTest::whereMyFolderIs()
     QVERIFY(userFolder() != folder);
 }
 
+void TrustTest::settingsOfAll_data()
+{
+    QTest::addColumn<uint>("owner");
+    QTest::newRow("root's programs") << 0u;
+    QTest::newRow("hers, where root has written settings") << Ana;
+}
+
 void TrustTest::settingsOfAll()
 {
-    make("programas", 0, 0, 0755);
-    QVERIFY(replaceFile(at("programas/lumivarta.ini"), "[A]\nB=1\nC=2\n"));
+    QFETCH(uint, owner);
+    make("programas", owner, owner, 0755);
+    const QByteArray written = "[A]\nB=1\nC=2\n";
+    QFile ini(at("programas/lumivarta.ini"));
+    QVERIFY(ini.open(QIODevice::WriteOnly) && ini.write(written) && ini.flush());
+    become(Ana);
+    for (const QString value : {"3", "4"}) {
+        Settings::setText("A/C", value);
+        QCOMPARE(Settings::text("A/B") + Settings::text("A/C"), '1' + value);
+    }
+    Settings::remove("A/C");
+    QCOMPARE(Settings::text("A/B") + Settings::text("A/C"), "1");
+    QCOMPARE(*readFile(ini.fileName()), written);
+    become(Bia);
+    QCOMPARE(Settings::text("A/C") + Settings::trustedText("A/C"), "22");
+    become(0);
+    QCOMPARE(::chown(native("programas/lumivarta.ini").constData(), Group, Group), 0); // a colleague's
+    become(Bia);
+    QString distrusted;
+    QCOMPARE(Settings::text("A/C") + Settings::trustedText("A/C", &distrusted), "2");
+    QCOMPARE(distrusted, ini.fileName());
+}
+
+// By older versions, in a folder of her own.
+void TrustTest::putAside()
+{
+    make("programas", Ana, Ana, 0755);
+    QVERIFY(replaceFile(at("programas/novo"), "[A]\nB=1\nC=2\n"));
+    QVERIFY(QFile::rename(at("programas/novo"), at("programas/lumivarta.ini_0")));
     become(Ana);
     Settings::setText("A/C", "3");
     QCOMPARE(Settings::text("A/B") + Settings::text("A/C"), "13");
-    Settings::remove("A/C");
-    QCOMPARE(Settings::text("A/C"), QString());
-    become(Bia);
-    QCOMPARE(Settings::text("A/C"), "2");
 }
 
 void TrustTest::commonFiles_data()
@@ -184,6 +220,39 @@ void TrustTest::commonFiles()
     QCOMPARE(log && log->contains("de 54321"), isCommon || owner == Ana);
 }
 
+// Older versions made TEMP for one user alone, and so does root who tries a mail first.
+void TrustTest::foldersOfOne_data()
+{
+    QTest::addColumn<uint>("maker");
+    QTest::addColumn<int>("programs");
+    QTest::addColumn<int>("temp");
+    QTest::newRow("by an older version") << Ana << 0775 << 0755;
+    QTest::newRow("by root, before TEMP was opened") << 0u << 0755 << 02775;
+}
+
+void TrustTest::foldersOfOne()
+{
+    QFETCH(uint, maker);
+    QFETCH(int, programs);
+    QFETCH(int, temp);
+    make("programas", maker, Group, mode_t(programs));
+    make("programas/TEMP", maker, temp == 0755 ? maker : Group, mode_t(temp));
+    make("programas/TEMP/ENVIOS", maker, maker, 0755);
+    const QString notes = at("programas/TEMP/ENVIOS");
+    QVERIFY(QFile(notes + "/nota.txt").open(QIODevice::WriteOnly));
+    QCOMPARE(::chown(native("programas/TEMP/ENVIOS/nota.txt").constData(), maker, maker), 0);
+    for (const uint user : {Bia, maker, Bia, Ana}) {
+        become(user);
+        for (const char *made : {"programas/TEMP", "programas/TEMP/ENVIOS", "programas/TEMP/ENVIOS/nota.txt"})
+            openAsFolderAbove(at(made));
+        const bool isOpen = user == maker || QFileInfo(notes).isWritable();
+        QCOMPARE(commonFolder("TEMP/ENVIOS") == notes, isOpen);
+        QCOMPARE(bool(appendToDisk(notes + "/nota.txt", "x")), isOpen);
+    }
+    QCOMPARE(readFile(notes + "/nota.txt")->size(), 3); // all but the first time
+    QCOMPARE(QFileInfo(at("programas")).permission(QFile::WriteGroup), bool(programs & 020));
+}
+
 void TrustTest::programsBehindLink()
 {
     make("programas", 0, Group, 0775);
@@ -212,6 +281,46 @@ void TrustTest::replacedFiles()
         QCOMPARE(QFileInfo(file).groupId(), Group);
         QCOMPARE(QFileInfo(file).ownerId(), Bia);
     }
+}
+
+// Two people take turns at a daily command.
+void TrustTest::filesOfColleagues_data()
+{
+    QTest::addColumn<int>("folder");
+    QTest::addColumn<int>("mode");
+    QTest::addColumn<bool>("isRenewed");
+    QTest::newRow("as usual") << 02775 << 0644 << true;
+    QTest::newRow("without setgid") << 0775 << 0644 << true;
+    QTest::newRow("protected") << 02775 << 0444 << false;
+    QTest::newRow("private") << 02775 << 0600 << false;
+    QTest::newRow("each his own files") << 01777 << 0644 << false;
+    QTest::newRow("closed to others") << 0755 << 0644 << false;
+}
+
+void TrustTest::filesOfColleagues()
+{
+    QFETCH(int, folder);
+    QFETCH(int, mode);
+    QFETCH(bool, isRenewed);
+    make("comum", Ana, Group, mode_t(folder));
+    const QString file = at("comum/a.pdf");
+    const std::function<Result<>()> writers[] = {[&] { return replaceFile(file, "novo"); },
+                                                 [&] { return appendLocked(file, "novo", true); },
+                                                 [&] { return moveOver(at("home/54322/novo"), file); }};
+    for (const auto &write : writers) {
+        become(Ana);
+        (void)QFile::remove(file);
+        QVERIFY(replaceFile(file, "velho"));
+        QCOMPARE(::chmod(QFile::encodeName(file).constData(), mode_t(mode)), 0);
+        become(Bia);
+        QVERIFY(replaceFile(at("home/54322/novo"), "novo"));
+        QCOMPARE(bool(write()), isRenewed);
+        become(Ana);
+        QCOMPARE(readFile(file)->endsWith("novo"), isRenewed);
+        QCOMPARE(bool(replaceFile(file, "x")), mode != 0444);
+    }
+    become(0);
+    QVERIFY(replaceFile(file, "x")); // nothing stops root
 }
 
 // What older versions left there when root ran them once.
@@ -320,7 +429,7 @@ void TrustTest::linksInTheWay()
     Settings::setText("A/B", "c");
     QVERIFY(replaceFile(commonFolder("TEMP/ENVIOS") + "/nota.txt", "x"));
     QCOMPARE(*readFile(at("home/54321/segredo")), QByteArray("dela"));
-    QVERIFY(readFile(at("programas/lvrun.log"))->contains("mensagem") && !QFileInfo::exists(at("home/54321/nota.txt")));
+    QVERIFY(readFile(commonFile("lvrun.log"))->contains("mensagem") && !QFileInfo::exists(at("home/54321/nota.txt")));
     QCOMPARE(Settings::text("A/B"), QStringLiteral("c"));
 }
 

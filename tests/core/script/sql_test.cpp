@@ -141,12 +141,13 @@ private slots:
         QTest::addColumn<QString>("type");
         QTest::addColumn<QStringList>("texts");
         QTest::addColumn<QString>("marks");
-        QTest::newRow("amounts") << "Float" << QStringList{"1.234,50", "1234.50", "R$ 5", "", "ISENTO", "12/05/2026", "(5,00)"}
+        QTest::newRow("amounts") << "Float"
+                                 << QStringList{"1.234,50", "1234.50", "R$ 5", "", "ISENTO", "12/05/2026", "(5,00)"}
                                  << "value 12/05/2026, value (5,00)";
         QTest::newRow("whole numbers") << "Integer" << QStringList{"12", "007", "12-A"} << "code 12-A";
-        QTest::newRow("dates") << "Date"
-                               << QStringList{"12/05/2026", "2026-05-12", "20260512", "2026-05-12 10:11:12.7", "46027",
-                                              "0000-00-00", "050127", "2027-02-31", "5/1/2027"}
+        QTest::newRow("dates") << "Date" << QStringList{"12/05/2026", "2026-05-12", "20260512", "2026-05-12 10:11:12.7",
+                                                        "46027",      "0000-00-00", "050127",   "2027-02-31",
+                                                        "5/1/2027"}
                                << "value 050127, value 2027-02-31, value 5/1/2027";
         QTest::newRow("times") << "Time" << QStringList{"09:35", "09:35:10.7", "0.5", "0935"} << "value 0935";
         QTest::newRow("moments") << "DateTime"
@@ -159,9 +160,9 @@ private slots:
         QFETCH(QStringList, texts);
         Database base({"create table conta (v text)", "insert into conta values ('" + texts.join("'), ('") + "')"});
         base.request.isForPages = true;
-        QCOMPARE(base.run("@COMMAND=select v from conta\nV=" + type,
-                          "WHILE ReadSQL <> EOF DO WriteLn(FormatFloat(SQL.V))"),
-                 "<ok>|");
+        QCOMPARE(
+            base.run("@COMMAND=select v from conta\nV=" + type, "WHILE ReadSQL <> EOF DO WriteLn(FormatFloat(SQL.V))"),
+            "<ok>|");
         QTEST(base.marks(), "marks");
     }
 
@@ -295,6 +296,10 @@ private slots:
         QVERIFY(!connect());
         QVERIFY(replaceFile(inUserFolder("conexoes.ini"), "[LOJA]\nDATABASE=" + base.file("teste.sqlite").toUtf8()));
         QVERIFY(connect());
+        if (::chown(QFile::encodeName(programs + "/conexoes.ini").constData(), 54322, 54322) == 0) {
+            const auto refused = connect(); // a colleague could name the server that gets this user's password
+            QVERIFY2(!refused && refused.error().text.contains(programs), "of a colleague");
+        }
     }
 
     void otherDatabases_data()

@@ -29,7 +29,8 @@ static ScriptValue createFileLog(ConversionRun &run, TArgList &args)
     if (!reached)
         WriteErrorLog(programName(), cannotWrite(path, reached.error().text).text);
     const bool isOld = QFileInfo::exists(path) && !isStream(path);
-    if (name.isEmpty() || !mayBeLog(path) || (isOld && !QFile::remove(*reached)) || !appendLocked(path, {}, true))
+    if (name.isEmpty() || !mayBeLog(path) || (isOld && !replaceFile(path, QByteArray())) ||
+        !appendLocked(path, {}, true))
         return QStringLiteral("ERROR");
     return name;
 }

@@ -50,7 +50,9 @@ bool SqlConnection::answers() const
 static QStringList settingsFiles()
 {
     const QString name = QStringLiteral("conexoes.ini");
-    QStringList files{storedPath(userFolder(), name), inProgramFolder(name), storedPath(installedFolder(), name)};
+    QStringList files{inUserFolder(name), storedPath(userFolder(), name), inProgramFolder(name),
+                      storedPath(installedFolder(), name)};
+    files += filesNamed(name); // what was put aside counts behind these
     files.removeDuplicates();
     return files;
 }
@@ -75,19 +77,27 @@ static bool isSection(const QString &line)
     return line.startsWith(u'[') && line.trimmed().endsWith(u']');
 }
 
-// Nothing when there is no such section. What the user's own one leaves out is as in the one of all users.
-static std::optional<QStringList> sectionNamed(const QString &name)
+// Nothing when there is no such section. What the user's own one leaves out is as in the one of all users. A
+// colleague's is told instead: his server would get this user's password.
+static std::optional<QStringList> sectionNamed(const QString &name, QString *distrusted = nullptr)
 {
     std::optional<QStringList> section;
+    const QString installed = storedPath(installedFolder(), QStringLiteral("conexoes.ini"));
     for (const QString &file : settingsFiles()) {
-        if (section && file != inProgramFolder(QStringLiteral("conexoes.ini")))
-            break;
+        if (section && file == installed && file != inProgramFolder(QStringLiteral("conexoes.ini")))
+            continue;
+        const bool isColleagues = section && !isTrusted(file);
         bool isInside = false;
         for (const QString &line : linesOfFile(file)) {
             if (isSection(line) && isInside)
                 break;
             if (isSection(line))
                 isInside = sameText(line.trimmed().mid(1).chopped(1), name);
+            if (isInside && isColleagues) {
+                if (distrusted)
+                    *distrusted = file;
+                break;
+            }
             if (isInside && !section)
                 section.emplace();
             if (isInside && !isSection(line))
@@ -213,7 +223,11 @@ Result<SqlTarget> SqlTarget::from(const QString &user, const QString &password, 
         target.database = comma < 0 ? rest : rest.left(comma);
         target.server = comma < 0 ? QString() : rest.mid(comma + 1);
     } else {
-        const auto settings = sectionNamed(name);
+        QString distrusted;
+        const auto settings = sectionNamed(name, &distrusted);
+        if (!distrusted.isEmpty())
+            target.note = " A seção " + name + " de " + distrusted + " não a completa, pois o arquivo é de " +
+                          QFileInfo(distrusted).owner() + '.';
         if (!settings) {
             QStringList places = settingsFiles();
             for (QString &file : places)
@@ -223,7 +237,7 @@ Result<SqlTarget> SqlTarget::from(const QString &user, const QString &password, 
         }
         driver = driverNamed(upper(valueNamed(*settings, u"DRIVER")));
         if (!driver)
-            return connectionError(name + ": o driver da conexão não é conhecido.");
+            return connectionError(name + ": o driver da conexão não é conhecido." + target.note);
         target.database = valueNamed(*settings, u"DATABASE");
         target.server = valueNamed(*settings, u"SERVER NAME");
         target.options = valueNamed(*settings, u"OPTIONS");
@@ -305,7 +319,7 @@ Result<std::unique_ptr<SqlConnection>> SqlTarget::open() const
     if (!QSqlDatabase::isDriverAvailable(driver))
         return connectionError("O driver " + driver + " não está instalado.");
     if (driver == u"QSQLITE" && database != u":memory:" && !QFileInfo::exists(database))
-        return connectionError("O arquivo " + database + " não existe.");
+        return connectionError("O arquivo " + database + " não existe." + note);
     auto connection = std::make_unique<SqlConnection>(driver);
     QSqlDatabase &base = connection->database();
     QString name = database;
@@ -333,7 +347,7 @@ Result<std::unique_ptr<SqlConnection>> SqlTarget::open() const
         QString why = base.lastError().text();
         if (!password.isEmpty())
             why.replace(password, "***");
-        return connectionError(why);
+        return connectionError(why + note);
     }
     // Else the server would work on for a program that was ended. Older ones don't know the setting.
     if (driver == u"QPSQL")

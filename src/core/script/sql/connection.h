@@ -38,6 +38,7 @@ struct SqlTarget
     QString tableFile; // of a "FILEDB@" connection
     QString database, server, user, password, options;
     int port = -1;
+    QString note; // for the error when there is no connection
 
     static Result<SqlTarget> from(const QString &user, const QString &password, const QString &text);
     Result<std::unique_ptr<SqlConnection>> open() const;

@@ -9,8 +9,9 @@
 // 1. What is mine lies where nobody else can write: settings, work folders, documents on their way. That is the folder
 // of the programs when it is this user's alone, and else one in his home, for each installation its own.
 QString userFolder();
-QString inUserFolder(const QString &name); // the folder that it lies in is made when missing
-QString userTempFolder();
+// Where he writes this file of his. It has a name of its own where root has written one that he may not change.
+QString inUserFolder(const QString &name);
+QString userTempFolder(); // made when missing
 // What he has there, and in the common one, where older versions left things of his.
 QStringList ownInTemp(const QStringList &patterns);
 QString homeFolder(); // that holds those in his home, and all that is his where he has no folder of the programs
@@ -19,8 +20,19 @@ QString homeFolder(); // that holds those in his home, and all that is his where
 // this user may not write there, it lies in his own folder. The second one makes the folder that it answers.
 QString commonFile(const QString &name);
 QString commonFolder(const QString &name);
+// What was made there for its owner alone is opened to those who may write in the folder above, which he and root can
+// do. False when there was nothing to open.
+bool openAsFolderAbove(const QString &path);
 
-// The files of this name that there are: the user's own, then the one beside the programs. And the one to read.
+// Folders that the programs make in TEMP, and the start of their names for what was typed. Scripts write no logs there:
+// see mayBeLog.
+namespace InTemp {
+inline constexpr QLatin1String Projects("DIRTEMP"), ProjectOfRun("_DIRTEMP"), WorkFiles("WDIRTEMP"), Notes("ENVIOS"),
+    CreationLogs("CREALOG"), TypedData("DIGITADO_");
+} // namespace InTemp
+
+// The files of this name that there are: the user's own, what root has written for him, the one beside the programs,
+// and what older versions put aside when root had written it. And the one to read.
 QStringList filesNamed(const QString &name);
 QString fileNamed(const QString &name);
 
@@ -33,6 +45,9 @@ bool isTrusted(const QString &path);
 // are shared in any folder. A file that takes the place of another one stays with its group, and root's with its owner.
 // Called with the open file, before it does so.
 void shareWithFolder(int handle, const QString &path, bool inAnyFolder = false);
+// Whether a new file may take the place of this one: whoever may write in a folder may renew what a colleague has made
+// there, unless it is private or protected, or each has his own files there, as in /tmp.
+bool mayRenew(const QString &path);
 // A folder that this user alone can read, new or his already. False when somebody else has the name.
 bool makeOwnFolder(const QString &path);
 // The same place in this user's own home where HOME is somebody else's, as it is for root by sudo.
@@ -42,8 +57,8 @@ QString atHome(const QString &place);
 // the name of the link, when somebody has made it who may not write there himself.
 Result<QString> behindLinks(const QString &path);
 
-// Whether a script, or the command line in a data file, may write a log under this name: none needs a hidden file or
-// folder, nor a file that begins as a program or a shell script does. The right to be executed says nothing, since on
-// shared drives every file has it. Where the programs keep their own files, it takes the name of a log that they don't
-// read.
+// Whether a script, or the command line in a data file, may write a log under this name. Beside the programs and in
+// TEMP it may write .log and .txt files that they don't read, and elsewhere wherever people have made the folder, but
+// no hidden files. What is no text stays. The right to be executed says nothing, since on shared drives every file has
+// it.
 bool mayBeLog(const QString &path);
