@@ -1,6 +1,7 @@
 #include "deliverynote.h"
 
 #include "platform/files.h"
+#include "platform/log.h"
 #include "platform/paths.h"
 #include "platform/tempfolder.h"
 #include "platform/trust.h"
@@ -16,10 +17,39 @@
 
 namespace {
 
+const QString Temp = QStringLiteral("TEMP"), Notes = Temp + u'/' + InTemp::Notes;
+
 // Whoever may write beside the programs may go on with what a colleague has begun.
 QString notesFolder()
 {
-    return commonFolder(QStringLiteral("TEMP/ENVIOS"));
+    return commonFolder(Notes);
+}
+
+// Those in this user's own folder are of a time when the common one was closed to him.
+QFileInfoList notesIn(const QString &common)
+{
+    QStringList folders{common, inUserFolder(Notes)};
+    folders.removeDuplicates();
+    QFileInfoList notes;
+    for (const QDir folder : folders)
+        notes += folder.entryInfoList({QStringLiteral("*.txt")}, QDir::Files | QDir::NoSymLinks);
+    std::ranges::sort(notes, {}, &QFileInfo::fileName);
+    return notes;
+}
+
+// Whoever has a folder of the programs to himself has the notes there.
+void tellClosed(const QString &folder)
+{
+    const QFileInfo common(inProgramFolder(Notes)), temp(common.path()), programs(programFolder());
+    if (folder == common.filePath())
+        return;
+    const QFileInfo &closed = common.exists() ? common : temp.exists() ? temp : programs;
+    const QString owner = closed.owner(), openers = owner == QLatin1String("root") ? owner : owner + " ou root";
+    WriteErrorLog(closed.filePath(),
+                  QStringLiteral("Um colega que continuar este envio o repetirá para todos: a pasta é só de %1. %2")
+                      .arg(owner, temp.isWritable() || programs.isWritable()
+                                      ? QStringLiteral("Ela se abre quando %1 usar o lvrun").arg(openers)
+                                      : QStringLiteral("O grupo precisa poder gravar em %1").arg(temp.filePath())));
 }
 
 // A data file that lies there as it was left needs its note however old it is.
@@ -59,6 +89,16 @@ QString writtenFile(const QString &path)
                          : QString();
 }
 
+// Older versions made them for one user alone, and so does root who tries a mail before TEMP is anybody else's.
+void DeliveryNote::openToColleagues()
+{
+    const QString notes = commonFile(Notes);
+    (void)openAsFolderAbove(commonFile(Temp));
+    if (openAsFolderAbove(notes))
+        for (const QFileInfo &note : QDir(notes).entryInfoList(QDir::Files))
+            (void)openAsFolderAbove(note.filePath());
+}
+
 DeliveryNote::~DeliveryNote()
 {
     if (isOpen() && isNew && isEmpty)
@@ -91,8 +131,7 @@ Result<DeliveryNote::Earlier> DeliveryNote::find(const DeliveryRequest &request,
     Earlier found;
     qsizetype mostSent = 0;
     std::optional<DeliveryRequest> whole; // the same for all pages
-    for (const QFileInfo &note :
-         folder.entryInfoList({QStringLiteral("*.txt")}, QDir::Files | QDir::NoSymLinks, QDir::Name)) {
+    for (const QFileInfo &note : notesIn(folder.path())) {
         const QString path = note.filePath();
         const DeliveryHistory beginning = historyIn(path, 4096);
         if (!isNeeded(note, beginning, request.time)) {
@@ -130,6 +169,8 @@ Result<DeliveryNote::Earlier> DeliveryNote::find(const DeliveryRequest &request,
     }
     if (auto ready = found.goesOn ? take(earlier) : create(); !ready)
         return ready.error();
+    if (request.documents.size() > 1) // programs that send single mails send thousands
+        tellClosed(folder.path());
     return found;
 }
 

@@ -13,6 +13,9 @@ public:
     ~DeliveryNote();
     DeliveryNote(const DeliveryNote &) = delete;
 
+    // At the start of a program: the folder of the notes, where it was made for this user alone.
+    static void openToColleagues();
+
     // A delivery that has sent some of the same documents before.
     struct Earlier
     {

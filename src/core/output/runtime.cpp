@@ -1,5 +1,6 @@
 #include "output/runtime.h"
 
+#include "deliverynote.h"
 #include "layoutdescription.h"
 #include "output/deliveries.h"
 #include "output/exportrun.h"
@@ -287,6 +288,7 @@ bool Runtime::prepare(const QStringList &arguments)
     logStep(host.steps, u"P1C TRUE", u"P1C  - INICIO TESTE INSTÂNCIAS - OK");
     if (!host.steps.StepLogOn)
         WorkFolder::sweep();
+    DeliveryNote::openToColleagues();
     PrinterTurn::clearUp(printSystem());
     logStep(host.steps, u"P1D TRUE", u"P1D  - FIM TESTE INSTÂNCIAS - OK");
     // Whoever reads this log counts on every step. Pages need no reference table, and one printer is built in.
