@@ -235,6 +235,13 @@ void DrivenRunsTest::stepsOfOwnFiles()
     file.close();
     QVERIFY(waitFor(10000, [&] { return !QFile::exists(step); }));
     QVERIFY2(textOf("aos poucos.pdf").contains("Ana"), qPrintable(log()));
+    if (::geteuid() == 0) { // a colleague's orders are cleared away, and the run goes on
+        QVERIFY(replaceFile(at("fim"), "close"));
+        QVERIFY(::chown(QFile::encodeName(at("fim")).constData(), 54321, 54321) == 0 && QFile::rename(at("fim"), step));
+        QVERIFY(waitFor(10000, [&] { return !QFile::exists(step); }));
+        QVERIFY2(log().contains("Passo recusado"), qPrintable(log()));
+        QVERIFY(!runtime.waitForFinished(500));
+    }
     QVERIFY(replaceFile(step, "close"));
     QVERIFY(runtime.waitForFinished(10000));
     QVERIFY(!QFile::exists(step));

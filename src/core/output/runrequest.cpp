@@ -271,7 +271,7 @@ void leaveOut(const RunRequest &request, const QString &reason, const QString &w
     WriteErrorLog(request.stranger.dataFile, QStringLiteral("Ignorado, %1: %2").arg(reason, words));
 }
 
-const QString NotBeside = QStringLiteral("fora da pasta dos dados");
+const QString NotBeside = QStringLiteral("não está na pasta dos dados");
 
 // The value as it may be taken; nothing when it may not.
 std::optional<QString> allowed(const RunRequest &request, const Parameter &parameter, const QString &value)
@@ -303,9 +303,10 @@ std::optional<QString> allowed(const RunRequest &request, const Parameter &param
         !value.startsWith(QLatin1String("MAILTO:"), Qt::CaseInsensitive))
         return value;
     const QString file = besideData(text.sliced(2).trimmed(), request.stranger.folder);
-    if (file.isEmpty())
+    const bool isThere = QFileInfo(file).isFile(); // else it would be looked for in the start folder
+    if (!isThere)
         leaveOut(request, NotBeside, text);
-    return value.section(u':', 0, 8) + u':' + (file.isEmpty() ? file : QLatin1String("$$") + file);
+    return value.section(u':', 0, 8) + u':' + (isThere ? QLatin1String("$$") + file : QString());
 }
 
 void read(RunRequest &request, const Parameter &parameter, const QString &given, bool fromFile)

@@ -7,6 +7,7 @@
 #include "platform/processes.h"
 #include "platform/stop.h"
 #include "platform/text.h"
+#include "platform/trust.h"
 
 #include <QCoreApplication>
 #include <QElapsedTimer>
@@ -37,6 +38,13 @@ bool isStepSize(qsizetype lines)
     return lines == 19 || lines == 21;
 }
 
+// Others' orders would be carried out with this user's rights.
+bool mayOrder(const QString &path)
+{
+    const QFileInfo file(path), folder(file.path());
+    return isTrusted(path) || (!file.isSymLink() && file.ownerId() == folder.ownerId());
+}
+
 class StepFiles
 {
 public:
@@ -54,7 +62,8 @@ public:
     {
         Look now;
         for (qsizetype i = 0; i < paths.size() && now.path.isEmpty(); ++i)
-            now = lookAt(paths[i]);
+            if (now = lookAt(paths[i]); now == refused)
+                now = {};
         if (now.path.isEmpty() || now != seen) {
             seen = now;
             unchanged.start();
@@ -63,6 +72,14 @@ public:
         // Left by another process that had this number.
         if (now.time < started.addSecs(-2)) {
             QFile::remove(now.path);
+            return {};
+        }
+        if (!mayOrder(now.path)) {
+            WriteErrorLog(now.path,
+                          QStringLiteral("Passo recusado: o arquivo é de %1, e não de quem iniciou esta execução")
+                              .arg(QFileInfo(now.path).owner()));
+            if (!QFile::remove(now.path)) // for which its sender waits
+                refused = now;
             return {};
         }
         if (now.size > LargestStep)
@@ -90,7 +107,7 @@ public:
 
 private:
     QStringList paths;
-    Look seen;
+    Look seen, refused;
     QElapsedTimer unchanged;
     const QDateTime started = processStart();
 };

@@ -252,7 +252,8 @@ void RunRequestTest::commandOfAStranger_data()
     row("beside the data", "-@pronto|-Csub/../pedido.cnf|-Gsub/a.log",
         "LogFileName=~/sub/a.log DoneFile=~/pronto ParamFile=~/pedido.cnf");
     row("elsewhere", "-@/etc/motd|-Csub/letter.lvr|-G.bashrc|-N2", "Copies=2");
-    row("a text", "-T" + mail + "$$ carta.htm", "ExportLocation=" + mail + "$$~/carta.htm");
+    row("a text", "-T" + mail + "$$ dados.txt", "ExportLocation=" + mail + "$$~/dados.txt");
+    row("a text that isn't there", "-T" + mail + "$$falta.htm", "ExportLocation=" + mail);
     row("behind links", "-@atalho|-Cpasta/../atalho|-N2", "Copies=2");
     row("its command file", "-Cpedido.cnf", "Copies=3 ParamFile=~/pedido.cnf"); // has "manual", too
     row("a secret as text", "-T" + mail + "$$/etc/passwd", "ExportLocation=" + mail);
