@@ -305,6 +305,12 @@ double WrittenAmount::value() const
     return isNegative || isCredit ? -number : number;
 }
 
+bool isShownAsWritten(QStringView text, QStringView shown)
+{
+    const auto written = WrittenAmount::read(text), there = WrittenAmount::read(shown);
+    return written && there && !written->hasRemark && written->value() == there->value();
+}
+
 std::optional<WrittenMoment> WrittenMoment::read(QStringView text, QStringView mask)
 {
     DateParts parts;

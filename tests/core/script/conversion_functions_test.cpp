@@ -209,22 +209,27 @@ private slots:
             for (const char *script : scripts)
                 QTest::newRow(script) << QString(script) << mark;
         };
-        add("value 1234.50", {"t := 0.0; t := t + GetFloat(L, 1); t := t + 1.0; VALOR := t",
-                         "NOME := 'R$ ' + FormatFloat(GetFloat(L, 1), '9,99')", "VALOR := - GetFloat(L, 1)",
-                         "SetArray(a, FLOAT, 2); a[1] := GetFloat(L, 1); VALOR := a[1]", "v := 1.0; Inc(v, GetFloat(L, 1)); VALOR := v",
-                         "s := 'a'; s := s + IntToStr(Round(GetFloat(L, 1))) + 'b'; NOME := s",
-                         "NOME := Extenso(GetFloat(L, 1), 99, 'real', 'reais', 'centavo', 'centavos', '', '')",
-                         "NOME := LinhaBBC18('001', '9', 0, GetFloat(L, 1), '1', '1', '1')", "VALOR := GetFloat(L, 1) / 10.0"});
+        add("value 1234.50",
+            {"t := 0.0; t := t + GetFloat(L, 1); t := t + 1.0; VALOR := t",
+             "NOME := 'R$ ' + FormatFloat(GetFloat(L, 1), '9,99')", "VALOR := - GetFloat(L, 1)",
+             "SetArray(a, FLOAT, 2); a[1] := GetFloat(L, 1); VALOR := a[1]",
+             "v := 1.0; Inc(v, GetFloat(L, 1)); VALOR := v",
+             "s := 'a'; s := s + IntToStr(Round(GetFloat(L, 1))) + 'b'; NOME := s",
+             "NOME := Extenso(GetFloat(L, 1), 99, 'real', 'reais', 'centavo', 'centavos', '', '')",
+             "NOME := LinhaBBC18('001', '9', 0, GetFloat(L, 1), '1', '1', '1')", "VALOR := GetFloat(L, 1) / 10.0"});
         add("value (10,00)", {"VALOR := GetFloat(L, 6) + GetFloat(L, 2)", "VALOR := GetFloat(L, 2) - 1.0",
-                         "NOME := LinhaBBC18('001', '9', 0, GetFloat(L, 2), '1', '1', '1')"});
+                              "NOME := LinhaBBC18('001', '9', 0, GetFloat(L, 2), '1', '1', '1')"});
         add("credit 12,50CR", {"VALOR := GetFloat(L, 3)", "t := 0.0; t := t + GetFloat(L, 3); VALOR := t"});
         add("value data em branco", {"VALOR := GetDate(L, 5) + 10.0",
-                                "NOME := LinhaBBC18('001', '9', StrToDate('') + 10.0, 1.0, '1', '1', '1')"});
+                                     "NOME := LinhaBBC18('001', '9', StrToDate('') + 10.0, 1.0, '1', '1', '1')"});
         add("code 12-A", {"VALOR := GetNumeric(L, 7) / 100.0"});
-        add("", {"v := GetFloat(L, 1); v := 2.0; VALOR := v", "IF GetFloat(L, 1) > 5.0 THEN VALOR := 1.0",
+        add("", {"v := GetFloat(L, 1); v := 2.0; VALOR := v", "NOME := IntToStr(Length(FormatFloat(GetFloat(L, 1))))",
+                 "NOME := FormatFloat(GetFloat(L, 3), '9,9') + 'C'", "IF GetFloat(L, 1) > 5.0 THEN VALOR := 1.0",
                  "VALOR := (GetNumeric(L, 4) + GetNumeric(L, 4)) / 100.0", "VALOR := GetFloat(L, 1) * 3.0 * 0.01",
-                 "NOME := IntToStr(StrToNumeric(GetString(L, 4)) DIV 100)", "NOME := FormatNumeric(GetNumeric(L, 4), '####,##')",
-                 "d := GetFloat(L, 2) + GetFloat(L, 3); NOME := LinhaBBC18('001', '9', 0, GetFloat(L, 6) - d, '1', '1', '1')",
+                 "NOME := IntToStr(StrToNumeric(GetString(L, 4)) DIV 100)",
+                 "NOME := FormatNumeric(GetNumeric(L, 4), '####,##')",
+                 "d := GetFloat(L, 2) + GetFloat(L, 3); NOME := LinhaBBC18('001', '9', 0, GetFloat(L, 6) - d, '1', "
+                 "'1', '1')",
                  "v := GetFloat(L, 6); Dec(v, GetFloat(L, 2)); VALOR := v", "VALOR := - GetFloat(L, 3)",
                  "VALOR := GetDate(L, 5)", "NOME := FormatDate(GetDate(L, 5), 'DD/MM/AAAA')",
                  "NOME := LinhaBBC18('001', '9', GetDate(L, 5), 1.0, '1', '1', '1')"});
@@ -252,8 +257,9 @@ private slots:
                                 "WriteRecord(NOTA, REC1); EndPage(NOTA); WriteLn(FormatFloat(GetFloat(L, 1)))"),
                  "<ok>|");
         QCOMPARE(conversion.marks(), QString());
-        QCOMPARE(conversion.losses, (QStringList{"NOTA.REC1.VALOR: \"1234.50\" foi lido como 123450 (linha 2 da entrada)",
-                                                 "WriteLn: \"1234.50\" foi lido como 123450 (linha 2 da entrada)"}));
+        QCOMPARE(conversion.losses,
+                 (QStringList{"NOTA.REC1.VALOR: \"1234.50\" foi lido como 123450 (linha 2 da entrada)",
+                              "WriteLn: \"1234.50\" foi lido como 123450 (linha 2 da entrada)"}));
     }
 
     void impossibleSettings()

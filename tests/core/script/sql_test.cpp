@@ -141,10 +141,12 @@ private slots:
         QTest::addColumn<QString>("type");
         QTest::addColumn<QStringList>("texts");
         QTest::addColumn<QString>("marks");
-        QTest::newRow("amounts") << "Float"
-                                 << QStringList{"1.234,50", "1234.50", "R$ 5", "", "ISENTO", "12/05/2026", "(5,00)"}
-                                 << "value 12/05/2026, value (5,00)";
-        QTest::newRow("whole numbers") << "Integer" << QStringList{"12", "007", "12-A"} << "code 12-A";
+        QTest::newRow("amounts") << "Float" << QStringList{"1.234,50", "1234.50",    "R$ 5",
+                                                           "",         "ISENTO",     "12/05/2026",
+                                                           "(5,00)",   "R$ CR 5,00", "4111111111111111"}
+                                 << "value 12/05/2026, value (5,00), credit R$ CR 5,00";
+        QTest::newRow("whole numbers") << "Integer" << QStringList{"12", "007", "12,00", "12-A", "12.503"}
+                                       << "code 12-A, code 12.503";
         QTest::newRow("dates") << "Date" << QStringList{"12/05/2026", "2026-05-12", "20260512", "2026-05-12 10:11:12.7",
                                                         "46027",      "0000-00-00", "050127",   "2027-02-31",
                                                         "5/1/2027"}
@@ -160,9 +162,9 @@ private slots:
         QFETCH(QStringList, texts);
         Database base({"create table conta (v text)", "insert into conta values ('" + texts.join("'), ('") + "')"});
         base.request.isForPages = true;
-        QCOMPARE(
-            base.run("@COMMAND=select v from conta\nV=" + type, "WHILE ReadSQL <> EOF DO WriteLn(FormatFloat(SQL.V))"),
-            "<ok>|");
+        QCOMPARE(base.run("@COMMAND=select v from conta\nV=" + type,
+                          "WHILE ReadSQL <> EOF DO WriteLn('1/' + FormatFloat(SQL.V))"),
+                 "<ok>|");
         QTEST(base.marks(), "marks");
     }
 

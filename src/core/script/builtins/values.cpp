@@ -208,7 +208,7 @@ constexpr HostFunction<BuiltInHost> Table[] = {
     {"IntToStrBin (integer,integer), (float,integer), (string,integer) : string", &intToStrBin, SetsNothing},
 
     {"Chr (integer) : string", &chr, SetsNothing},
-    {"PosStr (string,string) : integer", &posStr, SetsNothing},
+    {"PosStr (string,string) : integer", &posStr, SetsNothing | Measures},
     {"UpperStr (string) : string", &upperStr, SetsNothing},
     {"LowerStr (string) : string", &lowerStr, SetsNothing},
     {"TrimStr (string) : string", &trimStr, SetsNothing},
@@ -216,7 +216,7 @@ constexpr HostFunction<BuiltInHost> Table[] = {
     {"FixedStr (string,integer,integer) : string", &fixedStr, SetsNothing},
     {"InListStr (all open) : boolean", &inListStr, SetsNothing},
 
-    {"MultLineCount (string) : integer", &multLineCount, SetsNothing},
+    {"MultLineCount (string) : integer", &multLineCount, SetsNothing | Measures},
     {"MultLineItem (string, integer) : string", &multLineItem, SetsNothing},
     {"MultLineAdd (string, string) : string", &multLineAdd, SetsNothing},
     {"MultLineDelete (string, integer) : string", &multLineDelete, SetsNothing},

@@ -117,8 +117,9 @@ Origin ConversionRun::noteMisread(QByteArrayView text, double value, Reading rea
 {
     if (reading == Reading::NoDay)
         return Origin().as(reading);
-    misread[++misreadCount % misread.size()] = {FlattenLineBreaks(text.trimmed()).left(80),
-                                                countLine->Value().toFloat()};
+    const size_t place = misreadCount++ % MostMisread;
+    misread.resize(std::max(misread.size(), place + 1));
+    misread[place] = {FlattenLineBreaks(text.trimmed()).left(80), countLine->Value().toFloat()};
     Origin origin;
     origin.mark = quint32(reading);
     origin.text = misreadCount % Origin::Texts;
@@ -136,18 +137,19 @@ ConversionRun::Misread ConversionRun::sourceOf(Origin origin) const
 {
     if (origin.text == 0)
         return {"data em branco", 0};
-    const bool isKnown = (misreadCount - origin.text) % Origin::Texts < misread.size();
-    return isKnown ? misread[origin.text % misread.size()] : Misread{"...", 0};
+    const bool isKnown = (misreadCount - origin.text) % Origin::Texts < MostMisread;
+    return isKnown ? misread[(origin.text - 1) % MostMisread] : Misread{"...", 0};
 }
 
 void ConversionRun::tellMisread(Origin origin, const QByteArray &lines, qsizetype start, const QString &name)
 {
     const QByteArrayView written = QByteArrayView(lines).sliced(start);
     const bool isValue = written.endsWith("\r\n") && !DataFile::isCommand(written);
-    if (origin.reading() > Reading::NoDay && request.isForPages && isValue)
-        misreadLines.add(output.size() - written.size(), origin.reading(), sourceOf(origin).text);
-    else
-        tellMisread(origin, written, name);
+    if (origin.reading() <= Reading::NoDay || !request.isForPages || !isValue)
+        return tellMisread(origin, written, name);
+    const QByteArray text = sourceOf(origin).text;
+    if (!isShownAsWritten(fromAnsi(text), fromAnsi(written.trimmed())))
+        misreadLines.add(output.size() - written.size(), origin.reading(), text);
 }
 
 void ConversionRun::tellMisread(Origin origin, QByteArrayView written, const QString &name)

@@ -9,8 +9,8 @@
 
 #include <QCryptographicHash>
 
-#include <array>
 #include <map>
+#include <vector>
 
 // The state that the functions of a script share while a conversion runs, and the steps that text and SQL runs have
 // in common.
@@ -116,14 +116,16 @@ private:
     QString result(int code, int position, QString message) const;
     QHash<QString, Origin> takeValues(); // those of the caller; answers the lines with a misread one
 
-    // The last texts that were misread. A script that only tries lines has many, and writes none of them.
+    // The last texts that were misread. A script that only tries lines has many, and writes none of them; one that
+    // sorts its input writes them long after.
     struct Misread
     {
         QByteArray text;
         double line; // of the input
     };
     Misread sourceOf(Origin origin) const;
-    std::array<Misread, 1024> misread;
+    static constexpr quint32 MostMisread = 1 << 16;
+    std::vector<Misread> misread;
     quint32 misreadCount = 0;
     struct MisreadValues
     {

@@ -144,15 +144,14 @@ std::unique_ptr<SqlRows> SqlRun::openQuery(TArgList &args)
 
 ScriptValue SqlRun::take(const QVariant &value, SqlType type, const QString &place)
 {
-    bool isLost = false;
-    ScriptValue taken = sqlValue(value, type, &isLost);
-    if (isLost && type != SqlType::String)
-        taken.origin = noteMisread(toAnsi(value.toString()), taken.toFloat(),
-                                   type == SqlType::Integer ? Reading::OtherCode : Reading::OtherValue);
-    else if (isLost && ++lostLetters.count <= Places::MostNamed)
+    bool isCut = false;
+    ScriptValue taken = sqlValue(value, type, &isCut);
+    if (isCut && ++lostLetters.count <= Places::MostNamed)
         lostLetters.named += QStringLiteral("%1, linha %2").arg(place).arg(readers[0].counter, 0, 'f', 0);
-    else if ((type == SqlType::Date || type == SqlType::DateTime) && taken.toFloat() < 1)
-        taken.origin = Origin().as(Reading::NoDay);
+    if (type == SqlType::String)
+        return taken;
+    if (const Reading reading = readingOfColumn(value, type, taken.toFloat()); reading != Reading::AsWritten)
+        taken.origin = noteMisread(toAnsi(value.toString()), taken.toFloat(), reading);
     return taken;
 }
 

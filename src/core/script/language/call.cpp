@@ -138,6 +138,8 @@ ScriptValue TFuncExpr::Eval()
         list.origin |= value->origin;
     if (Func->traits & Fetches)
         list.origin.isFromClock = 0;
+    if (Func->traits & Measures)
+        list.origin = list.origin.mended();
     return located(Position, [&] {
         if (!(Func->traits & Unasked) && Func->host->AbortRequested())
             throw EAbort();

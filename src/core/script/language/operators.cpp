@@ -40,7 +40,7 @@ Origin ofSum(const ScriptValue &a, const ScriptValue &b, const ScriptValue &sum)
         return part.origin.reading() != Reading::Credit && part.toFloat() != 0;
     };
     const bool addsCredit = origin.reading() == Reading::Credit && sum.isNumber() && (isOther(a) || isOther(b)),
-               countsFromNoDay = origin.reading() == Reading::NoDay && std::fabs(sum.toFloat()) >= 1;
+               countsFromNoDay = origin.reading() == Reading::NoDay && sum.isNumber() && std::fabs(sum.toFloat()) >= 1;
     return addsCredit || countsFromNoDay ? origin.as(Reading::OtherValue) : origin;
 }
 

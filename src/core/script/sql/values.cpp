@@ -167,25 +167,6 @@ double numberOf(const QVariant &value, bool moment)
     }
 }
 
-// Whether the column says something that the number doesn't.
-bool isMisread(const QVariant &value, SqlType type, double number)
-{
-    constexpr double MostExact = 9007199254740992, DaysOfCalendar = 2958466;
-    const int kind = value.metaType().id();
-    if (kind == QMetaType::QDate || kind == QMetaType::QTime || kind == QMetaType::QDateTime)
-        return false;
-    const QString text = kind == QMetaType::QString ? value.toString() : QString();
-    const bool isEmpty = number == 0 && !saysNothing(text);
-    if (type == SqlType::Integer || type == SqlType::Float)
-        return isEmpty || std::fabs(number) >= MostExact;
-    double days = 0;
-    if (text.isEmpty() || (text.size() != 8 && parseNumber(text, days))) // "0935" and "050127" are no days of a calendar
-        return isEmpty || number >= (text.isEmpty() || text.contains(u'.') || text.size() == 5 ? DaysOfCalendar : 1);
-    const bool isDay = type == SqlType::Date;
-    return readingOfMoment(toAnsi(text), isDay ? std::floor(number) : number,
-                           isDay ? "DD/MM/AAAA" : "DD/MM/AAAA HH:MM:SS") > Reading::NoDay;
-}
-
 // Some systems write "é" as "e" and an accent.
 QByteArray ansiText(const QString &text, bool *isCut)
 {
@@ -218,18 +199,56 @@ QByteArray textOf(const QVariant &value, bool *isCut)
 
 } // namespace
 
-ScriptValue sqlValue(const QVariant &value, SqlType type, bool *isLost)
+ScriptValue sqlValue(const QVariant &value, SqlType type, bool *isCut)
 {
     if (value.isNull())
         return emptySqlValue(type);
     if (type == SqlType::String)
-        return textOf(value, isLost);
+        return textOf(value, isCut);
     const double number = numberOf(value, type != SqlType::Integer && type != SqlType::Float);
-    if (isLost)
-        *isLost = isMisread(value, type, number);
     if (type != SqlType::Integer)
         return number;
     if (std::fabs(number) < 2147483647.5)
         return int(roundHalfEven(number));
     return std::isfinite(number) ? ScriptValue(std::nearbyint(number)) : ScriptValue(0);
+}
+
+static Reading readingOfNumber(const QVariant &value, double number)
+{
+    constexpr double MostExact = 9007199254740992;
+    if (value.metaType().id() != QMetaType::QString)
+        return std::fabs(number) < MostExact ? Reading::AsWritten : Reading::OtherValue;
+    const QByteArray text = toAnsi(value.toString());
+    if (readingOfCode(text, number) == Reading::AsWritten)
+        return Reading::AsWritten;
+    return std::min(readingOfAmount(text, number, "."), readingOfAmount(text, number, ",")); // databases write both
+}
+
+static Reading readingOfDays(const QVariant &value, bool isDay, double number)
+{
+    constexpr double DaysOfCalendar = 2958466;
+    const QString text = value.metaType().id() == QMetaType::QString ? value.toString() : QString();
+    double days = 0;
+    if (text.isEmpty() || (text.size() != 8 && parseNumber(text, days))) {
+        // "0935" and "050127" are no days of a calendar.
+        const bool isCount = text.isEmpty() || text.contains(u'.') || text.size() == 5;
+        return (number == 0 && !saysNothing(text)) || number >= (isCount ? DaysOfCalendar : 1) ? Reading::OtherValue
+                                                                                               : Reading::AsWritten;
+    }
+    return readingOfMoment(toAnsi(text), isDay ? std::floor(number) : number,
+                           isDay ? "DD/MM/AAAA" : "DD/MM/AAAA HH:MM:SS");
+}
+
+Reading readingOfColumn(const QVariant &value, SqlType type, double number)
+{
+    const int kind = value.metaType().id();
+    const bool isMoment = kind == QMetaType::QDate || kind == QMetaType::QTime || kind == QMetaType::QDateTime,
+               hasDay = type == SqlType::Date || type == SqlType::DateTime;
+    Reading reading = Reading::AsWritten;
+    if (!value.isNull() && !isMoment)
+        reading = hasDay || type == SqlType::Time ? readingOfDays(value, type == SqlType::Date, number)
+                                                  : readingOfNumber(value, number);
+    if (reading <= Reading::NoDay)
+        return hasDay && number < 1 ? Reading::NoDay : Reading::AsWritten;
+    return reading == Reading::OtherValue && type == SqlType::Integer ? Reading::OtherCode : reading;
 }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "formats/readings.h"
 #include "script/value.h"
 
 #include <QMetaType>
@@ -23,6 +24,6 @@ SqlType sqlTypeNamed(QStringView name); // None for an unknown one
 ScriptValue emptySqlValue(SqlType type);
 
 // The value as the declared type, whatever the type of the column; what can't be converted is empty. An integer that
-// scripts can't hold becomes a float. isLost: set when letters outside the code page became "?", or a text that says
-// something is no such value.
-ScriptValue sqlValue(const QVariant &value, SqlType type, bool *isLost = nullptr);
+// scripts can't hold becomes a float. isCut: set when letters outside the code page became "?".
+ScriptValue sqlValue(const QVariant &value, SqlType type, bool *isCut = nullptr);
+Reading readingOfColumn(const QVariant &value, SqlType type, double number); // that is no text

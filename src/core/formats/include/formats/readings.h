@@ -38,6 +38,9 @@ struct WrittenAmount
     double value() const; // of a credit below 0
 };
 
+// Whether a text that was misread stands on the page all the same, since a mask or a script has put back what it lost.
+bool isShownAsWritten(QStringView text, QStringView shown);
+
 // A date, a time or both, in the order of a mask such as "DD/MM/AA HH:MM", or with the four digits of the year first.
 struct WrittenMoment
 {
