@@ -298,9 +298,11 @@ private slots:
         QVERIFY(!connect());
         QVERIFY(replaceFile(inUserFolder("conexoes.ini"), "[LOJA]\nDATABASE=" + base.file("teste.sqlite").toUtf8()));
         QVERIFY(connect());
-        if (::chown(QFile::encodeName(programs + "/conexoes.ini").constData(), 54322, 54322) == 0) {
+        const QString putAside = programs + "/conexoes.ini_0"; // as older versions did
+        QVERIFY(QFile::rename(programs + "/conexoes.ini", putAside) && connect());
+        if (::chown(QFile::encodeName(putAside).constData(), 54322, 54322) == 0) {
             const auto refused = connect(); // a colleague could name the server that gets this user's password
-            QVERIFY2(!refused && refused.error().text.contains(programs), "of a colleague");
+            QVERIFY2(!refused && refused.error().text.contains(putAside), "of a colleague");
         }
     }
 
