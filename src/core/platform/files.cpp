@@ -201,6 +201,8 @@ Result<> replaceWith(const QString &path, Readable readable, const std::function
         }
         if (readable == Readable::ByAll)
             shareWithFolder(file.handle(), target);
+        if (!file.flush()) // which a QSaveFile doesn't look at
+            return cannotWrite(path, file);
         return file.commit() ? Result<>() : cannotWrite(path, file.errorString());
     };
     if (isStream(path)) { // what fails halfway is never sent
