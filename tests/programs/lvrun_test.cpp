@@ -96,6 +96,13 @@ private:
                     "|@END_PAGE|";
         QVERIFY(replaceFile(at("dados.txt"), toAnsi(text.replace('|', "\r\n"))));
     }
+    // The first test that prints starts the service for all of them.
+    void startPrinting() const
+    {
+        if (!QFile::exists(at("cups/pid")))
+            QVERIFY(runProgram("bash", {SOURCE_FOLDER "/tests/support/cups.sh", "start", at("cups")}));
+        qputenv("CUPS_SERVER", QFile::encodeName(at("cups/cups.sock")));
+    }
 
     QTemporaryDir home;
     const QString program = BUILD_FOLDER "/bin/lvrun";
@@ -616,8 +623,7 @@ void LvrunTest::twoAtOnce()
 
 void LvrunTest::printing()
 {
-    (void)runProgram("bash", {SOURCE_FOLDER "/tests/support/cups.sh", "start", at("cups")});
-    qputenv("CUPS_SERVER", QFile::encodeName(at("cups/cups.sock")));
+    startPrinting();
     const Outcome run = lvrun({"PRINT", "-Pnota.lvr", "-Ddados.txt", "-WLaser", "-N2", "-J3"});
     QVERIFY2(run.status == 0, qPrintable(run.log));
 
@@ -661,6 +667,7 @@ void LvrunTest::printing()
 
 void LvrunTest::runsAtOnePrinter()
 {
+    startPrinting();
     const qsizetype before = filesIn(at("cups/jobs"), "*.pdf").size();
     writeData(QStringList(6, "Ana"));
     QProcess runs[2];
@@ -691,6 +698,7 @@ void LvrunTest::runsAtOnePrinter()
 // The jobs of others fill the queue: the run waits as it does for its own.
 void LvrunTest::fullQueue()
 {
+    startPrinting();
     const auto lp = [this](const QStringList &arguments) { return runProgram("lp", arguments)->exitCode == 0; };
     QVERIFY(waitFor(30000, [] { return runProgram("lpstat", {"-o"})->output.isEmpty(); }));
     while (lp({"-H", "indefinite", SOURCE_FOLDER "/tests/support/page.pdf"}))
@@ -707,6 +715,7 @@ void LvrunTest::fullQueue()
 // As it does every day for its logs. Each customer's sheets come out once.
 void LvrunTest::serviceRestarts()
 {
+    startPrinting();
     const auto service = [this](const char *action) {
         return runProgram("bash", {SOURCE_FOLDER "/tests/support/cups.sh", action, at("cups")});
     };
@@ -737,6 +746,7 @@ void LvrunTest::serviceRestarts()
 // What is deleted when it is printed comes out once, also when somebody asks for it again meanwhile.
 void LvrunTest::printedOnce()
 {
+    startPrinting();
     writeData(QStringList(50000, "Ana"));
     const QStringList printing{"PRINT", "-Pnota.lvr", "-Ddados.txt", "-WLaser", "-KS"};
     QProcess first;
@@ -755,6 +765,7 @@ void LvrunTest::printedOnce()
 // Jobs that nobody will release go, at once or with the next run.
 void LvrunTest::printingEndedFromOutside()
 {
+    startPrinting();
     const auto jobs = [] { return runProgram("lpstat", {"-o"})->output; };
     QVERIFY(waitFor(30000, [&] { return jobs().isEmpty(); }));
     writeData(QStringList(50000, "Ana"));

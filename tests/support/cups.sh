@@ -4,6 +4,7 @@
 # the printer received, N.txt the title, the copies and the options that came with it.
 set -euo pipefail
 folder=$(realpath -m "$2")
+PATH=$PATH:/usr/sbin # which ordinary users don't have there
 
 if [ "$1" = stop ]; then
   pid=$(cat "$folder/pid" 2>/dev/null) || exit 0
@@ -15,7 +16,7 @@ if [ "$1" = stop ]; then
 fi
 
 serve() {
-  /usr/sbin/cupsd -f -c "$folder/cupsd.conf" -s "$folder/files.conf" </dev/null >"$folder/cupsd.log" 2>&1 &
+  cupsd -f -c "$folder/cupsd.conf" -s "$folder/files.conf" </dev/null >"$folder/cupsd.log" 2>&1 &
   echo $! > "$folder/pid"
   export CUPS_SERVER="$folder/cups.sock"
   for _ in $(seq 100); do

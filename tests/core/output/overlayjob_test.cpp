@@ -229,7 +229,7 @@ void OverlayJobTest::arrivesAtThePrinter()
     QVERIFY(replaceFile(folder + "/xl.ppd", driver));
     for (const QStringList &queue :
          {QStringList{"Pcl", "-P", folder + "/pcl.ppd"}, {"Xl", "-P", folder + "/xl.ppd"}, {"Crua", "-m", "raw"}})
-        (void)runProgram("lpadmin",
+        (void)runProgram("/usr/sbin/lpadmin",
                          QStringList{"-p"} + queue.first(1) + QStringList{"-v", "keep:/job", "-E"} + queue.sliced(1));
     PrintSystem &system = printSystem();
     QStringList withPcl;

@@ -83,7 +83,7 @@ void PrintersTest::describesWhatIsThere()
     QVERIFY(printers[2].isPdf && !printers[2].isDefault);
 
     // A service that has started again doesn't tell the names any more.
-    QVERIFY(runProgram("lpadmin", {"-p", "Nova", "-v", "keep:/laser", "-P", at("cups/laser.ppd"), "-E"}));
+    QVERIFY(runProgram("/usr/sbin/lpadmin", {"-p", "Nova", "-v", "keep:/laser", "-P", at("cups/laser.ppd"), "-E"}));
     service("stop");
     service("start");
     const auto again = printSystem().printers();
