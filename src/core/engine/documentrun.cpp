@@ -6,6 +6,7 @@
 #include "platform/settings.h"
 #include "platform/text.h"
 #include "render/renderers.h"
+#include "store/returnfile.h"
 #include "store/runlog.h"
 
 #include <QDir>
@@ -158,9 +159,6 @@ void DocumentRun::tellLoss(const QString &text)
 DocumentRun::Conversion DocumentRun::RunConversion(QString &reason)
 {
     RunParameters &run = host.run;
-    readBesides = {};
-    misread.reset();
-    clockLines.clear();
     const auto inWorkFolder = [this](const char *name) {
         return storedPath(session.workFolder(), QString::fromLatin1(name));
     };
@@ -205,13 +203,26 @@ bool DocumentRun::LoadDataFile(bool askValidation)
     RunParameters &run = host.run;
     pages = {};
     hasLosses = false;
+    readBesides = {};
+    misread.reset();
+    clockLines.clear();
     pictures.forget();
     logStep(host.steps, u"P12A INICIO CARREGA DADOS", u"P12A - INICIO DA CARGA DADOS - OK");
     const QString name = host.job.DataFileName;
     given = SourceFile::open(name);
     givenName = name;
+    // Data that were typed elsewhere are pages already, also where a script makes the others.
+    const QString typed = storedPath(session.workFolder(), QStringLiteral("FILEOUT.txt"));
+    const auto isTyped = given ? ReadReturnFile(*given, typed) : Result<bool>(false);
+    if (!isTyped) {
+        host.report(MessageKind::Error, isTyped.error().text,
+                    QStringLiteral("Arquivo de Dados recebido incompleto, ou impossivel de ler"));
+        return false;
+    }
+    if (*isTyped)
+        host.job.DataFileName = typed;
     QString reason;
-    if (const Conversion done = RunConversion(reason); done != Conversion::Done) {
+    if (const Conversion done = *isTyped ? Conversion::Done : RunConversion(reason); done != Conversion::Done) {
         logStep(host.steps, u"P12B ERRO FCONVERT", u"P12B - ERRO FCONVERT - ERRO");
         host.report(MessageKind::Error, done == Conversion::Failed
                                             ? QStringLiteral("Erro de execução do Script de conversão de dados")

@@ -7,6 +7,7 @@
 #include "platform/paths.h"
 #include "platform/text.h"
 #include "store/archivelock.h"
+#include "store/returnfile.h"
 #include "store/unsaveddata.h"
 
 #include <QDir>
@@ -282,15 +283,25 @@ Result<> FillerSession::useServer(const FtpCommand &command)
 
 Result<> FillerSession::take(const QString &fetched, const DataOrigin &from)
 {
-    if (const auto data = SourceFile::open(fetched))
+    const QString typed = MakeTempFileName(QStringLiteral(".txt"));
+    const auto removed = qScopeGuard([&typed] { QFile::remove(typed); });
+    bool isTyped = false; // at another installation
+    if (const auto data = SourceFile::open(fetched)) {
+        const auto read = ReadReturnFile(*data, typed);
+        if (!read)
+            return read.error();
+        isTyped = *read;
+    }
+    const QString &file = isTyped ? typed : fetched;
+    if (const auto data = SourceFile::open(file))
         if (auto readable = checkEncoding(*data); !readable)
             return readable;
-    if (auto fits = CheckDataFileLines(fetched); !fits)
+    if (auto fits = CheckDataFileLines(file); !fits)
         return Error{QStringLiteral("Arquivo de Dados %1 inconsistente\n%2").arg(nameOf(from), fits.error().text)};
-    origin = from;
-    originSeen = fingerprintOf(fetched);
+    origin = isTyped ? DataOrigin() : from; // what was sent stays as it came
+    originSeen = fingerprintOf(file);
     setDataModified(true);
-    return moveOver(fetched, DataFile());
+    return moveOver(file, DataFile());
 }
 
 void FillerSession::setDataModified(bool isModified)

@@ -120,9 +120,9 @@ Result<> TFrmMain::chooseData()
     if (source == DataSource::Archive)
         return {};
     if (source == DataSource::File) {
-        const QString file = messages().askFile(
-            window(),
-            {.title = "Arquivo de Dados", .filter = "*.txt|*.txt", .folder = QFileInfo(files.ProjectArchive).path()});
+        const QString file = messages().askFile(window(), {.title = "Arquivo de Dados",
+                                                           .filter = "*.txt|*.txt|*.ret|*.ret",
+                                                           .folder = QFileInfo(files.ProjectArchive).path()});
         return file.isEmpty() ? Result<>(Error::givenUp()) : files.useFile(file);
     }
     if (lastServer.transfer.host.isEmpty()) {

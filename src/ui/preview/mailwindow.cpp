@@ -1,10 +1,10 @@
 #include "preview/mailwindow.h"
 
-#include "output/returnfile.h"
 #include "output/sendsettings.h"
 #include "platform/messages.h"
 #include "platform/paths.h"
 #include "platform/processes.h"
+#include "store/returnfile.h"
 
 #include <QFileInfo>
 #include <QLabel>

@@ -6,6 +6,7 @@
 #include "platform/settings.h"
 #include "platform/text.h"
 #include "store/projecttext.h"
+#include "store/returnfile.h"
 
 #include <QTemporaryDir>
 #include <QTest>
@@ -115,6 +116,27 @@ private slots:
         host.job.DataFileName = session->workFolder() + "/default.txt";
         QVERIFY(run.StartRun());
         QCOMPARE(firstName(run), QStringLiteral("Ana"));
+    }
+
+    // Its data come by mail, and are pages already.
+    void typedElsewhere()
+    {
+        open(Script.arg("TEXTO", EachLine));
+        write("digitado.txt", "@COMMAND@ PRINT -Poutro.lvr\n@command@ WINDOWS\n" + Ready);
+        host.job.DataFileName = home->filePath("nota.ret");
+        QVERIFY(BuildReturnFile(session->content().project, home->filePath("digitado.txt"), host.job.DataFileName));
+        DocumentRun run(*session);
+        QVERIFY2(run.StartRun(), qPrintable(LastErrorMessage()));
+        QCOMPARE(firstName(run), QStringLiteral("Ana"));
+        QCOMPARE(*readFile(host.job.DataFileName), toAnsi(withCrLf(Ready)));
+
+        const QByteArray sent = *readFile(home->filePath("nota.ret"));
+        for (const qsizetype arrived : {sent.size() - 3, sent.size() - 20, qsizetype(30)}) {
+            QVERIFY(replaceFile(home->filePath("nota.ret"), sent.first(arrived)));
+            host.job.DataFileName = home->filePath("nota.ret");
+            QVERIFY(!run.StartRun());
+            QVERIFY2(LastErrorMessage().contains("incompleto"), qPrintable(LastErrorMessage()));
+        }
     }
 
     // Its data are finished; a script in it is of whoever mailed it.

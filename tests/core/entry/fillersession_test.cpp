@@ -2,6 +2,7 @@
 #include "platform/files.h"
 #include "platform/paths.h"
 #include "store/projecttext.h"
+#include "store/returnfile.h"
 #include "store/unsaveddata.h"
 
 #include <QProcess>
@@ -146,6 +147,17 @@ void FillerSessionTest::fromAFileAndBack()
     VERIFY_DONE(one.session.SaveProject());
     QVERIFY(!one.session.DataModified());
     QCOMPARE(*readFile(file("dados.txt")), Filler::page("Rita"));
+    QVERIFY(QFile::remove(file("dados.txt")));
+
+    // What another installation has sent stays as it came.
+    VERIFY_DONE(replaceFile(file("dados.txt"), Filler::page("Eva")));
+    VERIFY_DONE(BuildReturnFile({}, file("dados.txt"), file("carta.ret")));
+    const QByteArray sent = *readFile(file("carta.ret"));
+    VERIFY_DONE(one.session.useFile(file("carta.ret")));
+    QCOMPARE(one.data(), Filler::page("Eva"));
+    one.type("Rita");
+    VERIFY_DONE(one.session.SaveProject());
+    QCOMPARE(*readFile(file("carta.ret")), sent);
     QVERIFY(QFile::remove(file("dados.txt")));
 
     // Another archive has nothing to do with that file.
