@@ -288,6 +288,18 @@ bool TextExpression::givesNumber() const
            });
 }
 
+bool TextExpression::multipliesSums() const
+{
+    const auto isOneOf = [](QStringView operations) {
+        return [operations](const ChainStep &step) { return operations.contains(step.operation); };
+    };
+    const auto multiplies = [&](const Chain &chain) {
+        return std::any_of(std::ranges::find_if(chain.steps, isOneOf(u"+-")), chain.steps.end(), isOneOf(u"*/"));
+    };
+    return program &&
+           (multiplies(program->chain) || std::ranges::any_of(program->parts, multiplies, &ExpressionPart::chain));
+}
+
 bool TextExpression::dependsOn(SystemValue value) const
 {
     return program && std::ranges::any_of(program->references,

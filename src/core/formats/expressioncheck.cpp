@@ -78,7 +78,11 @@ public:
     }
 
 private:
-    void fail(QStringView message, qsizetype position) { mistake = {message.toString(), position}; }
+    // The name is that of the field or function which can't stand there.
+    void fail(QStringView message, qsizetype position, QStringView name = {})
+    {
+        mistake = {name.isEmpty() ? message.toString() : message % QStringView(u": ") % name, position};
+    }
 
     // What comes next must be an operand, or must not be one.
     bool operandMayStart()
@@ -176,14 +180,16 @@ private:
             return addValue(variable->type, end + 1);
         const int slot = slotNamed(fields, name);
         if (slot < 0)
-            return fail(u"Variável/Campo Inexistente", at);
+            return fail(u"Variável/Campo Inexistente", at, QStringView(text).sliced(at, end + 1 - at));
         addValue(fields[slot].type, end + 1);
     }
 
     void call()
     {
+        const auto isWord = [](QChar c) { return c.isLetterOrNumber() || c == u'_'; };
+        const QStringView word(text.cbegin() + at, std::find_if_not(text.cbegin() + at, text.cend(), isWord));
         if (groups > 0)
-            return fail(u"Funcão não pode ser utilizada dentro de Agrupamentos", at);
+            return fail(u"Funcão não pode ser utilizada dentro de Agrupamentos", at, word);
         if (!operandMayStart())
             return;
         const qsizetype bracket = text.indexOf(u'(', at);
@@ -192,9 +198,9 @@ private:
             return use != ExpressionUse::Compared && sameText(one.name, name);
         });
         if (function == std::end(ExpressionFunctions))
-            return fail(u"Função Inexistente", at);
+            return fail(u"Função Inexistente", at, word);
         if (callOpen)
-            return fail(u"Chamda Incorreta de Função", at);
+            return fail(u"Chamda Incorreta de Função", at, word);
         tokens.push_back(
             {.kind = Token::CallStart, .position = at, .function = int(function - std::begin(ExpressionFunctions))});
         callOpen = maskDue = true;
@@ -232,8 +238,10 @@ private:
         const bool isPlain =
             last.kind == Token::GroupEnd ||
             (last.kind == Token::Value && last.type != FieldType::BarCode && last.type != FieldType::FileImage);
-        if (groups > 0 || !maskDue || !isPlain)
+        if (groups > 0 || !maskDue)
             return fail(u", não esperada", at);
+        if (!isPlain)
+            return fail(u", não esperada", at, QStringView(text).sliced(last.position, at - last.position).trimmed());
         const qsizetype start = afterBlanks(at + 1);
         const qsizetype end = start < text.size() && text[start] == u'\'' ? text.indexOf(u'\'', start + 1) : -1;
         if (end < 0)

@@ -23,12 +23,17 @@ static void putCaret(QPlainTextEdit *box, qsizetype position)
     box->setFocus();
 }
 
-// Whoever tests an expression is told that it is right, too.
-static Result<> told(QWidget &dialog, Result<> tested)
+// Whoever tests expressions is told that they are right, too, and of sums that others work out in another order.
+static Result<> told(QWidget &dialog, Result<> tested, const QStringList &expressions)
 {
-    if (tested)
-        messages().inform(&dialog, "Expressão OK");
-    return tested;
+    if (!tested)
+        return tested;
+    const bool isSurprising =
+        std::ranges::any_of(expressions, [](const QString &each) { return TextExpression(each, {}).multipliesSums(); });
+    messages().inform(&dialog, isSurprising ? "Expressão OK\n\nAs contas são feitas da esquerda para a direita. Para "
+                                              "multiplicar ou dividir antes de somar, use parênteses."
+                                            : "Expressão OK");
+    return {};
 }
 
 static void asExpressionBox(QPlainTextEdit *box, int lines)
@@ -77,7 +82,7 @@ TFrmDigitaTextExpresson::TFrmDigitaTextExpresson(QString &expression, const QLis
         this->expression.clear();
         return {};
     });
-    action("btntesta", "&Testa", [this] { return told(*this, test()); });
+    action("btntesta", "&Testa", [this] { return told(*this, test(), {this->expression}); });
     confirm("btnconfirma", "Con&firma", [this] { return test(); });
     cancel("btncancela", "&Cancela");
     helpTopic("vejaconteudodotextexpression");
@@ -228,7 +233,9 @@ TFrmdigitaiif::TFrmdigitaiif(QString &condition, const QList<FieldSlot> &fields,
         parts.comparison = u'=';
         return {};
     });
-    action("btntesta", "&Testa", [this] { return told(*this, test()); });
+    action("btntesta", "&Testa", [this] {
+        return told(*this, test(), {parts.left, parts.right, parts.thenText, parts.elseText});
+    });
     confirm("btnconfirma", "Con&firma", [this, &condition]() -> Result<> {
         if (auto right = test(); !right)
             return right;

@@ -166,6 +166,15 @@ private slots:
         QCOMPARE(TextExpression(text, page.fields).ResolveText(page).text, "7");
     }
 
+    void multipliedSums()
+    {
+        const auto isOne = [](const char *text) { return TextExpression(QString(text), {}).multipliesSums(); };
+        for (const char *text : {"[A]*[B]+[C]*[D]", "Format_Float([A] - [B] / 2,'9,99')", "(1 + 2 * 3) & 'a'"})
+            QVERIFY2(isOne(text), text);
+        for (const char *text : {"[A]*[B]+[C]", "([A]*[B])+([C]*[D])", "([A]+[B])*2", "-1*2", "'1+2*3'"})
+            QVERIFY2(!isOne(text), text);
+    }
+
     void fieldLists()
     {
         TestPage page;

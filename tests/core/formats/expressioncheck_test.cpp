@@ -49,9 +49,10 @@ private slots:
         row("^123456789.123456", "Constante Flaot Incorreta (máxiomo 15 bytes)");
         row("[NOME] & ^'abc", "Constante String não Terminada");
         row("'it'^'s'", "Faltando Operador");
-        row("([QTD] + ^Format_Numeric([QTD],'000'))", "Funcão não pode ser utilizada dentro de Agrupamentos");
+        row("([QTD] + ^Format_Numeric([QTD],'000'))",
+            "Funcão não pode ser utilizada dentro de Agrupamentos: Format_Numeric");
         row("Format_Numeric(([QTD] + 1) * 2,'000')");
-        row("^Format_Date ([DATA],'DD/MM/AAAA')", "Função Inexistente");
+        row("^Format_Date ([DATA],'DD/MM/AAAA')", "Função Inexistente: Format_Date");
         row("format_date([DATA],'DD/MM/AAAA')");
         row("Format_Date([DATA],'DD/MM/AA')");
         row("Format_Date([DATA],'MMMM DD AAAA')");
@@ -72,13 +73,14 @@ private slots:
         row("Format_Numeric([QTD],^000)", "Parâmtro de Funcão Incorreto");
         row("Format_Numeric([QTD],'000' ^+ 1)", "Parâmtro de Funcão Incorreto");
         row("Format_Numeric([QTD],'000'^", "Faltando )");
-        row("Format_String(^Format_Numeric([QTD],'0'),'U,N')", "Chamda Incorreta de Função");
-        row("Format_String([CODBAR]^,'N,N')", ", não esperada");
+        row("Format_String(^Format_Numeric([QTD],'0'),'U,N')", "Chamda Incorreta de Função: Format_Numeric");
+        row("Format_String([CODBAR]^,'N,N')", ", não esperada: [CODBAR]");
+        row("Format_String(([CODBAR]),'N,N')");
         row("[QTD]^, 1", ", não esperada");
         row("[Sys_Date] + 1");
         row("[sys_date]");
-        row("^[ NOME ]", "Variável/Campo Inexistente");
-        row("^[FOTO]", "Variável/Campo Inexistente");
+        row("^[ NOME ]", "Variável/Campo Inexistente: [ NOME ]");
+        row("^[FOTO]", "Variável/Campo Inexistente: [FOTO]");
         row("^[NOME", "Variável/Campo não Terminada");
         row("[QTD]^\t+ 1", "Caracter Inválido para Expressão");
         row("[VALOR] ^r 2", "Caracter Inválido para Expressão"); // only R and T can be worked out
@@ -157,10 +159,10 @@ private slots:
         const QString call = "Format_Numeric([QTD],'000')";
         QCOMPARE(check({"", "=", "", "", ""}), "");
         QCOMPARE(check({"[QTD]", "=", "[Page_Number]", call, "'x'"}), "");
-        QCOMPARE(check({call, "=", "1", "", ""}), "0 0 Expressão 1: Função Inexistente");
+        QCOMPARE(check({call, "=", "1", "", ""}), "0 0 Expressão 1: Função Inexistente: Format_Numeric");
         QCOMPARE(check({"1", "=", "1 +", "", ""}), "1 3 Expressão 2: Faltando Operando");
-        QCOMPARE(check({"1", "=", "1", "1 + [Page_Max]", ""}), "2 4 THEN: Variável/Campo Inexistente");
-        QCOMPARE(check({"1", "=", "1", "", "[CODBAR]"}), "3 0 ELSE: Variável/Campo Inexistente");
+        QCOMPARE(check({"1", "=", "1", "1 + [Page_Max]", ""}), "2 4 THEN: Variável/Campo Inexistente: [Page_Max]");
+        QCOMPARE(check({"1", "=", "1", "", "[CODBAR]"}), "3 0 ELSE: Variável/Campo Inexistente: [CODBAR]");
     }
 
     void constants()

@@ -114,7 +114,7 @@ private slots:
         iif.show();
         QVERIFY(QTest::qWaitForWindowActive(&iif));
         confirm(iif);
-        QCOMPARE(told->said.last(), "ELSE: Variável/Campo Inexistente");
+        QCOMPARE(told->said.last(), "ELSE: Variável/Campo Inexistente: [FALTA]");
         QVERIFY(find<QPlainTextEdit>(iif, "EDELSE")->hasFocus());
         find<QPlainTextEdit>(iif, "EDELSE")->clear();
         confirm(iif);

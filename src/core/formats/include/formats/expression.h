@@ -74,7 +74,8 @@ public:
     QList<int> calculatedSlots() const; // those that it works with as numbers
     QStringList missingFields() const;  // that it names and the page doesn't have: they count as 0
     bool dependsOn(SystemValue value) const;
-    bool givesNumber() const; // or a date, perhaps between words of its own, but nothing that a text field holds
+    bool givesNumber() const;    // or a date, perhaps between words of its own, but nothing that a text field holds
+    bool multipliesSums() const; // "*" or "/" behind "+" or "-", without parentheses
 
     struct Program;
 
