@@ -1,5 +1,6 @@
 #include "codereaders.h"
 #include "folders.h"
+#include "formats/expressioncheck.h"
 #include "platform/imagecanvas.h"
 #include "platform/pdf.h"
 #include "recordingcanvas.h"
@@ -63,6 +64,11 @@ private slots:
         const PageView view;
         QMutex guard;
         QStringList troubles;
+        for (const PageLayout &page : document.layout->pages)
+            for (const ObjectLayout &object : page.objects)
+                if (object.record.type == ObjectKind::Expression)
+                    if (const auto mistake = CheckExpression(object.record.varLabel.trimmed(), page.fieldSlots))
+                        troubles += mistake->text; // the designer couldn't change it
         const auto exported = [&](int threads) {
             PdfSource source;
             source.parallel = true;
