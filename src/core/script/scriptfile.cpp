@@ -242,6 +242,14 @@ SqlSection SqlSection::fromLines(const QStringList &lines)
     return section;
 }
 
+QStringList SqlSection::Command::withKnownTypes(QStringList told) const
+{
+    for (QString &column : told)
+        if (const qsizetype known = lineNamed(columns, column.section(u'=', 0, 0)); known >= 0)
+            column = columns[known];
+    return told;
+}
+
 QStringList SqlSection::lines() const
 {
     QStringList all = {"@USER=" + user, "@PASSWORD=" + password, "@DATABASE=" + connection};

@@ -199,7 +199,7 @@ Result<> TFrmParDozoruvoror::take()
         });
     if (!columns)
         return columns.error();
-    edited.commands[0] = {{command}, *columns};
+    edited.commands[0] = {{command}, edited.commands[0].withKnownTypes(*columns)};
     sql = edited;
     ExtParLines = lines;
     return {};

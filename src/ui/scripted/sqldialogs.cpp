@@ -362,7 +362,7 @@ TFrmParDETAIL::~TFrmParDETAIL() = default;
 
 Result<QStringList> TFrmParDETAIL::columns()
 {
-    return askDatabase<QStringList>(
+    const auto told = askDatabase<QStringList>(
         this, *login,
         [command = Memo1->text(), fields = known.join("\r\n")](SqlSession &session) -> Result<QStringList> {
             const auto rows = session.TestDetailCommand(command, fields);
@@ -370,6 +370,7 @@ Result<QStringList> TFrmParDETAIL::columns()
                 return rows.error();
             return variablesOf(**rows);
         });
+    return told ? detail.withKnownTypes(*told) : told;
 }
 
 Result<> TFrmParDETAIL::take()
@@ -454,13 +455,14 @@ SqlLogin TFrmParSQL::login() const
 // Checks the command at the database. Each of its columns is a variable of the script.
 Result<QStringList> TFrmParSQL::columns()
 {
-    return askDatabase<QStringList>(
+    const auto told = askDatabase<QStringList>(
         this, login(),
         [command = Memo1->text(), external = variables->lines()](SqlSession &session) -> Result<QStringList> {
             if (const auto opened = session.PrepareSqlCommand(command, external); !opened)
                 return opened.error();
             return variablesOf(*session.mainRows());
         });
+    return told ? edited.commands[0].withKnownTypes(*told) : told;
 }
 
 Result<> TFrmParSQL::editDetail()

@@ -31,6 +31,9 @@ private slots:
             QVERIFY(QSqlQuery(base).exec("create table item (cliente integer, valor real)"));
             QVERIFY(QSqlQuery(base).exec("insert into cliente values (1, 'Maria'), (2, 'José')"));
             QVERIFY(QSqlQuery(base).exec("insert into item values (1, 5), (2, 7), (2, 8)"));
+            QVERIFY(QSqlQuery(base).exec("create table pedido (dia date, entrega date, hora time, feito datetime, "
+                                         "total decimal(10,2), pago money, numero bigint, itens smallint, dias int(3), "
+                                         "cliente varchar(40))"));
             QVERIFY(QSqlQuery(base).exec("create table cad_empresas (empresa_id text)"));
             QVERIFY(QSqlQuery(base).exec("insert into cad_empresas values ('NORTE'), ('O''SUL')"));
             QVERIFY(QSqlQuery(base).exec("create table cad_tipodoc (empresa_id text, tipodoc_id text)"));
@@ -91,6 +94,22 @@ private slots:
         again.findChild<QPushButton *>("btnconfirma")->click();
         QVERIFY(sql.commands[0].columns.isEmpty() && sql.commands[1].lines.isEmpty());
         QCOMPARE(sql.commands[2].lines, QStringList{"select 2"});
+    }
+
+    void columnsHaveTheTypesOfTheirTable()
+    {
+        SqlSection sql;
+        sql.connection = "BASE";
+        sql.commands[0] = {{"select * from pedido"}, {"DIA=String"}}; // which the script counts on
+        QStringList external;
+        int detail = 0;
+        TFrmParSQL dialog(sql, external, detail);
+        dialog.show();
+        dialog.findChild<QPushButton *>("btnconfirma")->click();
+        QVERIFY2(!dialog.isVisible(), qPrintable(said->said.last()));
+        QCOMPARE(sql.commands[0].columns.join(' '),
+                 "DIA=String ENTREGA=Date HORA=Time FEITO=DateTime TOTAL=Float "
+                 "PAGO=Float NUMERO=Float ITENS=Integer DIAS=Integer CLIENTE=String");
     }
 
     void columnsFollowTheTableThatIsSelected()

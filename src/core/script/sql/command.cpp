@@ -11,6 +11,9 @@
 #include <QSqlError>
 #include <QSqlField>
 #include <QSqlRecord>
+#include <QSqlResult>
+
+#include <sqlite3.h> // the library that Qt's driver uses
 
 #include <cmath>
 
@@ -109,8 +112,27 @@ Result<> SqlCommand::execute()
     return {};
 }
 
+// What the column of a SQLite table was declared as: its driver knows few types, and answers text for the others.
+static QMetaType declaredType(const QSqlQuery &query, int column)
+{
+    const QVariant handle = query.result()->handle();
+    const char *const declared =
+        sqlite3_column_decltype(*static_cast<sqlite3_stmt *const *>(handle.constData()), column);
+    const QByteArray name = QByteArray(declared).split('(')[0].trimmed().toLower();
+    static const std::pair<QMetaType::Type, QByteArrayList> types[] = {
+        {QMetaType::Int, {"int", "integer", "smallint", "tinyint", "mediumint", "int2", "int4"}},
+        {QMetaType::LongLong, {"bigint", "int8"}},
+        {QMetaType::Double, {"decimal", "dec", "money", "number", "float", "double", "double precision", "real"}},
+        {QMetaType::QDate, {"date"}},
+        {QMetaType::QTime, {"time"}},
+        {QMetaType::QDateTime, {"datetime", "timestamp"}}};
+    const auto type = std::ranges::find_if(types, [&](const auto &each) { return each.second.contains(name); });
+    return QMetaType(type == std::end(types) ? QMetaType::QString : type->first);
+}
+
 void SqlCommand::describe()
 {
+    const bool isSqlite = query.driver()->dbmsType() == QSqlDriver::SQLite && !files;
     const QSqlRecord record = query.record();
     int FieldNameCounter = 1;
     for (int i = 0; i < record.count(); ++i) {
@@ -118,11 +140,13 @@ void SqlCommand::describe()
         // SQLite can't tell the type of an expression before its first value.
         const QMetaType told = record.field(i).metaType(), type = told.isValid() ? told : QMetaType(QMetaType::QString);
         const bool date = files && type.id() == QMetaType::QByteArray; // see TableFiles
-        names.push_back(
-            {name, ColumnToVarName(name, FieldNameCounter), FieldTypeName(date ? QMetaType(QMetaType::QDate) : type)});
+        const QString read = FieldTypeName(date ? QMetaType(QMetaType::QDate) : type);
+        names.push_back({name, ColumnToVarName(name, FieldNameCounter),
+                         isSqlite && type.id() == QMetaType::QString ? FieldTypeName(declaredType(query, i)) : read});
         constexpr int Float = 6, Double = 8; // of ODBC; REAL is 7
         const int code = record.field(i).typeID();
-        approximate.push_back(query.driver()->inherits("QODBCDriver") && code >= Float && code <= Double);
+        readings.push_back(
+            {read == u"Float", query.driver()->inherits("QODBCDriver") && code >= Float && code <= Double});
     }
 }
 
@@ -132,13 +156,13 @@ QVariantList SqlCommand::current() const
     values.reserve(qsizetype(names.size()));
     for (int i = 0; i < int(names.size()); ++i) {
         const QVariant value = query.value(i);
-        const QString &type = names[size_t(i)].type;
+        const Reading &reading = readings[size_t(i)];
         if (value.metaType().id() != QMetaType::QString)
             values += value;
-        else if (files && type == u"Date")
+        else if (files && names[size_t(i)].type == u"Date")
             values += QDate::fromString(value.toString(), Qt::ISODate);
         else
-            values += type == u"Float" ? numberFromText(value.toString(), approximate[size_t(i)]) : value;
+            values += reading.isNumber ? numberFromText(value.toString(), reading.approximate) : value;
     }
     return values;
 }

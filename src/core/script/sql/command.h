@@ -43,7 +43,11 @@ private:
     QString text;
     QStringList parameters;
     QVariantList bound;
-    std::vector<bool> approximate; // for each column: a binary number, whose last digits mean nothing
+    struct Reading
+    {
+        bool isNumber, approximate; // the last: a binary number, whose last digits mean nothing
+    };
+    std::vector<Reading> readings; // of each column's texts
     std::vector<QVariantList> held;
     size_t place = 0;
 };

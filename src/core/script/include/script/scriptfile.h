@@ -37,6 +37,9 @@ struct SqlSection
     {
         QStringList lines;
         QStringList columns; // NAME=Type
+
+        // What a database tells of the command. The script counts on the types of the columns that it has already.
+        QStringList withKnownTypes(QStringList told) const;
     };
     static constexpr size_t Commands = 6; // the main one, DETAIL, DETAIL1 to DETAIL4
     static QString name(size_t command);  // "SQL", "DETAIL", "DETAIL1": how scripts call the rows
