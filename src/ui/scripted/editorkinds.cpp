@@ -119,7 +119,8 @@ Result<> Tfrmeditscript::viewInput()
         viewer->setAttribute(Qt::WA_DeleteOnClose);
         new InFront(viewer, this);
     }
-    viewer->setFieldSeparator(values["FIELDS_SEP"]);
+    const QString separator = values["FIELDS_SEP"];
+    viewer->setFieldSeparator(separator == "#" ? "\t" : separator);
     viewer->move(pos() + QPoint(10, 30));
     viewer->show();
     viewer->raise();
