@@ -579,6 +579,7 @@ RunResult Runtime::inQueue(const std::function<RunResult()> &makePreview)
     run.QueueTmpFile = queue.waiting;
     run.QueueRunFile = queue.running;
     const QString place = run.ExportLocation, pdf = withExtension(place, u"pdf");
+    const QStringList before = toldErrors();
     const RunResult result = makePreview();
     queue.leave();
 
@@ -587,7 +588,7 @@ RunResult Runtime::inQueue(const std::function<RunResult()> &makePreview)
     if (!windows || isDeliveryAddress(place)) // no file is left here
         return result;
     if (!QFileInfo(pdf).isFile()) {
-        if (result == RunResult::Incomplete)
+        if (result == RunResult::Incomplete && toldErrors() != before) // else somebody gave it up
             messages().fail(
                 host.window(),
                 QStringLiteral("Erro de execução do formulário, para maiores informações verifique o arquivo ") +
