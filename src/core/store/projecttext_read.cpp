@@ -29,6 +29,7 @@ struct Item
 {
     int line = 0;
     QString kind, subject;
+    QStringList further; // lines of the text that ends the subject
     std::vector<Setting> settings;
 };
 
@@ -67,6 +68,12 @@ QString takeWord(QString &rest)
     return word;
 }
 
+bool endsWithText(const Item &item)
+{
+    const ObjectSubject subject = rowOf(kindNamed(item.kind)).subject;
+    return subject == ObjectSubject::Text || subject == ObjectSubject::VarLabel;
+}
+
 std::vector<Item> itemsOf(const QString &text)
 {
     std::vector<Item> items;
@@ -79,7 +86,7 @@ std::vector<Item> itemsOf(const QString &text)
         if (const QString letter = outsideAnsi(withoutPictures(trimmed).remove(QuoteInWord)); !letter.isEmpty())
             throw Wrong{number, QStringLiteral("a letra %1 não cabe em um projeto").arg(letter)};
         if (!line.front().isSpace()) {
-            Item item{number, {}, trimmed, {}};
+            Item item{number, {}, trimmed, {}, {}};
             item.kind = takeWord(item.subject);
             items.push_back(item);
             continue;
@@ -88,9 +95,13 @@ std::vector<Item> itemsOf(const QString &text)
             throw Wrong{number, QStringLiteral("falta o item a que a linha pertence")};
         std::vector<Setting> &settings = items.back().settings;
         if (trimmed.startsWith(u'|')) {
-            if (settings.empty())
+            const QString more = plainValue(QStringView(trimmed).sliced(1));
+            if (!settings.empty())
+                settings.back().value += QStringLiteral("\r\n") + more;
+            else if (endsWithText(items.back()))
+                items.back().further += more;
+            else
                 throw Wrong{number, QStringLiteral("não há texto a continuar")};
-            settings.back().value += QStringLiteral("\r\n") + plainValue(QStringView(trimmed).sliced(1));
             continue;
         }
         const qsizetype equals = trimmed.indexOf(u'=');
@@ -470,10 +481,11 @@ private:
         record.height = length(item.line, size[1]);
         if (kind == ObjectKind::Line)
             record.lineDirection = lineDirectionOf(record);
+        const QStringList lines = (rest.isEmpty() ? QStringList() : QStringList(plainValue(rest))) + item.further;
         if (subject == ObjectSubject::Text)
-            record.text = plainValue(rest);
-        else if (subject == ObjectSubject::VarLabel && !rest.isEmpty())
-            record.varLabel = plainValue(rest) + QStringLiteral("\r\n");
+            record.text = lines.join(QStringLiteral("\r\n"));
+        else if (subject == ObjectSubject::VarLabel && !lines.isEmpty())
+            record.varLabel = lines.join(QStringLiteral("\r\n")) + QStringLiteral("\r\n");
         else if (subject == ObjectSubject::Picture)
             record.picture = file(item.line, plainValue(rest));
 

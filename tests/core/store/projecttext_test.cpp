@@ -38,6 +38,7 @@ void ProjectTextTest::readsWhatIsSaid()
     QCOMPARE(note.objects[3].lineDirection, 1);
     QCOMPARE(note.objects[5].varLabel, QStringLiteral("VALOR * 2\r\n"));
     QVERIFY(note.objects[7].picture.startsWith("BM"));
+    QCOMPARE(note.objects[8].text, QStringLiteral("duas\r\nlinhas"));
     QCOMPARE(note.objects[9].code, 31); // after a number that was given
     QCOMPARE(project->pages[1].page.cells(), 6);
     QCOMPARE(project->pages[1].objects[0].text, QStringLiteral("  com brancos "));
@@ -86,6 +87,8 @@ void ProjectTextTest::saysWhereItIsWrong_data()
                               << "linha 3: ONLYFIRST";
     QTest::newRow("name too long") << "project A\npage Etiquetas de endereço"
                                    << "linha 2: DESCRIPTION";
+    QTest::newRow("no text to go on") << "page A\nfield B\nEdit 1,1 2x2 B\n  | mais"
+                                      << "linha 4: não há texto";
     QTest::newRow("no page") << "project A\nfield B"
                              << "linha 2";
     QTest::newRow("nothing to print") << "project A"
