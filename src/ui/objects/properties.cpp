@@ -11,6 +11,8 @@ TFrmPropLabel::TFrmPropLabel(PageEditor &editor, const Editors &editors, QWidget
     for (const ObjectRecord &object : editor.objects()) {
         codes += object.code;
         names += object.description;
+        if (object.visible == 'T')
+            marked += object.code;
     }
     if (editor.selection().isEmpty())
         editor.select(codes.first(1));
@@ -59,10 +61,12 @@ void TFrmPropLabel::look()
     rotationBox = choice(
         "vtrotation", "Rota&ção:", {"0º", "90º", "180º", "270º"},
         {[this] { return shown().rotation / 90; }, [this](int quarters) { keep(rotate(editor, quarters * 90)); }});
-    choice("vtvisible", "&Visível:", {"Sim", "Não", "Só na tela"},
-           coded<char>({[this] { return shown().visible; },
+    choice("vtvisible", "&Visível:", {"Sim", "Não", "Exceto no papel"},
+           coded<char>({[this] { return shown().visible == 'N' || shown().visible == 'P' ? shown().visible : 'S'; },
                         [this](char visible) {
-                            keep(editor.changeSelected(0, [&](ObjectRecord &object) { object.visible = visible; }));
+                            keep(editor.changeSelected(0, [&](ObjectRecord &object) {
+                                object.visible = visible == 'S' && marked.contains(object.code) ? 'T' : visible;
+                            }));
                         }},
                        {'S', 'N', 'P'}));
     fontButton = button("btnfont", "&Fonte...", editors.font);

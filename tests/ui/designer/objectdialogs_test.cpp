@@ -228,6 +228,16 @@ private slots:
         });
         QCOMPARE(places(), "60,100 90,100");
         QCOMPARE(window->editor.object(1)->visible, 'P');
+        QVERIFY(window->editor.changeSelected(0, [](ObjectRecord &object) { object.visible = 'T'; })); // highlighted
+        inDialogOf("btnprop", [&](QWidget &properties) {
+            auto *visible = properties.findChild<QComboBox *>("vtvisible");
+            QCOMPARE(visible->currentIndex(), 0);
+            visible->setCurrentIndex(1);
+            QCOMPARE(window->editor.object(1)->visible, 'N');
+            visible->setCurrentIndex(0);
+            press(properties, "btnretorna");
+        });
+        QCOMPARE(window->editor.object(1)->visible, 'T');
         QVERIFY(window->editor.undo(UndoJournal::Moved));
         QCOMPARE(places(), "60,40 90,60");
     }

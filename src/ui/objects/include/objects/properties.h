@@ -28,8 +28,9 @@ private:
     PageEditor &editor;
     const Editors editors;
     const PageEditor::Step together;
-    QList<int> codes; // of the objects that can be chosen
-    Result<> stored;  // what became of the last change
+    QList<int> codes;  // of the objects that can be chosen
+    QList<int> marked; // of those that are shown highlighted or transparent, which is a value of the same column
+    Result<> stored;   // what became of the last change
 
     QComboBox *objectsBox;
     QLineEdit *nameBox;
