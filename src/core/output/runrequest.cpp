@@ -84,8 +84,8 @@ const Parameter parameters[] = {
     {"-$B2", "bin2", u"segunda bandeja", &RunParameters::Bin2, Reading::Integer, ByStranger::Anything},
     {"-$IT", "intercala", u"0 alterna as duas bandejas", &RunParameters::Interleave, Reading::Zero,
      ByStranger::Anything},
-    {"-$IQ", "qtdintercala", u"folhas de cada bandeja por vez", &RunParameters::InterleaveCount, Reading::Integer,
-     ByStranger::Anything},
+    {"-$IQ", "qtdintercala", u"folhas de cada bandeja por vez, até 9", &RunParameters::InterleaveCount,
+     Reading::Integer, ByStranger::Anything},
     {"-$BO", "boneca", u"bandeja de cada página e via: CAPA.1=2,NOTA.2=1", &RunParameters::BonecaBin, Reading::Plain,
      ByStranger::Anything},
     {"-$DU", "duplex", u"0 só frente; 1 frente e verso, borda longa; 2 frente e verso, borda curta",
@@ -592,10 +592,12 @@ QString commandLineHelp()
                "\nUma exportação que falha grava em -T uma página com o motivo, no lugar do PDF anterior.\n"
                "\nUm PDF para cada cliente: no PREVIEW, F7 junta em um arquivo as páginas com a mesma chave.\n"
                "-SP conta páginas: só serve onde todos têm o mesmo número delas. Com -R[CAMPO], um arquivo que teria\n"
-               "páginas com senhas diferentes não é gravado.\n"
+               "páginas com senhas diferentes não é gravado. Use uma pasta vazia: os arquivos de uma execução mais\n"
+               "longa, feita antes, continuam ali.\n"
                "\n-T também envia, por FTP ou a quem está nos campos NOME e EMAIL de cada documento:\n"
                "  \"-TFTP://usuário:senha@servidor:21/pasta/arquivo\"\n"
                "  \"-TMAILTO:servidor:usuário|senha|S:25:Remetente:eu@exemplo.com:[NOME]:[EMAIL]:Assunto:Texto\"\n"
+               "[CAMPO] vale no nome e no endereço, mas não no assunto nem no texto.\n"
                "Depois da senha: S usa a senha, T usa senha e TLS, N nenhuma.\n"
                "Para enviar um arquivo como mensagem, escreva $$carta.htm no lugar de Texto.\n"
                "O lvrun.log diz quais páginas não foram enviadas, com o -I e o -J para enviar só essas.\n"

@@ -9,6 +9,8 @@
  * an empty text. Names without a folder count from the current folder. A Boolean is a byte, 0 for false.
  *
  * Calls may come from any thread, one at a time: one that comes during another is refused.
+ *
+ * To link, with BIN for the folder of the programs: gcc prog.c BIN/lvscript.so -Wl,-rpath,BIN
  */
 
 #ifdef _WIN32

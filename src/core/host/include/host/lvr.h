@@ -15,6 +15,10 @@ class QWidget;
 //     run.LVModal = true;
 //     if (run.Execute() && run.LVStatus == 0) ...      // every page has come out
 //
+// To link, with BIN for the folder of the programs:
+//
+//     g++ -fPIC prog.cpp BIN/lvr.so -Wl,-rpath,BIN $(pkg-config --cflags --libs Qt6Core)
+//
 // What is missing (runtime, project, data file) is told through the messages service; the runtime tells of the rest
 // itself. Many runs of one project go faster in step mode, where one runtime keeps the project open:
 //
