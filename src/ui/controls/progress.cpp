@@ -97,13 +97,15 @@ void TFrmProgress::closeEvent(QCloseEvent *event)
 // When a dialog closes, the window manager gives the keyboard to the window behind it. If a modal window is open when
 // that is told, the toolkit hands it on to that one and forgets it. When the modal one then closes before it was given
 // the keyboard, no window counts as active: keys arrive, but no shortcuts, menus or dead keys.
-static void awaitKeyboard()
+// The same happens to a window that closes before it was given the keyboard itself, as that of short work does.
+static void awaitKeyboard(const QWidget *window = nullptr)
 {
     QElapsedTimer sinceStart;
     sinceStart.start();
-    const auto isBetweenWindows = [] {
+    const auto isBetweenWindows = [window] {
         const QWidget *active = QApplication::activeWindow();
-        return QApplication::applicationState() == Qt::ApplicationActive && (!active || !active->isVisible());
+        return QApplication::applicationState() == Qt::ApplicationActive &&
+               (!active || !active->isVisible() || (window && active != window));
     };
     while (isBetweenWindows() && sinceStart.elapsed() < 200) {
         QApplication::processEvents(QEventLoop::ExcludeUserInputEvents);
@@ -131,9 +133,13 @@ void hideProgressWindow()
 {
     isUnseen = false;
     if (FrmProgress)
-        awaitKeyboard(); // a message over it may just have closed and is handing it the keyboard
-    if (FrmProgress)
-        FrmProgress->close();
+        awaitKeyboard(FrmProgress); // also from a message over it that has just closed
+    if (!FrmProgress)
+        return;
+    const bool isOverWindow = FrmProgress->parentWidget();
+    FrmProgress->close();
+    if (isOverWindow)
+        awaitKeyboard(); // the one behind it may close at once
 }
 
 bool progressCancelled()
