@@ -28,14 +28,18 @@ QString answerIn(const QString &file)
 } // namespace
 
 TempFolder::TempFolder()
-    : folder(GetTempWorkFolder() + QStringLiteral("/LV_%1_XXXXXX").arg(QCoreApplication::applicationPid(), 0, 16))
 {
-    if (!folder.isValid())
-        return;
-    if (auto taken = LockFile::take(folder.path() + LockName)) {
-        lock = std::move(*taken);
-        lock.shareWithStartedPrograms();
+    const QString name =
+        GetTempWorkFolder() + QStringLiteral("/LV_%1_XXXXXX").arg(QCoreApplication::applicationPid(), 0, 16);
+    // A program that clears up may be quicker to lock a new folder, which is lost then.
+    for (int tries = 0; !lock.held() && tries < 10; ++tries) {
+        folder.emplace(name);
+        if (!folder->isValid())
+            return;
+        if (auto taken = LockFile::take(folder->path() + LockName))
+            lock = std::move(*taken);
     }
+    lock.shareWithStartedPrograms();
 }
 
 TempFolder::~TempFolder()
@@ -45,7 +49,7 @@ TempFolder::~TempFolder()
 
 QString TempFolder::commandFile() const
 {
-    return folder.path() + CommandName;
+    return folder->path() + CommandName;
 }
 
 bool TempFolder::isUnanswered() const

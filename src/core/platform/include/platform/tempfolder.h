@@ -5,6 +5,7 @@
 #include <QTemporaryDir>
 
 #include <functional>
+#include <optional>
 
 // A folder for files on their way: passwords and other people's documents, which nobody else can read. It goes with
 // this object. What a killed program left in one is removed at the next start of any program, as soon as those have
@@ -16,8 +17,8 @@ public:
     ~TempFolder();
 
     bool isValid() const { return lock.held(); }
-    QString name() const { return folder.path().section(u'/', -1); }
-    QString file(const QString &name) const { return folder.filePath(name); }
+    QString name() const { return folder->path().section(u'/', -1); }
+    QString file(const QString &name) const { return folder->filePath(name); }
 
     // A companion reads its command from this file and answers in its first line.
     QString commandFile() const;
@@ -30,6 +31,6 @@ public:
     static void removeLeft(const QString &path); // by a killed program
 
 private:
-    QTemporaryDir folder;
+    std::optional<QTemporaryDir> folder;
     LockFile lock;
 };
