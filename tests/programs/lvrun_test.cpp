@@ -418,11 +418,13 @@ void LvrunTest::wrongEncoding()
 {
     writeData(QStringList(20000, "Ana") + QStringList("João")); // the only accent
     const QByteArray ansi = *readFile(at("dados.txt"));
-    for (const QByteArray &data : {ansi, fromAnsi(ansi).toUtf8()}) {
+    const QString text = fromAnsi(ansi);
+    const QByteArray wide("\xFF\xFE" + QByteArray(reinterpret_cast<const char *>(text.utf16()), text.size() * 2));
+    for (const auto &[name, data] : {std::pair("", ansi), {"UTF-8", text.toUtf8()}, {"UTF-16", wide}}) {
         QVERIFY(replaceFile(at("dados.txt"), data));
         const Outcome run = lvrun({"EXPORT", "-Pnota.lvr", "-Ddados.txt", "-X3", "-Tsaida.pdf", "-J3"});
-        QCOMPARE(run.status, data == ansi ? 0 : 1);
-        QCOMPARE(run.log.contains("UTF-8"), data != ansi);
+        QCOMPARE(run.status, *name ? 1 : 0);
+        QVERIFY2(run.log.contains(name) && run.log.contains("ANSI") == bool(*name), qPrintable(run.log));
     }
 }
 

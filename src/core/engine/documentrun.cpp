@@ -41,6 +41,12 @@ bool readsOldSymbols()
     return symbols && symbols->left(3).toUpper() == "12U";
 }
 
+bool isUtf16(const SourceFile &file) // by the mark that editors put in front
+{
+    QByteArray mark(2, '\0');
+    return file.read(0, mark.data(), mark.size()) == mark.size() && (mark == "\xFF\xFE" || mark == "\xFE\xFF");
+}
+
 // Text in Windows-1252 that has accents is hardly ever valid UTF-8. Most files tell at their first accent.
 bool isUtf8(const SourceFile &file)
 {
@@ -90,6 +96,8 @@ QString conversionFailure(const QString &result, const QString &scriptFile)
 
 Result<> checkEncoding(const SourceFile &data)
 {
+    if (isUtf16(data))
+        return Error{QStringLiteral("Dados em UTF-16 (Unicode). Salve o arquivo como ANSI (Windows-1252)")};
     if (!isUtf8(data))
         return {};
     return Error{QStringLiteral("Os acentos sairiam errados (JosÃ© em vez de José), porque os dados estão gravados em "
@@ -267,9 +275,10 @@ bool DocumentRun::LoadDataFile(bool askValidation)
     // What counts is what the pages get: a script may know how to read such a file.
     if (data && archiveKindOf(run.ProjectFile) != ArchiveKind::Document)
         if (const auto readable = checkEncoding(*data); !readable) {
-            host.report(
-                MessageKind::Error, readable.error().text,
-                QStringLiteral("Dados em UTF-8, com acentos errados. Salve o arquivo como ANSI (Windows-1252)"));
+            host.report(MessageKind::Error, readable.error().text,
+                        isUtf16(*data) ? QString()
+                                       : QStringLiteral("Dados em UTF-8, com acentos errados. Salve o arquivo como "
+                                                        "ANSI (Windows-1252)"));
             return false;
         }
     auto found = indexFile.isEmpty() ? indexDataFile(data, *project, host, run.ValidateData.value_or(false), misread)

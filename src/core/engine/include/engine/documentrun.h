@@ -62,7 +62,7 @@ private:
     bool hasLosses = false;
 };
 
-// Refuses data in UTF-8, whose accents would come out as two letters each.
+// Refuses data in UTF-8, whose accents would come out as two letters each, and in UTF-16.
 Result<> checkEncoding(const SourceFile &data);
 
 // This program is the one of the family that shows document archives: a setting names it.
