@@ -170,22 +170,25 @@ std::optional<PrinterDescription> choosePrinter(Host &host, const ProjectRecord 
         tell(host, wanted.isEmpty() ? outage : outage + QLatin1String(": ") + wanted, {});
         return std::nullopt;
     }
-    if (!wanted.isEmpty()) {
-        tell(host, QStringLiteral("Impressora %1 não foi localizada").arg(wanted),
-             QStringLiteral("Impressora %1 nao foi localizada").arg(wanted));
-        QString names;
-        for (const PrinterDescription &printer : printers)
-            names += printer.name + QLatin1String("\r\n");
-        if (!host.run.isInteractive())
-            (void)appendLocked(commonFile(QStringLiteral("lvrun.log")), toAnsi(names), true);
+    if (wanted.isEmpty() && printers.empty()) {
+        tell(host,
+             QStringLiteral("Nenhum Driver de Impressao foi localizado. Execute o utilitário LvDriver para "
+                            "cadastramento dos drivers de impressão do seu equipamento."),
+             QStringLiteral("Nenhum Driver de Impressao foi localizado"));
         return std::nullopt;
     }
-    if (host.run.isInteractive() && !printers.empty()) // none is the usual one
+    if (wanted.isEmpty() && host.run.isInteractive())
         return printers.front();
-    tell(host,
-         QStringLiteral("Nenhum Driver de Impressao foi localizado. Execute o utilitário LvDriver para cadastramento "
-                        "dos drivers de impressão do seu equipamento."),
-         QStringLiteral("Nenhum Driver de Impressao foi localizado"));
+    if (wanted.isEmpty())
+        tell(host, QStringLiteral("Nenhuma impressora e a padrao. Escolha uma com -W"), {});
+    else
+        tell(host, QStringLiteral("Impressora %1 não foi localizada").arg(wanted),
+             QStringLiteral("Impressora %1 nao foi localizada").arg(wanted));
+    QString names;
+    for (const PrinterDescription &printer : printers)
+        names += printer.name + QLatin1String("\r\n");
+    if (!host.run.isInteractive())
+        (void)appendLocked(commonFile(QStringLiteral("lvrun.log")), toAnsi(names), true);
     return std::nullopt;
 }
 

@@ -1,6 +1,8 @@
 #include "output/printsettings.h"
 #include "platform/files.h"
+#include "platform/log.h"
 #include "platform/paths.h"
+#include "platform/trust.h"
 
 #include <QTemporaryDir>
 #include <QtTest>
@@ -54,6 +56,7 @@ void PrintSettingsTest::onlyPageLeftOut()
 void PrintSettingsTest::confirmedByAPerson()
 {
     const QTemporaryDir home;
+    setProgramFolder(home.path());
     auto service = std::make_unique<ScriptedMessages>();
     ScriptedMessages &person = *service;
     installMessages(std::move(service));
@@ -71,6 +74,11 @@ void PrintSettingsTest::confirmedByAPerson()
     host.run.PrinterName.clear();
     project.printerDriver.clear();
     QCOMPARE(choosePrinter(host, project, {printer})->name, "Laser"); // the first, where none is the usual one
+    host.run.ShowMessages = false;
+    QVERIFY(!choosePrinter(host, project, {printer}));
+    QCOMPARE(LastErrorMessage(), QString("Nenhuma impressora e a padrao. Escolha uma com -W"));
+    QVERIFY(readFile(commonFile("lvrun.log"))->endsWith("Laser\r\n"));
+    host.run.ShowMessages = true;
     project.printerDriver = "Laser";
 
     PrintSettings settings = proposedPrintSettings(host, project, printer);
