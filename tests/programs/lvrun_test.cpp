@@ -588,7 +588,7 @@ void LvrunTest::fullDisk()
 
 void LvrunTest::killedInTheMiddle()
 {
-    writeData(QStringList(50000, "Ana"));
+    writeData(QStringList(160000, "Ana")); // three pages each, of 500,000 at most
     for (const int signal : {SIGTERM, SIGKILL}) {
         QProcess run;
         run.setWorkingDirectory(home.path());
@@ -596,6 +596,7 @@ void LvrunTest::killedInTheMiddle()
         QVERIFY(run.waitForStarted());
         QVERIFY(waitFor(60000, [this] { return !QDir(at("TEMP")).entryList({"DIRTEMP??"}, QDir::Dirs).isEmpty(); }));
         QTest::qWait(300);
+        QCOMPARE(run.state(), QProcess::Running); // 0 would be everybody's number
         ::kill(pid_t(run.processId()), signal);
         QVERIFY(run.waitForFinished(60000));
         if (signal == SIGTERM)
