@@ -35,6 +35,7 @@ private slots:
     void protectedPdf();
     void preview();
     void lostDisplay();
+    void failsBeforeItBegins();
     void otherWaysToAsk();
     void dataOfAStranger_data();
     void dataOfAStranger();
@@ -289,9 +290,11 @@ void LvrunTest::protectedPdf()
     QFETCH(QString, password);
     const Outcome run = lvrun({"EXPORT", "-Pnota.lvr", "-Ddados.txt", "-X3", "-Tsaida.pdf", "-R" + asked});
     QCOMPARE(run.status, password.isEmpty() ? 1 : 0);
-    QCOMPARE(QFile::exists(at("saida.pdf")), !password.isEmpty()); // never without the protection asked for
-    if (password.isEmpty())
+    if (password.isEmpty()) { // never without the protection asked for: there is the reason alone
+        const QString text = textOf(at("saida.pdf"));
+        QVERIFY2(text.contains("senha") && !text.contains("Ana"), qPrintable(text));
         return;
+    }
     const auto shut = runProgram("qpdf", {"--show-npages", at("saida.pdf")});
     QVERIFY(shut && shut->exitCode != 0);
     const auto open = runProgram("qpdf", {"--password=" + password, "--show-encryption", at("saida.pdf")});
@@ -334,6 +337,18 @@ void LvrunTest::lostDisplay()
                                 home.path());
     QVERIFY(run);
     QVERIFY2(run->exitCode == 0 && QFile::exists(at("saida.pdf")), run->output.constData());
+}
+
+// Whoever goes by the file must not take yesterday's for today's.
+void LvrunTest::failsBeforeItBegins()
+{
+    const QStringList asked{"EXPORT", "-Pnota.lvr", "-Dfalta.txt", "-X3", "-Tsaida.pdf"};
+    for (const bool goes : {true, false}) { // then it is missing because it has been printed
+        QVERIFY(replaceFile(at("saida.pdf"), "ontem"));
+        QCOMPARE(lvrun(asked + (goes ? QStringList{"-KS"} : QStringList())).status, 1);
+        QCOMPARE(*readFile(at("saida.pdf")) == "ontem", goes);
+    }
+    QVERIFY2(textOf(at("saida.pdf")).contains("nao foi localizado"), qPrintable(textOf(at("saida.pdf"))));
 }
 
 void LvrunTest::otherWaysToAsk()

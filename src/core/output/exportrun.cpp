@@ -306,6 +306,7 @@ RunResult Export::writeAll(std::vector<OutputFile> files)
                 else
                     failedToWrite(why);
                 isTold = !file.lacksPassword;
+                host.job.LacksPassword = file.lacksPassword && files.size() == 1;
             }
             if (run.ExportType == ExportFormat::Pdf)
                 logEnd(host.steps);

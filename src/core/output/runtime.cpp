@@ -35,6 +35,11 @@ public:
     bool cancelRequested() override { return stopRequested(); }
 };
 
+bool isOnServer(const QString &file)
+{
+    return file.startsWith(QLatin1String("FTP:"), Qt::CaseInsensitive);
+}
+
 // A data file from a server, under the name that programs know. While another run has that one, this run has a name of
 // its own, which goes with it.
 class FetchedData
@@ -384,7 +389,7 @@ bool Runtime::findDataFile()
         if (auto written = session->WriteSampleDataFile(session->workFolder()); !written)
             return refuse(written.error().text);
         run.DataFile = storedPath(session->workFolder(), QStringLiteral("default.txt"));
-    } else if (run.DataFile.startsWith(QLatin1String("FTP:"), Qt::CaseInsensitive)) {
+    } else if (isOnServer(run.DataFile)) {
         const auto local = fetched.fetch(host, run.DataFile);
         if (!local)
             return refuse(local.error().text);
@@ -461,15 +466,18 @@ RunResult Runtime::describe()
     return written ? RunResult::Complete : fail(written.error().text);
 }
 
-// Whoever waits for paper or a PDF gets one page that says what went wrong.
+// Whoever waits for paper or a PDF gets one page that says what went wrong. In step mode the program that asked for the
+// run learns of the failure, and nothing takes the output's place.
 void Runtime::failureOutput()
 {
+    if (run.isInteractive() || request.StepModeRequested || stopRequested())
+        return;
     const QStringList reason{LastErrorHeader(), LastErrorMessage()};
     if (run.RunMode == 1)
         PrintErrorPage(*session, reason);
-    else if (const auto path = exportFile(host, session->workFolder(), run.ExportLocation);
-             path && run.ExportType == ExportFormat::Pdf)
-        (void)WriteErrorPdf(*path, reason);
+    else if (run.RunMode == 2 && run.ExportType == ExportFormat::Pdf)
+        if (const auto path = exportFile(host, session->workFolder(), run.ExportLocation))
+            (void)WriteErrorPdf(*path, reason);
 }
 
 void Runtime::logRequest() const
@@ -524,8 +532,12 @@ RunResult Runtime::work()
 
 RunResult Runtime::runDocument()
 {
-    if (!findDataFile())
+    if (!findDataFile()) {
+        const bool isGone = !isOnServer(run.DataFile) && !QFileInfo::exists(run.DataFile);
+        if (run.KeepDataFile != false || !isGone) // else it has been printed
+            failureOutput();
         return RunResult::Incomplete;
+    }
     if (run.RunMode == 1 && run.KeepDataFile == false)
         if (auto taken = dataTurn.take(run.DataFile); !taken)
             return fail(taken.error().text);
@@ -541,10 +553,7 @@ RunResult Runtime::runDocument()
     if (run.RunMode == 0)
         return windows->preview(document, *session) ? RunResult::Complete : RunResult::Incomplete;
     if (!document.StartRun()) {
-        // Without a data file nothing was begun: an earlier output stays.
-        // In step mode the program that asked for the run learns of the failure, and nothing takes the output's place.
-        if (!run.isInteractive() && !request.StepModeRequested && !stopRequested() &&
-            host.steps.TimeDataStart.isValid())
+        if (host.steps.TimeDataStart.isValid()) // else no data file was named, and an earlier output stays
             failureOutput();
         return RunResult::Incomplete;
     }
@@ -554,6 +563,8 @@ RunResult Runtime::runDocument()
                                    run.RunMode == 1 ? printDocument(document, *session, printSystem(), ask)
                                                     : exportDocument(document, *session));
     data = document.source();
+    if (result == RunResult::Incomplete && host.job.LacksPassword)
+        failureOutput();
     // A file that is gone was cleared away by its owner; another one under its name is not printed.
     const bool isReplaced = data && QFileInfo::exists(run.DataFile) && !data->isAt(run.DataFile);
     if (result != RunResult::Incomplete && data && (data->hasChanged() || isReplaced))

@@ -80,6 +80,9 @@ struct JobSettings
     bool LotPrinting = false;
     QString LotName;
     int LotFirstPage = 0, LotLastPage = 0, LotNextPage = 0;
+
+    // What has become of them, for who ends the run.
+    bool LacksPassword = false; // so nothing was written
 };
 
 // When each step of a run was, and the logs that are told of it.
