@@ -210,6 +210,11 @@ void LvrunTest::pagesThatFail()
          {"Página 3: Erro na expressão \"Expression1\"", "Página 3: Erro na expressão \"Expression2\""})
         QVERIFY2(run.log.contains(fault), qPrintable(run.log));
     QVERIFY(textOf(at("saida.pdf"), 3).contains("<\?\?\?>"));
+    const QByteArray data = *readFile(at("dados.txt"));
+    run = lvrun(asked + QStringList{"-KS"}); // the form may be at fault
+    QVERIFY2(run.status == 2 && run.log.contains("dados.txt.ant"), qPrintable(run.log));
+    QVERIFY(!QFile::exists(at("dados.txt")));
+    QCOMPARE(*readFile(at("dados.txt.ant")), data);
 
     // Programs may leave out the last lines, so they are told only when somebody checks.
     QVERIFY(replaceFile(at("dados.txt"), "@BEGIN_PAGE NOTA\r\nAna\r\n@END_PAGE\r\n"));
@@ -774,6 +779,8 @@ void LvrunTest::printedOnce()
     const Outcome second = lvrun(printing);
     QVERIFY2(second.status == 1 && second.log.contains("sendo impresso por outra"), qPrintable(second.log));
     QCOMPARE(lvrun({"EXPORT", "-Pnota.lvr", "-Ddados.txt", "-X3", "-Tsaida.pdf", "-J1"}).status, 0);
+    QCOMPARE(lvrun(printing + QStringList{"-J1", "-Fsaida.pdf"}).status, 0); // not the same
+    QVERIFY(QFile::exists(at("dados.txt")));
     first.kill();
     QVERIFY(first.waitForFinished(30000));
     QCOMPARE(lvrun(printing + QStringList{"-J1"}).status, 0);

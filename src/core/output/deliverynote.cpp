@@ -82,13 +82,6 @@ Error alreadyUnderWay()
 
 } // namespace
 
-QString writtenFile(const QString &path)
-{
-    const QFileInfo file(path);
-    return file.isFile() ? file.canonicalFilePath() + u'|' + QString::number(file.lastModified().toMSecsSinceEpoch())
-                         : QString();
-}
-
 // Older versions made them for one user alone, and so does root who tries a mail before TEMP is anybody else's.
 void DeliveryNote::openToColleagues()
 {

@@ -52,6 +52,3 @@ private:
     bool isNew = false, isEmpty = true, wasLastTurn = false;
     int underWay = 0; // the page of the document that the note ends with
 };
-
-// A file and the time when it was written; empty when it isn't there.
-QString writtenFile(const QString &path);

@@ -145,6 +145,7 @@ RunResult PageOutput::report()
     for (const auto &[page, told] : found)
         for (const PageFault &fault : told)
             result = worse(result, resultOf(fault.kind));
+    host.job.HasDoubtfulPages = host.job.HasDoubtfulPages || isHeldBack(found);
     const QStringList lines = linesOf(found);
     for (const QString &line : lines)
         WriteErrorLog(host.run.ProjectFile, line);

@@ -6,7 +6,7 @@
 #include "platform/sourcefile.h"
 #include "platform/stop.h"
 #include "platform/text.h"
-#include "store/patientprinting.h"
+#include "store/datafileturn.h"
 #include "store/printer.h"
 
 #include <QDir>
@@ -181,13 +181,13 @@ const PrinterDescription *printerNamed(const std::vector<PrinterDescription> &pr
 Result<> printPassThrough(const PassThrough &what, const PassThroughJob &job, PrintSystem &system)
 {
     DataFileTurn turn;
-    if (auto taken = what.deleteFile ? turn.take(what.file) : Result<>(); !taken)
+    if (auto taken = what.deleteFile ? turn.take(what.file, QStringLiteral("BYPASS")) : Result<>(); !taken)
         return taken;
     const auto data = SourceFile::open(what.file);
     if (!data || data->size() < what.start)
         return notRead(what.file);
     const Result<> printed = what.isText ? printText(what, *data, job, system) : sendBytes(what, *data, job, system);
-    if (printed && what.deleteFile && data->isAt(what.file) && !QFile::remove(what.file))
-        WriteErrorLog(what.file, QStringLiteral("Dados nao apagados: a proxima execucao os repete"));
+    if (printed && what.deleteFile && data->isAt(what.file))
+        turn.finish(what.file);
     return printed;
 }

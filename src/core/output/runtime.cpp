@@ -19,6 +19,7 @@
 #include "previewqueue.h"
 #include "stepmode.h"
 #include "store/columns.h"
+#include "store/datafileturn.h"
 #include "store/printerturn.h"
 #include "store/runlog.h"
 
@@ -96,6 +97,7 @@ private:
     bool findDataFile();
     void markNameKeys();
     QString jobTitle() const;
+    QString whatIsPrinted() const;
     void logRequest() const;
     RunResult describe();
     RunResult work();
@@ -530,6 +532,19 @@ RunResult Runtime::work()
     });
 }
 
+// Invoices and labels can come from one data file, and two printers can share a lot.
+QString Runtime::whatIsPrinted() const
+{
+    const auto isLeftOut = [](std::optional<bool> pages) { return QString::number(pages == false); };
+    return QStringList{QFileInfo(run.ProjectFile).canonicalFilePath(),
+                       run.ScriptParameters,
+                       QString::number(qMax(1, run.FirstPage)),
+                       QString::number(run.LastPage),
+                       isLeftOut(run.PrintEven),
+                       isLeftOut(run.PrintOdd)}
+        .join(u'|');
+}
+
 RunResult Runtime::runDocument()
 {
     if (!findDataFile()) {
@@ -538,8 +553,9 @@ RunResult Runtime::runDocument()
             failureOutput();
         return RunResult::Incomplete;
     }
-    if (run.RunMode == 1 && run.KeepDataFile == false)
-        if (auto taken = dataTurn.take(run.DataFile); !taken)
+    if (run.RunMode != 0 && run.KeepDataFile == false)
+        if (auto taken = dataTurn.take(run.DataFile, run.RunMode == 1 ? whatIsPrinted() : QString());
+            !taken && run.RunMode == 1)
             return fail(taken.error().text);
     markNameKeys();
 
@@ -620,12 +636,12 @@ RunResult Runtime::start(const QStringList &arguments)
     if (stopRequested() && result == RunResult::Incomplete)
         fail(QStringLiteral("Processamento interrompido pelo operador"));
     session.reset();
-    // A data file is the run's to delete only when all its documents have come out: else it is needed again. Another
-    // one may have taken its name meanwhile.
-    const bool isUsed = result != RunResult::Incomplete && data && data->isAt(run.DataFile);
+    // A data file is the run's to delete only when all its documents have come out: else it is needed again. Other data
+    // may have taken its name, or its place, meanwhile.
+    const bool isUsed = result != RunResult::Incomplete && data && data->isAt(run.DataFile) && !data->hasChanged();
     data.reset();
-    if (isUsed && run.KeepDataFile == false && !QFile::remove(run.DataFile))
-        WriteErrorLog(run.DataFile, QStringLiteral("Dados nao apagados: a proxima execucao os repete"));
+    if (isUsed && run.KeepDataFile == false)
+        dataTurn.finish(run.DataFile, host.job.HasDoubtfulPages);
     dataTurn.end();
     if (!request.StepModeRequested) // each step has told its own
         status.tell(result);

@@ -364,6 +364,13 @@ Result<QString> keepBeside(const QString &path)
     return done ? Result<QString>(kept) : Result<QString>(done.error());
 }
 
+QString writtenFile(const QString &path)
+{
+    const QFileInfo file(path);
+    return file.isFile() ? file.canonicalFilePath() + u'|' + QString::number(file.lastModified().toMSecsSinceEpoch())
+                         : QString();
+}
+
 Result<> appendLocked(const QString &path, const QByteArray &content, bool create, int patienceMs)
 {
     if (!create && !QFile::exists(path))

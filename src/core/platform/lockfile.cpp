@@ -3,6 +3,7 @@
 #include "platform/files.h"
 #include "platform/trust.h"
 
+#include <QCryptographicHash>
 #include <QDeadlineTimer>
 #include <QDir>
 #include <QFile>
@@ -155,4 +156,17 @@ void LockFile::shareWithStartedPrograms()
 void LockFile::release()
 {
     lock.reset();
+}
+
+QString commonLock(const QString &kind, const QByteArray &what)
+{
+#ifdef Q_OS_WIN
+    const QString folder = qEnvironmentVariable("ProgramData");
+#else
+    const QString locks = QStringLiteral("/run/lock");
+    const QString folder = QFileInfo(locks).permissions().testFlag(QFile::WriteOther) ? locks : QStringLiteral("/tmp");
+#endif
+    return folder + QStringLiteral("/lumivarta-%1-").arg(kind) +
+           QString::fromLatin1(QCryptographicHash::hash(what, QCryptographicHash::Sha1).toHex()) +
+           QLatin1String(".lock");
 }

@@ -4,11 +4,9 @@
 #include "platform/log.h"
 #include "platform/paths.h"
 #include "platform/processes.h"
-#include "platform/sourcefile.h"
 #include "platform/text.h"
 #include "platform/trust.h"
 
-#include <QCryptographicHash>
 #include <QDir>
 #include <QFile>
 #include <QUuid>
@@ -16,19 +14,6 @@
 namespace {
 
 const QString LockEnd = QStringLiteral(".lock");
-
-// Where all users of the machine see it.
-QString commonLock(const QString &kind, const QByteArray &what)
-{
-#ifdef Q_OS_WIN
-    const QString folder = qEnvironmentVariable("ProgramData");
-#else
-    const QString locks = QStringLiteral("/run/lock");
-    const QString folder = QFileInfo(locks).permissions().testFlag(QFile::WriteOther) ? locks : QStringLiteral("/tmp");
-#endif
-    return folder + QStringLiteral("/lumivarta-%1-").arg(kind) +
-           QString::fromLatin1(QCryptographicHash::hash(what, QCryptographicHash::Sha1).toHex()) + LockEnd;
-}
 
 QString turnFile(const QString &server, const QString &printer)
 {
@@ -122,33 +107,6 @@ void PrinterTurn::clearUp(PrintSystem &system)
                 QFile::remove(file.chopped(LockEnd.size()));
                 QFile::remove(file);
             }
-}
-
-Result<> DataFileTurn::take(const QString &dataFile)
-{
-    for (;;) {
-        const auto data = SourceFile::open(dataFile);
-        if (!data) // whoever reads it says why
-            return {};
-        file = commonLock(QStringLiteral("data"), data->identity());
-        auto taken = LockFile::take(file, 0, LockFile::SharedFolder);
-        if (!taken && LockFile::isHeld(file, LockFile::SharedFolder))
-            return Error{QStringLiteral("O Arquivo de Dados %1 já está sendo impresso por outra execução")
-                             .arg(QDir::toNativeSeparators(dataFile))};
-        if (!taken) // pages that come out twice are better than none
-            return {};
-        lock = std::move(*taken);
-        if (data->isAt(dataFile) || !QFileInfo::exists(dataFile))
-            return {};
-        end(); // another file has taken its name meanwhile
-    }
-}
-
-void DataFileTurn::end()
-{
-    if (lock.held())
-        QFile::remove(file);
-    lock.release();
 }
 
 JobDocument::JobDocument(const QString &extension) : path(MakeTempFileName(extension))

@@ -6,6 +6,7 @@
 #include "platform/trust.h"
 #include "preview/searchforms.h"
 #include "previewcommands.h"
+#include "store/datafileturn.h"
 #include "window/look.h"
 #include "window/pageplace.h"
 
@@ -248,9 +249,12 @@ void TFrmPreview::closeEvent(QCloseEvent *event)
         (void)replaceFile(inUserFolder(ZoomFile), toAnsi(QString::number(ZoomCode) + QLatin1String("\r\n")));
     if (!asked.DoneFile.isEmpty())
         QFile::remove(asked.DoneFile);
-    // Another file may have taken its name meanwhile.
-    if (asked.KeepDataFile == false && source && source->isAt(asked.DataFile))
-        QFile::remove(asked.DataFile);
+    // Others may work from the same file, and other data may have taken its name, or its place, meanwhile.
+    if (asked.KeepDataFile == false && source && source->isAt(asked.DataFile) && !source->hasChanged()) {
+        DataFileTurn turn;
+        if (turn.take(asked.DataFile))
+            turn.finish(asked.DataFile, host.job.HasDoubtfulPages);
+    }
     host.run = asked;
     if (CurrentPage > 0)
         host.run.CurrentPageCode = document.layout().pages[document.index()[CurrentPage - 1].Page].page.code;

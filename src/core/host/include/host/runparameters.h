@@ -82,7 +82,8 @@ struct JobSettings
     int LotFirstPage = 0, LotLastPage = 0, LotNextPage = 0;
 
     // What has become of them, for who ends the run.
-    bool LacksPassword = false; // so nothing was written
+    bool HasDoubtfulPages = false; // "<???>" and the like came out: often the form is at fault, and not the data
+    bool LacksPassword = false;    // so nothing was written
 };
 
 // When each step of a run was, and the logs that are told of it.

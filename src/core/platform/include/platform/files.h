@@ -38,6 +38,8 @@ Result<QString> keepBeside(const QString &path);
 // Whether two names lead to one file, through links of either kind and in any letter case. A file that isn't there yet
 // counts too.
 bool sameFile(const QString &a, const QString &b);
+// A file and the time when it was written; empty when it isn't there.
+QString writtenFile(const QString &path);
 
 // Appends under an exclusive lock that all running programs respect. A lock that is not had within the time given,
 // or a file that can't be written, is an error and never an endless wait.

@@ -2,6 +2,7 @@
 
 #include "platform/result.h"
 
+#include <QByteArray>
 #include <QString>
 
 #include <memory>
@@ -30,3 +31,6 @@ private:
     struct Lock;
     std::unique_ptr<Lock> lock;
 };
+
+// A lock that all users of the machine see, in a shared folder, on what has this name.
+QString commonLock(const QString &kind, const QByteArray &what);

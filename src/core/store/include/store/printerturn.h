@@ -30,20 +30,6 @@ private:
     LockFile lock, turn;
 };
 
-// A data file that goes once it is printed is printed by one run at a time, whoever started them. It ends with the
-// program, and who reads the file notices nothing.
-class DataFileTurn
-{
-public:
-    ~DataFileTurn() { end(); }
-    Result<> take(const QString &dataFile); // an error while another run prints it
-    void end();
-
-private:
-    QString file;
-    LockFile lock;
-};
-
 // A file that a run makes for itself, such as the document of a job on its way to the print system. Goes with the
 // object, or at the next start after a kill.
 class JobDocument

@@ -1,0 +1,75 @@
+#include "platform/files.h"
+#include "platform/paths.h"
+#include "store/datafileturn.h"
+
+#include <QFile>
+#include <QTemporaryDir>
+#include <QTest>
+
+#include <map>
+
+// Several runs print from one data file, which goes with the last of them.
+class DataFileTurnTest : public QObject
+{
+    Q_OBJECT
+private slots:
+    void initTestCase() { setProgramFolder(home.path()); }
+    void stories_data();
+    void stories();
+
+private:
+    QTemporaryDir home;
+};
+
+// A letter is what a run prints. "a+" starts it, "a." ends it well, "a?" with pages that have to be looked at, and "a!"
+// badly; "a-" is a start that is refused.
+void DataFileTurnTest::stories_data()
+{
+    QTest::addColumn<QString>("story");
+    QTest::addColumn<QString>("left"); // in place of the data file
+    const auto add = [](const char *story, const char *left) {
+        QTest::newRow(story) << QString(story) << QString(left);
+    };
+    add("a+ a.", "");
+    add("a+ a!", "dados.txt");
+    add("a+ a- a.", "");
+    add("a+ b+ a.", "dados.txt");
+    add("a+ b+ a. b.", "");
+    add("a+ b+ b. a.", "");
+    add("a+ b+ a! b.", "dados.txt");
+    add("a+ b+ a. b!", "dados.txt");
+    add("a+ b+ a. a- b.", "");             // it has come out once
+    add("a+ b+ a! a+ a. b.", "");          // what failed was done again
+    add("a+ b+ a! c+ b. c.", "dados.txt"); // c never saw a
+    add("a+ a! b+ b.", "");
+    add("a+ b+ a! b. b+ b.", "");
+    add("a+ a?", "dados.txt.ant");
+    add("a+ b+ a? b.", "dados.txt.ant");
+    add("a+ b+ a? b!", "dados.txt");
+}
+
+void DataFileTurnTest::stories()
+{
+    QFETCH(QString, story);
+    QFETCH(QString, left);
+    const QString data = home.filePath("dados.txt");
+    QFile::remove(data + ".ant");
+    QVERIFY(replaceFile(data, "x"));
+    std::map<QChar, DataFileTurn> runs;
+    for (const QString &step : story.split(' ')) {
+        const QChar run = step[0], what = step[1];
+        if (what == '-') {
+            QVERIFY(!DataFileTurn().take(data, run));
+        } else if (what == '+') {
+            QVERIFY(runs[run].take(data, run));
+        } else {
+            if (what != '!')
+                runs[run].finish(data, what == '?');
+            runs.erase(run);
+        }
+    }
+    QCOMPARE(filesIn(home.path(), "dados*").join(' '), left);
+}
+
+QTEST_GUILESS_MAIN(DataFileTurnTest)
+#include "datafileturn_test.moc"
