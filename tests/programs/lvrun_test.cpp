@@ -263,7 +263,7 @@ void LvrunTest::dataFileOfAnotherRun()
             QVERIFY(data.open(QIODevice::ReadWrite) && data.write(next) == next.size());
         }
         QVERIFY(run.waitForFinished(60000));
-        QCOMPARE(run.exitCode(), 1);
+        QCOMPARE(run.exitCode(), isReplaced ? 0 : 1);         // the old file is whole
         QVERIFY(readFile(at("dados.txt"))->startsWith(next)); // it is not printed yet
         if (isReplaced)
             QCOMPARE(pagesOf(at("saida.pdf")), 15000);
@@ -729,10 +729,12 @@ void LvrunTest::fullQueue()
     QProcess run;
     run.setWorkingDirectory(home.path());
     run.start(program, {"PRINT", "-Pnota.lvr", "-Ddados.txt", "-WLaser", "-YS"});
-    QVERIFY(!run.waitForFinished(3000));
+    QVERIFY(!run.waitForFinished(6000));
     QVERIFY(runProgram("cancel", {"-a", "-x", "Laser"}));
     QVERIFY(run.waitForFinished(60000));
     QCOMPARE(run.exitCode(), 0);
+    const QString told = run.readAllStandardError();
+    QVERIFY2(told.contains("cheia. A impressão aguarda") && told.contains("A impressão continua"), qPrintable(told));
 }
 
 // As it does every day for its logs. Each customer's sheets come out once.
@@ -807,6 +809,25 @@ void LvrunTest::printingEndedFromOutside()
     QCOMPARE(lvrun({"EXPORT", "-Pnota.lvr", "-Ddados.txt", "-X3", "-Tsaida.pdf"}).status, 0);
     QCOMPARE(jobs(), QByteArray());
     QVERIFY(QDir(at("TEMP/WDIRTEMP")).isEmpty() && filesIn(at("TEMP"), "PRINTER_*").isEmpty());
+
+    // Sheets that came out before the kill are told, so that nobody prints them again.
+    const auto printed = [this] { return filesIn(at("cups/jobs"), "*.pdf"); };
+    for (const QString &file : printed())
+        QFile::remove(at("cups/jobs/" + file));
+    writeData(QStringList(60, "Ana"));
+    QProcess killed;
+    killed.setWorkingDirectory(home.path());
+    killed.start(program, {"PRINT", "-Pnota.lvr", "-Ddados.txt", "-WLaser", "-$BONOTA.1=1,ANEXO.1=2", "-YS"});
+    QVERIFY(waitFor(60000, [&] { return printed().size() > 5; }));
+    killed.kill();
+    QVERIFY(killed.waitForFinished(30000));
+    const Outcome next = lvrun({"EXPORT", "-Pnota.lvr", "-Ddados.txt", "-X3", "-Tsaida.pdf", "-J1"});
+    QVERIFY(waitFor(30000, [&] { return jobs().isEmpty(); }));
+    int pages = 0;
+    for (const QString &file : printed())
+        pages += pagesOf(at("cups/jobs/" + file));
+    const QString told = QString("Impressas as paginas 1 a %1. Para imprimir o resto: -I%2").arg(pages).arg(pages + 1);
+    QVERIFY2(next.log.contains(told), qPrintable(told + next.log));
 
     // What was meant for paper goes nowhere else when the print service can't be reached.
     (void)runProgram("bash", {SOURCE_FOLDER "/tests/support/cups.sh", "stop", at("cups")});

@@ -177,6 +177,7 @@ DocumentRun::Conversion DocumentRun::RunConversion(QString &reason)
         return Conversion::Done;
     request.DescFile = inWorkFolder("lvwdefault.idw");
     request.InputFile = host.job.DataFileName;
+    request.Opened = given;
     request.OutputFile = inWorkFolder("FILEOUT.txt");
     // Two forms of an older program always show their progress.
     const QString form = upper(QFileInfo(QString(run.ProjectFile).replace(u'\\', u'/')).fileName());
@@ -241,7 +242,7 @@ bool DocumentRun::LoadDataFile(bool askValidation)
         return false;
     }
     const bool isConverted = host.job.DataFileName != name;
-    if (isConverted && given && (given->hasChanged() || !given->isAt(name))) {
+    if (isConverted && given && given->hasChanged()) {
         host.report(MessageKind::Error, QStringLiteral("O Arquivo de Dados foi alterado durante a conversão"),
                     QStringLiteral("O Arquivo de Dados foi alterado durante a conversao"));
         return false;

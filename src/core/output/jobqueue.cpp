@@ -15,6 +15,15 @@ void JobQueue::add(int number, const std::vector<int> &finished)
     ready.push_back({number, pages.size()});
 }
 
+std::vector<size_t> JobQueue::leaving() const
+{
+    std::vector<size_t> ends;
+    for (const Ready &job : ready)
+        if (job.end > gone)
+            ends.push_back(job.end);
+    return ends;
+}
+
 Result<> JobQueue::letGo()
 {
     if (pages.size() == gone)

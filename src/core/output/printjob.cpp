@@ -225,31 +225,60 @@ Result<> beginJob(TPrinter &printer)
     return begun;
 }
 
-// For whoever prints the rest: the number of its first page among all. A printer that was stopped in the middle of a
-// job has perhaps printed some of it.
-void tellWhatCameOut(const Host &host, const std::vector<int> &pages, int count, bool wasStopped)
+// The data file while it is printed. Once it has changed, its pages can't be read any more.
+class PrintedData
 {
-    if (count <= 0 || size_t(count) >= pages.size())
+public:
+    explicit PrintedData(std::shared_ptr<const SourceFile> read)
+        : file(std::move(read)), content(checksum()), lost(file && file->hasChanged()) // before it was looked at
+    {
+    }
+    // More data stand behind the old ones, so that all can be printed later.
+    bool hasGrown() { return file && file->hasChanged() && !isLost(); }
+    // Others stand in their place: nobody can print the old ones again.
+    bool isLost() { return lost = lost || (file && file->hasChanged() && checksum() != content); }
+
+private:
+    quint32 checksum() const { return file ? file->checksum() : 0; }
+    const std::shared_ptr<const SourceFile> file;
+    const quint32 content;
+    bool lost;
+};
+
+// For whoever prints the rest: the number of its first page among all.
+PrinterTurn::Leaving whatCameOut(const std::vector<int> &pages, size_t count)
+{
+    const int next = count < pages.size() ? pages[count] + 1 : pages.back() + 2;
+    return {QStringLiteral("Impressas as paginas %1 a %2").arg(pages.front() + 1).arg(pages[count - 1] + 1),
+            QStringLiteral("Para imprimir o resto: -I%1").arg(next)};
+}
+
+// A printer that was stopped in the middle of a job has perhaps printed some of it.
+void tellWhatCameOut(const Host &host, const std::vector<int> &pages, int count, bool wasStopped, PrintedData &data)
+{
+    if (count <= 0 || (size_t(count) >= pages.size() && !data.hasGrown()))
         return;
-    const int first = pages.front() + 1, last = pages[size_t(count) - 1] + 1, next = pages[size_t(count)] + 1;
+    const auto [printed, rest] = whatCameOut(pages, size_t(count));
     WriteErrorLog(
         host.run.ProjectFile,
-        QStringLiteral("Impressas as paginas %1 a %2. Para imprimir o resto: -I%3").arg(first).arg(last).arg(next) +
+        printed + QStringLiteral(". ") +
+            (data.isLost() ? QStringLiteral("Os dados das outras foram substituidos") : rest) +
             (wasStopped ? QStringLiteral(". Confira a ultima folha: ela pode ser de uma pagina seguinte") : QString()));
 }
 
-// The same for whoever has cancelled in a window.
-void tellOperator(Host &host, const std::vector<int> &pages, int count, bool wasStopped)
+// The same for whoever has cancelled in a window, or saw it fail.
+void tellOperator(Host &host, const std::vector<int> &pages, int count, bool wasStopped, bool wasCancelled)
 {
-    if (!host.run.isInteractive() || stopRequested())
+    if (!host.run.isInteractive() || stopRequested() || (count == 0 && !wasCancelled))
         return;
     host.hideProgress();
-    QString told = QStringLiteral("Impressão cancelada. Nada foi impresso.");
+    const QString end = wasCancelled ? QStringLiteral("Impressão cancelada.") : QStringLiteral("A impressão parou.");
+    QString told = end + QStringLiteral(" Nada foi impresso.");
     if (count > 0 && size_t(count) < pages.size())
-        told = QStringLiteral("Impressão cancelada. Foram impressas as páginas %1 a %2; o resto começa na página %3.")
-                   .arg(pages.front() + 1)
-                   .arg(pages[size_t(count) - 1] + 1)
-                   .arg(pages[size_t(count)] + 1);
+        told = end + QStringLiteral(" Foram impressas as páginas %1 a %2; o resto começa na página %3.")
+                         .arg(pages.front() + 1)
+                         .arg(pages[size_t(count) - 1] + 1)
+                         .arg(pages[size_t(count)] + 1);
     else if (count > 0)
         told = QStringLiteral("Todas as páginas já tinham sido impressas.");
     if (count > 0 && wasStopped)
@@ -356,21 +385,46 @@ RunResult printDocument(DocumentRun &document, ProjectSession &session, PrintSys
                                                      : host.job.PrintJobTitle + u'/' + project.description.trimmed();
     const auto hidden = qScopeGuard([&host] { host.hideProgress(); });
     PageOutput output(document, index, host);
+    PrintedData data(asOne || settings->masks ? nullptr : document.source());
     JobQueue jobs(printer, job, account);
-    system.makeRoom = [&jobs] { return jobs.letGo(); };
+    const auto letGo = [&]() -> Result<> {
+        if (data.hasGrown())
+            return Error{QStringLiteral("O Arquivo de Dados foi alterado durante a execução")};
+        std::vector<PrinterTurn::Leaving> leaving;
+        if (!settings->masks && !account)
+            for (const size_t end : jobs.leaving())
+                leaving.push_back(whatCameOut(pages, end));
+        const auto source = document.source();
+        const bool isThere = source && source->isAt(document.givenFile()) && !source->hasChanged();
+        turn.note(run.ProjectFile, isThere ? document.givenFile() : QString(), leaving);
+        const auto gone = jobs.letGo();
+        if (gone && !leaving.empty())
+            turn.noteGone();
+        return gone;
+    };
+    system.makeRoom = letGo;
+    Progress shown{.caption = settings->masks ? QStringLiteral("Imprimindo Mascaras ...")
+                                              : QStringLiteral("Imprimindo Arquivo de Dados ..."),
+                   .title = QStringLiteral("Aguardando a impressora ..."),
+                   .minimum = pages.front() + 1,
+                   .maximum = pages.back() + 1,
+                   .position = pages.front() + 1,
+                   .cancellable = true};
     const auto showPage = [&](int page) {
         const TFileIndex &entry = index[page];
         const QString name = document.layout().pages[entry.Page].page.description;
-        host.showProgress(
-            {.caption = settings->masks ? QStringLiteral("Imprimindo Mascaras ...")
-                                        : QStringLiteral("Imprimindo Arquivo de Dados ..."),
-             .title = settings->masks ? QStringLiteral("Página: %1 Via %2").arg(name).arg(entry.Via, 2, 10, QChar(u'0'))
-                                      : QStringLiteral("Página: %1").arg(page + 1),
-             .minimum = pages.front() + 1,
-             .maximum = pages.back() + 1,
-             .position = page + 1,
-             .cancellable = true});
+        shown.title = settings->masks ? QStringLiteral("Página: %1 Via %2").arg(name).arg(entry.Via, 2, 10, QChar(u'0'))
+                                      : QStringLiteral("Página: %1").arg(page + 1);
+        shown.position = page + 1;
+        host.showProgress(shown);
     };
+    if (run.isInteractive())
+        system.wait.show = [&](const QString &reason) {
+            Progress waiting = shown;
+            if (!reason.isEmpty())
+                waiting.title = QStringLiteral("Aguardando: ") + reason;
+            host.showProgress(waiting);
+        };
     bool cancelled = false;
     const auto progress = [&](std::span<const int> finished) {
         job.JobPagesDone += int(finished.size());
@@ -387,9 +441,7 @@ RunResult printDocument(DocumentRun &document, ProjectSession &session, PrintSys
     Result<> ready;
     if (!asOne) {
         if (run.isInteractive())
-            host.showProgress({.caption = QStringLiteral("Imprimindo Arquivo de Dados ..."),
-                               .title = QStringLiteral("Aguardando a impressora ..."),
-                               .cancellable = true});
+            host.showProgress(shown);
         ready = turn.take(settings->printer.name, givenUp);
         printer.Run = turn.run();
     }
@@ -422,11 +474,13 @@ RunResult printDocument(DocumentRun &document, ProjectSession &session, PrintSys
         if (printed) {
             jobs.add(printer.JobStatus.toInt(), part.pages);
             if (&part == &parts.back())
-                printed = jobs.letGo();
+                printed = letGo();
         }
         if (!printed) {
-            printer.CancelJobs();
             cancelled = printed.error().silent;
+            if (!cancelled && data.isLost())
+                (void)letGo(); // what was made before
+            printer.CancelJobs();
             if (cancelled && !account) // what was noted as printed is printed
                 takenBack = turn.takeBack();
             result = cancelled ? RunResult::Incomplete : failed(printed.error().text);
@@ -435,10 +489,10 @@ RunResult printDocument(DocumentRun &document, ProjectSession &session, PrintSys
     }
     job.JobPagesDone = jobs.pagesGone(takenBack);
     if (!settings->masks && !account)
-        tellWhatCameOut(host, pages, job.JobPagesDone, !takenBack.empty());
+        tellWhatCameOut(host, pages, job.JobPagesDone, !takenBack.empty(), data);
     const bool isWhole = result == RunResult::Complete;
-    if (!settings->masks && !account && cancelled && !isWhole)
-        tellOperator(host, pages, job.JobPagesDone, !takenBack.empty());
+    if (!settings->masks && !account && !isWhole && !data.isLost())
+        tellOperator(host, pages, job.JobPagesDone, !takenBack.empty(), cancelled);
     if (!settings->masks && (isWhole || cancelled || job.JobPagesDone > 0)) // else there is nothing to account for
         WriteJobStatistics(host, project.description, job, !isWhole);
     result = worse(result, output.report());

@@ -298,8 +298,9 @@ std::optional<PrintSettings> confirmedPrintSettings(Host &host, const ProjectRec
             return {};
         return Error{outage};
     };
+    PrintWait wait;
     (void)whenServed(
-        system, [&host] { return host.cancelRequested(); }, look);
+        system, [&host] { return host.cancelRequested(); }, look, wait);
     const auto printer = choosePrinter(host, project, printers, system.outage());
     if (!printer)
         return std::nullopt;

@@ -581,9 +581,9 @@ RunResult Runtime::runDocument()
     data = document.source();
     if (result == RunResult::Incomplete && host.job.LacksPassword)
         failureOutput();
-    // A file that is gone was cleared away by its owner; another one under its name is not printed.
-    const bool isReplaced = data && QFileInfo::exists(run.DataFile) && !data->isAt(run.DataFile);
-    if (result != RunResult::Incomplete && data && (data->hasChanged() || isReplaced))
+    // What is on paper, or with its recipients, counts; files can be made again.
+    const bool makesFiles = run.RunMode == 2 ? !isDeliveryAddress(run.ExportLocation) : !run.PrintFileName.isEmpty();
+    if (result != RunResult::Incomplete && makesFiles && data && data->hasChanged())
         return fail(QStringLiteral("O Arquivo de Dados foi alterado durante a execução"),
                     QStringLiteral("O Arquivo de Dados foi alterado durante a execucao"));
     return result;

@@ -3,6 +3,8 @@
 #include <QDir>
 #include <QFile>
 
+#include <libdeflate.h>
+
 #ifdef Q_OS_WIN
 #include <qt_windows.h>
 #else
@@ -147,6 +149,16 @@ qint64 SourceFile::read(qint64 from, char *to, qint64 length) const
 bool SourceFile::hasChanged() const
 {
     return stampOf(d->handle) != d->opened;
+}
+
+quint32 SourceFile::checksum() const
+{
+    QByteArray block(1 << 20, Qt::Uninitialized);
+    quint32 sum = 0;
+    qint64 at = 0;
+    for (qint64 got = 0; (got = read(at, block.data(), qMin<qint64>(block.size(), size() - at))) > 0; at += got)
+        sum = libdeflate_crc32(sum, block.constData(), size_t(got));
+    return at == size() ? sum : ~sum; // it was cut
 }
 
 bool SourceFile::isAt(const QString &path) const

@@ -10,24 +10,51 @@ namespace {
 
 constexpr int ServicePatienceMs = 5 * 60 * 1000, QueuePatienceMs = 60 * 60 * 1000, TryEveryMs = 500;
 
-void tellWait(const QString &reason)
-{
-    WriteErrorLog(programName(), reason + QStringLiteral(". A impressão aguarda"));
-}
-
 } // namespace
 
-Result<> whenServed(PrintSystem &system, const std::function<bool()> &givenUp, const std::function<Result<>()> &work)
+void PrintWait::lasts(const QString &reason, bool isUnusual)
+{
+    if (reason != current) {
+        current = reason;
+        since.start();
+        isTold = false;
+        if (show)
+            show(reason);
+    }
+    if (isTold || (!isUnusual && !since.hasExpired(patienceMs)))
+        return;
+    WriteErrorLog(programName(), reason + QStringLiteral(". A impressão aguarda"));
+    isTold = true;
+    if (!isUnusual)
+        patienceMs *= 10;
+}
+
+void PrintWait::end()
+{
+    if (current.isEmpty())
+        return;
+    if (std::exchange(isTold, false))
+        WriteErrorLog(programName(), QStringLiteral("A impressão continua"));
+    current.clear();
+    if (show)
+        show({});
+}
+
+Result<> whenServed(PrintSystem &system, const std::function<bool()> &givenUp, const std::function<Result<>()> &work,
+                    PrintWait &wait)
 {
     const auto isAway = [&system](const Result<> &done) {
         return !done && !done.error().text.isEmpty() && done.error().text == system.outage();
     };
     Result<> done = work();
-    if (isAway(done))
-        tellWait(done.error().text);
-    for (const QDeadlineTimer end(ServicePatienceMs); isAway(done) && !end.hasExpired(); done = work())
+    const bool wasAway = isAway(done);
+    for (const QDeadlineTimer end(ServicePatienceMs); isAway(done) && !end.hasExpired(); done = work()) {
+        wait.lasts(done.error().text, true);
         if (waitFor(TryEveryMs, givenUp))
             return Error::givenUp();
+    }
+    if (wasAway && !isAway(done))
+        wait.end();
     return done;
 }
 
@@ -38,15 +65,19 @@ PatientPrintSystem::PatientPrintSystem(PrintSystem &system, std::function<bool()
 
 Result<int> PatientPrintSystem::createJob(const PrintTicket &ticket)
 {
-    bool isTold = false;
+    const QString isFull = QStringLiteral("A fila de impressão está cheia");
     for (const QDeadlineTimer end(QueuePatienceMs);;) {
         int job = 0;
-        const auto created = whenServed(system, givenUp, [&]() -> Result<> {
-            const auto asked = system.createJob(ticket);
-            job = asked ? *asked : 0;
-            return asked ? Result<>() : asked.error();
-        });
+        const auto created = whenServed(
+            system, givenUp,
+            [&]() -> Result<> {
+                const auto asked = system.createJob(ticket);
+                job = asked ? *asked : 0;
+                return asked ? Result<>() : asked.error();
+            },
+            wait);
         if (job > 0) {
+            wait.end();
             last = ticket;
             hasBegun = true;
             return job;
@@ -55,9 +86,8 @@ Result<int> PatientPrintSystem::createJob(const PrintTicket &ticket)
         if (!created && (!hasBegun || created.error().silent || created.error().text == system.outage()))
             return created.error();
         if (end.hasExpired())
-            return created ? Error{QStringLiteral("A fila de impressão está cheia")} : created.error();
-        if (!created && !std::exchange(isTold, true))
-            tellWait(created.error().text);
+            return created ? Error{isFull} : created.error();
+        wait.lasts(ticket.printer + QLatin1String(": ") + (created ? isFull : created.error().text));
         if (auto made = makeRoom ? makeRoom() : Result<>(); !made)
             return made.error();
         if (waitFor(TryEveryMs, givenUp))
@@ -68,17 +98,20 @@ Result<int> PatientPrintSystem::createJob(const PrintTicket &ticket)
 Result<> PatientPrintSystem::send(int job, const std::function<Result<>(int job)> &document)
 {
     bool isBroken = false;
-    return whenServed(system, givenUp, [&]() -> Result<> {
-        if (isBroken) {
-            cancel(job);
-            const auto again = createJob(last);
-            if (!again)
-                return again.error();
-            replacement[job] = *again;
-        }
-        isBroken = true;
-        return document(replacement.value(job, job));
-    });
+    return whenServed(
+        system, givenUp,
+        [&]() -> Result<> {
+            if (isBroken) {
+                cancel(job);
+                const auto again = createJob(last);
+                if (!again)
+                    return again.error();
+                replacement[job] = *again;
+            }
+            isBroken = true;
+            return document(replacement.value(job, job));
+        },
+        wait);
 }
 
 Result<> PatientPrintSystem::sendDocument(int job, const QString &pdfFile)
@@ -98,7 +131,8 @@ Result<> PatientPrintSystem::sendBlocks(int job, const BlockAt &blockAt)
 
 Result<> PatientPrintSystem::release(int job)
 {
-    return whenServed(system, givenUp, [&] { return system.release(replacement.value(job, job)); });
+    return whenServed(
+        system, givenUp, [&] { return system.release(replacement.value(job, job)); }, wait);
 }
 
 void PatientPrintSystem::cancel(int job)

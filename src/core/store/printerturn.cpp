@@ -20,8 +20,8 @@ QString turnFile(const QString &server, const QString &printer)
     return commonLock(QStringLiteral("printer"), (server + u' ' + upper(printer)).toUtf8());
 }
 
-// Each run keeps its mark and its printer in a file, for who must cancel its jobs. Called by the one who holds its
-// lock.
+// Each run keeps its mark and its printer in a file, for who must cancel its jobs, and what it has let go. Called by
+// the one who holds its lock.
 bool cancelRun(PrintSystem &system, const QString &file, bool onlyHeld = true, std::vector<int> *cancelled = nullptr)
 {
     const auto content = readFile(file);
@@ -35,16 +35,40 @@ bool cancelRun(PrintSystem &system, const QString &file, bool onlyHeld = true, s
     return bool(jobs);
 }
 
+const QString Gone = QStringLiteral("gone");
+
+// Jobs go one behind the other, so those that were on hold still are the last ones.
+void tellWhatCameOut(const QString &file, size_t held)
+{
+    const auto content = readFile(file);
+    QStringList lines = linesOf(QString::fromUtf8(content ? *content : QByteArray())).mid(1);
+    const bool areGone = !lines.isEmpty() && lines.last() == Gone;
+    lines.removeAll(Gone);
+    if (!areGone)
+        lines.resize(qMax<qsizetype>(0, lines.size() - qsizetype(held)));
+    const QStringList last = lines.isEmpty() ? QStringList() : lines.last().split(u'\t');
+    if (last.size() != 4)
+        return;
+    const bool isSame = !last[1].isEmpty() && last[1] == writtenFile(last[1].section(u'|', 0, -2));
+    WriteErrorLog(last[0], QStringLiteral("Uma impressao foi interrompida. ") + last[2] +
+                               (isSame ? QStringLiteral(". ") + last[3] : QString()));
+}
+
 void cancelKilledRuns(PrintSystem &system)
 {
-    for (const QString &file : ownInTemp({QStringLiteral("PRINTER_*") + LockEnd}))
-        if (const auto lock = LockFile::take(file); lock && cancelRun(system, file))
-            QFile::remove(file);
+    for (const QString &file : ownInTemp({QStringLiteral("PRINTER_*") + LockEnd})) {
+        std::vector<int> held;
+        const auto lock = LockFile::take(file);
+        if (!lock || !cancelRun(system, file, true, &held))
+            continue;
+        tellWhatCameOut(file, held.size());
+        QFile::remove(file);
+    }
 }
 
 } // namespace
 
-PrinterTurn::PrinterTurn(PrintSystem &system) : system(system) {}
+PrinterTurn::PrinterTurn(PatientPrintSystem &system) : system(system) {}
 
 PrinterTurn::~PrinterTurn()
 {
@@ -74,8 +98,11 @@ Result<> PrinterTurn::take(const QString &name, const std::function<bool()> &giv
                 WriteErrorLog(programName(), taken.error().text);
             else if (waitFor(200, givenUp))
                 return Error::givenUp();
+            if (waits)
+                system.wait.lasts(printer + QStringLiteral(": outra execução está imprimindo"));
         }
     }
+    system.wait.end();
     cancelKilledRuns(system);
     mark = QUuid::createUuid().toString(QUuid::WithoutBraces);
     file = temp + QStringLiteral("/PRINTER_") + mark + LockEnd;
@@ -96,6 +123,21 @@ std::vector<int> PrinterTurn::takeBack()
     if (lock.held())
         (void)cancelRun(system, file, false, &jobs);
     return jobs;
+}
+
+void PrinterTurn::note(const QString &project, const QString &dataFile, const std::vector<Leaving> &jobs)
+{
+    QString lines;
+    for (const Leaving &job : jobs)
+        lines += QStringList{project, writtenFile(dataFile), job.printed, job.rest}.join(u'\t') + u'\n';
+    if (lock.held() && !jobs.empty())
+        (void)appendToDisk(file, lines.toUtf8());
+}
+
+void PrinterTurn::noteGone()
+{
+    if (lock.held())
+        (void)appendToDisk(file, Gone.toUtf8() + '\n');
 }
 
 void PrinterTurn::clearUp(PrintSystem &system)

@@ -23,6 +23,8 @@ private slots:
     void serviceRestarts();
     void endedEarly();
     void changedData();
+    void changedBehindTheFirstSheets_data();
+    void changedBehindTheFirstSheets();
     void cancelled();
     void missingTray();
     void missingPaper();
@@ -47,6 +49,13 @@ const char Project[] = "project NOTAS\n    paper = A4\n    DIRRET = 0201=0002\n"
 const char Data[] = "@BEGIN_PAGE NOTA\r\nAna\r\n@END_PAGE\r\n@BEGIN_PAGE ANEXO\r\n1\r\n@END_PAGE\r\n"
                     "@BEGIN_PAGE NOTA\r\nEva\r\n@END_PAGE\r\n@BEGIN_PAGE ANEXO\r\n2\r\n@END_PAGE\r\n"
                     "@BEGIN_PAGE RECIBO\r\nfim\r\n@END_PAGE\r\n";
+
+// The second customer has more than is read ahead.
+QByteArray longData()
+{
+    const QByteArray note("@BEGIN_PAGE NOTA\r\nEva\r\n"), line = "Eva" + QByteArray(30000, ' ');
+    return QByteArray(Data).replace(note, (QByteArray(note).replace("Eva", line) + "@END_PAGE\r\n").repeated(20) + note);
+}
 
 PrinterDescription laser()
 {
@@ -230,7 +239,8 @@ void PrintJobTest::serviceRestarts()
         QMap<QString, int> steps;
     } system;
     QCOMPARE(print(system, [](RunParameters &) {}), RunResult::Complete);
-    QCOMPARE(LastErrorMessage(), QString("Fora do ar. A impressão aguarda"));
+    QCOMPARE(LastErrorMessage(), QString("A impressão continua"));
+    QVERIFY(toldErrors().join('|').contains("Fora do ar. A impressão aguarda"));
     QCOMPARE(system.releases, std::vector<int>({1, 2, 4, 5, 6}));
     QCOMPARE(system.jobs[2].state, QString("cancelled"));
     QCOMPARE(system.jobs[3].ticket.tray, system.jobs[2].ticket.tray);
@@ -277,6 +287,81 @@ void PrintJobTest::changedData()
             QCOMPARE(job.state, QString("cancelled"));
     }
     QCOMPARE(*readFile(file), QByteArray("antes"));
+}
+
+void PrintJobTest::changedBehindTheFirstSheets_data()
+{
+    QTest::addColumn<QString>("moment"); // the queue is full at the third job, and the first three pages go
+    QTest::addColumn<QByteArray>("data");
+    QTest::addColumn<RunResult>("result");
+    QTest::addColumn<int>("released");
+    QTest::addColumn<QString>("told");
+    const QByteArray old = longData(), more = old + old, other = QByteArray(old).replace("Ana", "Bia");
+    const QString changed = "Erro de Impressao: O Arquivo de Dados foi alterado durante a execução",
+                  some = "Impressas as paginas 1 a 3. ";
+    QTest::newRow("more data behind the old ones")
+        << "create 4" << more << RunResult::Incomplete << 2 << some + "Para imprimir o resto: -I4";
+    QTest::newRow("other data") << "create 4" << other << RunResult::Incomplete << 2
+                                << some + "Os dados das outras foram substituidos";
+    QTest::newRow("more data, before anything went") << "send 2" << more << RunResult::Incomplete << 0 << changed;
+    QTest::newRow("other data, before anything went: what was made goes")
+        << "send 2" << other << RunResult::Incomplete << 2 << some + "Os dados das outras foram substituidos";
+    QTest::newRow("more data behind the last sheet")
+        << "release 5" << more << RunResult::Complete << 5 << "Impressas as paginas 1 a 47. Para imprimir o resto: -I48";
+    QTest::newRow("other data behind the last page") << "send 5" << other << RunResult::Complete << 5 << "";
+}
+
+// Whoever prints again must print nobody's sheets twice.
+void PrintJobTest::changedBehindTheFirstSheets()
+{
+    QFETCH(QString, moment);
+    QFETCH(QByteArray, data);
+    QFETCH(RunResult, result);
+    QFETCH(int, released);
+    QFETCH(QString, told);
+    const QString file = home.filePath("mudam.txt");
+    struct Changing : RecordingPrintSystem
+    {
+        explicit Changing(const std::function<void()> &act, const QString &moment)
+            : RecordingPrintSystem({laser()}), change(act), when(moment)
+        {
+        }
+        int count(const char *step)
+        {
+            const int times = ++steps[step];
+            if (when == QString("%1 %2").arg(step).arg(times))
+                change();
+            return times;
+        }
+        Result<int> createJob(const PrintTicket &ticket) override
+        {
+            return count("create") == 3 ? Result<int>(0) : RecordingPrintSystem::createJob(ticket);
+        }
+        Result<> sendDocument(int job, const QString &pdfFile) override
+        {
+            (void)count("send");
+            return RecordingPrintSystem::sendDocument(job, pdfFile);
+        }
+        Result<> release(int job) override
+        {
+            (void)count("release");
+            return RecordingPrintSystem::release(job);
+        }
+        const std::function<void()> change;
+        const QString when;
+        QMap<QString, int> steps;
+    };
+    QVERIFY(replaceFile(file, longData()));
+    WriteErrorLog("notas.lvr", "");
+    Changing system(
+        [&] {
+            QFile changing(file);
+            QVERIFY(changing.open(QFile::WriteOnly) && changing.write(data) == data.size());
+        },
+        moment);
+    QCOMPARE(print(system, [&](RunParameters &run) { run.DataFile = file; }), result);
+    QCOMPARE(int(system.releases.size()), released);
+    QCOMPARE(LastErrorMessage(), told);
 }
 
 // The statistics have what came out, and a window says it.

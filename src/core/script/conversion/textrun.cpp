@@ -13,6 +13,8 @@ Result<> TextRun::prepare()
     if (request.InputFile.isEmpty() || QFileInfo(request.InputFile).isDir() ||
         !input.open(QIODevice::ReadOnly | QIODevice::Unbuffered))
         return Error{QStringLiteral("Erro de abertura do arquivo entrada")};
+    if (request.Opened && !request.Opened->isAt(request.InputFile))
+        return Error{QStringLiteral("O arquivo de entrada foi substituído")};
     if (const auto created = createOutput(request.InputFile); !created)
         return created;
 

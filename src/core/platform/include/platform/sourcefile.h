@@ -16,6 +16,7 @@ public:
     qint64 size() const;                                     // when it was opened
     qint64 read(qint64 from, char *to, qint64 length) const; // the bytes that there were; -1 is an error
     bool hasChanged() const;                                 // was written to since it was opened
+    quint32 checksum() const;                                // of the bytes that there were, as they are now
     bool isAt(const QString &path) const;                    // the name leads to this file still
     QByteArray identity() const;                             // the same under all its names, for every user
 

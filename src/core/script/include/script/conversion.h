@@ -2,6 +2,7 @@
 
 #include "formats/misreadlines.h"
 #include "host/host.h"
+#include "platform/sourcefile.h"
 #include "script/builtins.h"
 #include "script/scriptfile.h"
 
@@ -14,7 +15,8 @@ struct ConversionRequest
     QString DescFile{};   // the layout index of the project, "lvwdefault.idw"
     QString ScriptFile{}; // "script.sct"
     QString InputFile{};  // the text to convert; for SQL scripts the table file of a "FILEDB@" connection
-    QString OutputFile{}; // the data file to write; an existing one is replaced
+    std::shared_ptr<const SourceFile> Opened{}; // that text, where it has to be this one whatever takes its name
+    QString OutputFile{};                       // the data file to write; an existing one is replaced
     bool ShowProgress = false;
     bool AskParameters = false;
     QString ExtParValues{};                 // a line "NAME=value" for each external parameter

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "platform/lockfile.h"
-#include "platform/printers.h"
+#include "store/patientprinting.h"
 
 #include <functional>
 
@@ -11,7 +11,7 @@
 class PrinterTurn
 {
 public:
-    explicit PrinterTurn(PrintSystem &system);
+    explicit PrinterTurn(PatientPrintSystem &system);
     ~PrinterTurn();
     PrinterTurn(const PrinterTurn &) = delete;
 
@@ -21,11 +21,20 @@ public:
 
     std::vector<int> takeBack(); // also the jobs that were let go and aren't printed yet; answers them
 
+    // Jobs that are about to be let go, in order. Should the program be killed, whoever clears up behind it tells what
+    // the last one that went has left, and how to print the rest while its data file is the same.
+    struct Leaving
+    {
+        QString printed, rest;
+    };
+    void note(const QString &project, const QString &dataFile, const std::vector<Leaving> &jobs);
+    void noteGone(); // all of them
+
     // The jobs and documents of programs that were killed.
     static void clearUp(PrintSystem &system);
 
 private:
-    PrintSystem &system;
+    PatientPrintSystem &system;
     QString printer, mark, file;
     LockFile lock, turn;
 };
