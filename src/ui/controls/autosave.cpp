@@ -11,9 +11,11 @@ void saveEvery(int minutes, bool asks, QObject *owner, const std::function<void(
     auto *timer = new QTimer(owner);
     QObject::connect(timer, &QTimer::timeout, owner, [=] {
         const bool mayAsk = !asks || QApplication::activeWindow();
-        timer->setInterval(mayAsk ? minutes * 60'000 : Soon);
-        if (mayAsk)
-            save();
+        if (!mayAsk)
+            return timer->setInterval(Soon);
+        if (timer->interval() == Soon)
+            timer->setInterval(minutes * 60'000);
+        save();
     });
     timer->start(minutes * 60'000);
 }
