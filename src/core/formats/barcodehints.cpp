@@ -34,8 +34,8 @@ QString unscannable(const QString &typed, const QString &type)
                    ? QStringLiteral("São %1 algarismos em vez de %2").arg(value.size()).arg(known.length)
                    : QStringLiteral("O código aceita: %1").arg(barcodeHint(type));
     }
-    if (known.symbology == Symbology::Code39 &&
-        (value.size() < 3 || value.indexOf(u'*', 1) != value.size() - 1 || !value.startsWith(u'*')))
+    // Two asterisks alone are made of a blank, and nobody misses anything.
+    if (known.symbology == Symbology::Code39 && (!value.startsWith(u'*') || value.indexOf(u'*', 1) != value.size() - 1))
         return QStringLiteral("Nenhum leitor lê este código: ele começa e termina com um asterisco, como em *ABC-123*");
     return {};
 }

@@ -20,6 +20,8 @@ private slots:
         };
         row("Code39", "*ABC-1*", "");
         row("Code39_S", "ABC-1", "asterisco");
+        row("Code39", "*", "asterisco");
+        row("Code39", "**", "");
         row("Code39", "*AB$*", "O código aceita");
         row("Ean13", "7896012202586", "");
         row("Ean13", "7896012202587", "é 6, e não 7");
