@@ -458,22 +458,16 @@ QString commonFolder(const QString &name)
 // Of a place below the folder of the programs: logs that they don't read, and folders that people have made.
 static bool isFreeForLogs(const QString &place)
 {
-    using Names = std::initializer_list<QLatin1String>;
-    static const Names made{QLatin1String("TABLES"), QLatin1String("DRIVERS"), QLatin1String("PDF")},
-        read{QLatin1String("emailsilence.txt"), QLatin1String("symbol.txt")},
-        madeInTemp{InTemp::Projects, InTemp::ProjectOfRun, InTemp::WorkFiles, InTemp::Notes, InTemp::CreationLogs},
-        readInTemp{InTemp::TypedData};
-    const bool isInTemp =
-        sameText(place.section(u'/', 0, 0).section(u'_', 0, 0), u"TEMP"); // or TEMP_1: see inUserFolder
+    static const QStringList beside{"TABLES/", "DRIVERS/", "PDF/", "emailsilence.txt", "symbol.txt"},
+        inTemp{InTemp::Projects,     InTemp::ProjectOfRun,        InTemp::WorkFiles,
+               InTemp::Notes + u'/', InTemp::CreationLogs + u'/', InTemp::TypedData};
+    const QString first = place.section(u'/', 0, 0).section(u'_', 0, 0);
+    const bool isInTemp = sameText(first, u"TEMP"); // or in TEMP_1: see inUserFolder
     const QString name = isInTemp ? place.section(u'/', 1) : place;
-    const auto beginsAs = [&name](const Names &names) {
-        return std::ranges::any_of(names,
-                                   [&](QLatin1String each) { return name.startsWith(each, Qt::CaseInsensitive); });
-    };
-    if (name.contains(u'/'))
-        return !beginsAs(isInTemp ? madeInTemp : made);
-    const QString end = name.section(u'.', -1);
-    return (sameText(end, u"log") || sameText(end, u"txt")) && !beginsAs(isInTemp ? readInTemp : read);
+    const auto begins = [&name](const QString &start) { return name.startsWith(start, Qt::CaseInsensitive); };
+    const auto ends = [&name](QLatin1String end) { return name.endsWith(end, Qt::CaseInsensitive); };
+    return std::ranges::none_of(isInTemp ? inTemp : beside, begins) &&
+           (name.contains(u'/') || ends(QLatin1String(".log")) || ends(QLatin1String(".txt")));
 }
 
 // Programs, documents, pictures and archives.
