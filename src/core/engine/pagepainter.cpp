@@ -21,6 +21,8 @@ void tellMisreadValues(const PageData &data, int record, const RenderState &rend
             const ValueUse use = object.isSlip()                         ? ValueUse::Paid
                                  : object.calculatedSlots.contains(slot) ? ValueUse::Calculated
                                                                          : ValueUse::Shown;
+            if (use == ValueUse::Shown && !value->source.isNull() && isShownAsWritten(value->source, value->formatted))
+                continue;
             const FieldLayout &field = data.layout().fields[size_t(slot)];
             if (const auto fault = faultOf(value->reading, use, value->isEmpty()))
                 outcome.tell(*fault,

@@ -417,6 +417,21 @@ private slots:
         QCOMPARE(told, QStringList());
     }
 
+    // A number that a script has read of "1234,50" is right where a mask puts the comma back.
+    void misreadByAScript()
+    {
+        TestDocument document("field VALOR Numeric 6\n    EDITMASK = ###0,00\nfield TOTAL Numeric 6\n"
+                              "    EDITMASK = 000000\nEdit 0,0 100x20 VALOR\nEdit 0,40 100x20 TOTAL\n",
+                              pageOf({"123450", "123450"}));
+        const auto misread = std::make_shared<MisreadLines>();
+        const qint64 first = qstrlen("@BEGIN_PAGE P\r\n"), second = first + qint64(qstrlen("123450\r\n"));
+        for (const qint64 place : {first, second})
+            misread->add(place, Reading::OtherCode, "1234,50");
+        document.index.misread = misread;
+        RecordingCanvas canvas(Dpi);
+        QCOMPARE(document.draw(canvas).faultTexts(), QStringList("TOTAL: \"1234,50\" foi lido como 123450"));
+    }
+
     // A slip that can't be paid must not go out unnoticed.
     void bankSlipData_data()
     {
