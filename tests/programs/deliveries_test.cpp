@@ -9,6 +9,10 @@
 #include <QTemporaryDir>
 #include <QTest>
 
+#include <grp.h>
+#include <sys/stat.h>
+#include <unistd.h>
+
 // Documents on their way to people: what lvrun sends, real servers receive.
 class DeliveriesTest : public QObject
 {
@@ -32,6 +36,7 @@ private slots:
     void byFtp();
     void documentArchive_data();
     void documentArchive();
+    void colleagues();
 
 private:
     struct Customer
@@ -429,6 +434,50 @@ if "project.cnf" in archive.namelist():
     const auto checked = runProgram("/usr/bin/python3", {"-c", check, at("saida.qdx")});
     QVERIFY(checked);
     QCOMPARE(QString::fromUtf8(checked->output).trimmed(), expected);
+}
+
+// Root has tried a mail before TEMP was opened to the group, so the notes of deliveries are closed until he starts
+// again.
+void DeliveriesTest::colleagues()
+{
+    if (::geteuid() != 0)
+        QSKIP("only root can be several people");
+    constexpr uint Ana = 54321, Bia = 54322, Group = 54323;
+    const auto make = [this](const QString &folder, uint owner, uint group, mode_t mode) {
+        const QByteArray name = QFile::encodeName(at(folder));
+        return QDir().mkpath(at(folder)) && ::chown(name.constData(), owner, group) == 0 &&
+               ::chmod(name.constData(), mode) == 0;
+    };
+    const auto asBefore = qScopeGuard([this] { QDir(at("TEMP")).removeRecursively(); });
+    QVERIFY(make(".", 0, 0, 0755) && make("TEMP", 0, Group, 02775) && make("TEMP/ENVIOS", 0, 0, 0755));
+    QVERIFY(make("ana", Ana, Ana, 0700) && make("bia", Bia, Bia, 0700));
+    const auto send = [&](uint user) {
+        servers.forgetMails();
+        QProcess process;
+        QProcessEnvironment environment = QProcessEnvironment::systemEnvironment();
+        environment.insert("HOME", at(user == Ana ? "ana" : "bia"));
+        process.setProcessEnvironment(environment);
+        process.setWorkingDirectory(home.path());
+        process.setChildProcessModifier([user] {
+            const gid_t group = Group;
+            if (::setgroups(1, &group) != 0 || ::setgid(user) != 0 || ::setuid(user) != 0)
+                ::_exit(1);
+        });
+        process.start(BUILD_FOLDER "/bin/lvrun", {"EXPORT", "-Paviso.lvr", "-Ddados.txt", "-YS", "-X3", toCustomers()});
+        return process.waitForFinished(60000) ? QString::fromUtf8(process.readAllStandardError()) : "no end";
+    };
+    QString told = send(Ana);
+    QVERIFY2(told.contains("Um colega que continuar este envio") && recipients().size() == 3, qPrintable(told));
+    QCOMPARE(lvrun({"-X3", "-Tsaida.pdf"}), 0);
+    QList<Customer> customers{{"D", "d@x.com"}, {"E", "e@x.com"}, {"F", "f@x.com"}, {"G", "recusado@x.com"}};
+    writeData(customers);
+    told = send(Ana);
+    QVERIFY2(!told.contains("colega"), qPrintable(told));
+    QCOMPARE(recipients(), QStringList({"d", "e", "f"}));
+    customers.last().email = "g@x.com";
+    writeData(customers);
+    told = send(Bia);
+    QVERIFY2(recipients() == QStringList("g"), qPrintable(told));
 }
 
 QTEST_GUILESS_MAIN(DeliveriesTest)
