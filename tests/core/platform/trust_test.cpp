@@ -281,6 +281,11 @@ void TrustTest::replacedFiles()
         QCOMPARE(QFileInfo(file).groupId(), Group);
         QCOMPARE(QFileInfo(file).ownerId(), Bia);
     }
+    // What is made elsewhere has the group of the folder that it comes to: with umask 027 nobody else could read it.
+    make("projetos", 0, Group, 02775);
+    become(Ana);
+    QVERIFY(replaceFile(at("home/54321/novo"), "x") && moveOver(at("home/54321/novo"), at("projetos/a.qdx")));
+    QCOMPARE(QFileInfo(at("projetos/a.qdx")).groupId(), Group);
 }
 
 // Two people take turns at a daily command.
