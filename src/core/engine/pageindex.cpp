@@ -392,6 +392,7 @@ Result<> Indexer::plain()
 {
     const bool anyField = std::any_of(layout.pages.begin(), layout.pages.end(),
                                       [](const PageLayout &each) { return !each.fields.empty(); });
+    inPage = true;
     for (int document = 0;; ++document) {
         // Pages without fields take no lines: behind the last document they would come once more.
         if ((anyField || document > 0) && reader.atEnd())

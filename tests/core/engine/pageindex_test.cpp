@@ -203,6 +203,10 @@ void PageIndexTest::checkedValues()
              qPrintable(said->last()));
     QVERIFY(!indexDataFile(SourceFile::open(write(text)), layout, host, true, std::make_shared<MisreadLines>()));
     QVERIFY2(said->last().contains("<Cliente: Ana>"), qPrintable(said->last()));
+    const ProjectLayout plain(project('T', {page(1, "N", {record})}));
+    QVERIFY(!indexDataFile(SourceFile::open(write(value.toUtf8() + '|')), plain, host, true,
+                           std::make_shared<MisreadLines>()));
+    QVERIFY2(said->last().contains("<Página: 1>"), qPrintable(said->last()));
 }
 
 void PageIndexTest::entries()
