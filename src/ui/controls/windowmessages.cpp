@@ -154,8 +154,12 @@ private:
                 hasTyped = true;
             return !isLetter && !isBlank && !(isEnter && std::exchange(hasTyped, false));
         case Takes::SeenKeys:
-            if (!isTooEarly(key) && (!isLetter || isAnswer(key)))
+            if (!isTooEarly(key) && (!isLetter || isAnswer(key))) {
+                if (key.modifiers() &
+                    Qt::ControlModifier) // the window behind was meant, and so is the Enter that follows
+                    sinceKey.start();
                 break;
+            }
             hasTyped = hasTyped || isLetter;
             sinceKey.start();
             QApplication::beep(); // for who doesn't look

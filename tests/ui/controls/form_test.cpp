@@ -416,6 +416,9 @@ void FormTest::refusalsAreSeen()
         QTest::qWait(pause);
         QTest::keyClick(button, Qt::Key_Return);
         QTest::qWait(2 * pause);
+        QTest::keyClick(button, Qt::Key_N, Qt::ControlModifier); // behind a pause too
+        QTest::keyClick(button, Qt::Key_Return);
+        QTest::qWait(2 * pause);
         isRead = button->isVisible();
         QTest::keyClick(button, Qt::Key_Return);
     });
