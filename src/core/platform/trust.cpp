@@ -262,8 +262,8 @@ void shareWithFolder(int handle, const QString &path, bool inAnyFolder)
     const bool isForSeveral = (folder.st_mode & (S_IWGRP | S_IWOTH)) || made.st_uid == 0;
     if (isReplaced && ::fchown(handle, made.st_uid == 0 ? old.st_uid : uid_t(-1), old.st_gid) == 0)
         return;
-    if (!isReplaced && (S_ISDIR(made.st_mode) || (isForSeveral && ((inAnyFolder && !(folder.st_mode & S_ISVTX)) ||
-                                                                   isBesidePrograms(path)))))
+    if (!isReplaced && (S_ISDIR(made.st_mode) ||
+                        (isForSeveral && ((inAnyFolder && !(folder.st_mode & S_ISVTX)) || isBesidePrograms(path)))))
         (void)shareAs(folder, path, handle, made);
     else if (folder.st_mode & S_ISGID) // what was made elsewhere and comes there is its group's, too
         (void)!::fchown(handle, uid_t(-1), folder.st_gid);
