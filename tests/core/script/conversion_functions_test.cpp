@@ -524,6 +524,7 @@ private slots:
                                     ", 'um') THEN WriteLn('no')"),
                      "<ok>|");
             QCOMPARE(conversion.output(), "ERROR\nno\n");
+            QVERIFY2(LastErrorMessage().contains(file), qPrintable(LastErrorMessage()));
             QCOMPARE(conversion.text(".profile"), "old");
         }
 

@@ -60,7 +60,7 @@ public:
     std::vector<Mark> MarkUpList;
     qint64 MarkUpCounter = 0; // where the current block of the output began
     TDataItem *countLine = nullptr;
-    QString lastLog; // a script writes many lines into one
+    QString lastLog, refusedLog; // a script writes many lines into one
     QStringList Losses;
     MisreadLines misreadLines; // of the data file, when it is for pages
 

@@ -15,6 +15,15 @@
 
 // ---- Log files
 
+static Result<> mayKeepLog(const QString &path)
+{
+    if (const auto reached = behindLinks(path); !reached)
+        return cannotWrite(path, reached.error().text);
+    if (!mayBeLog(path))
+        return cannotWrite(path, QStringLiteral("scripts não gravam logs ali"));
+    return {};
+}
+
 static ScriptValue createFileLog(ConversionRun &run, TArgList &args)
 {
     QString name = args.text(0);
@@ -24,24 +33,36 @@ static ScriptValue createFileLog(ConversionRun &run, TArgList &args)
                             .extension = QStringLiteral("txt"),
                             .save = true});
     }
-    const QString path = absoluteName(name);
-    const auto reached = behindLinks(path);
-    if (!reached)
-        WriteErrorLog(programName(), cannotWrite(path, reached.error().text).text);
-    const bool isOld = QFileInfo::exists(path) && !isStream(path);
-    if (name.isEmpty() || !mayBeLog(path) || (isOld && !replaceFile(path, QByteArray())) ||
-        !appendLocked(path, {}, true))
+    if (name.isEmpty())
         return QStringLiteral("ERROR");
+    const QString path = absoluteName(name);
+    const bool isOld = QFileInfo::exists(path) && !isStream(path);
+    auto made = mayKeepLog(path);
+    if (made && isOld)
+        made = replaceFile(path, QByteArray());
+    if (made)
+        made = appendLocked(path, {}, true);
+    if (!made) { // few scripts look at the answer
+        WriteErrorLog(programName(), made.error().text);
+        run.refusedLog = path;
+        return QStringLiteral("ERROR");
+    }
     return name;
 }
 
 static bool logExists(ConversionRun &run, TArgList &args)
 {
     const QString name = absoluteName(args.text(0));
-    if (name.isEmpty() || !QFile::exists(name) || (name != run.lastLog && !mayBeLog(name)))
+    if (name.isEmpty() || !QFile::exists(name))
         return false;
-    run.lastLog = name;
-    return true;
+    if (name == run.lastLog)
+        return true;
+    const auto allowed = mayKeepLog(name);
+    if (!allowed && std::exchange(run.refusedLog, name) != name)
+        WriteErrorLog(programName(), allowed.error().text);
+    if (allowed)
+        run.lastLog = name;
+    return bool(allowed);
 }
 
 static ScriptValue writelnFileLog(ConversionRun &run, TArgList &args)
