@@ -121,7 +121,7 @@ Result<> TFrmMain::chooseData()
         return {};
     if (source == DataSource::File) {
         const QString file = messages().askFile(window(), {.title = "Arquivo de Dados",
-                                                           .filter = "*.txt|*.txt|*.ret|*.ret",
+                                                           .filter = "Arquivos de Dados|*.txt;*.ret",
                                                            .folder = QFileInfo(files.ProjectArchive).path()});
         return file.isEmpty() ? Result<>(Error::givenUp()) : files.useFile(file);
     }
