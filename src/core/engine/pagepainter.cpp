@@ -9,6 +9,19 @@
 
 namespace {
 
+void tellMisreadValue(const PageData &data, int record, int slot, ValueUse use, PageOutcome &outcome)
+{
+    const FieldValue &value = *data.field(record, slot);
+    const FieldLayout &field = data.layout().fields[size_t(slot)];
+    if (use == ValueUse::Shown && !value.source.isNull() && isShownAsWritten(value.source, value.formatted))
+        return;
+    if (const auto fault = faultOf(value.reading, use, value.isEmpty()))
+        outcome.tell(*fault,
+                     field.misreading(value.source.isNull() ? value.text.trimmed() : value.source,
+                                      value.lines.isEmpty() ? value.value : value.lines),
+                     field.record.description);
+}
+
 // What the objects of a record show or work with, and the data don't say.
 void tellMisreadValues(const PageData &data, int record, const RenderState &render, PageOutcome &outcome)
 {
@@ -18,18 +31,21 @@ void tellMisreadValues(const PageData &data, int record, const RenderState &rend
             if (!value || value->reading == Reading::AsWritten || render.IsObjectHidden(object.record.visible) ||
                 (object.isSlip() && value->isRefusedBySlips()))
                 continue;
-            const ValueUse use = object.isSlip()                         ? ValueUse::Paid
-                                 : object.calculatedSlots.contains(slot) ? ValueUse::Calculated
-                                                                         : ValueUse::Shown;
-            if (use == ValueUse::Shown && !value->source.isNull() && isShownAsWritten(value->source, value->formatted))
-                continue;
-            const FieldLayout &field = data.layout().fields[size_t(slot)];
-            if (const auto fault = faultOf(value->reading, use, value->isEmpty()))
-                outcome.tell(*fault,
-                             field.misreading(value->source.isNull() ? value->text.trimmed() : value->source,
-                                              value->lines.isEmpty() ? value->value : value->lines),
-                             field.record.description);
+            tellMisreadValue(data, record, slot,
+                             object.isSlip()                         ? ValueUse::Paid
+                             : object.calculatedSlots.contains(slot) ? ValueUse::Calculated
+                                                                     : ValueUse::Shown,
+                             outcome);
         }
+}
+
+// Of several records on a page each has a customer of its own.
+void nameFaults(const PageData &data, int record, std::span<PageFault> faults)
+{
+    const PageLayout &layout = data.layout();
+    if (const FieldValue *key = layout.page.cells() > 1 ? data.field(record, layout.keySlot) : nullptr)
+        for (PageFault &fault : faults)
+            fault.name = key->text.trimmed();
 }
 
 } // namespace
@@ -78,6 +94,24 @@ Result<const PageData *> PagePainter::ParsePage(int page)
     }
     d->parsed = page;
     return &d->data;
+}
+
+Result<PageOutcome> PagePainter::misreadValues(int page, CopiedAs as)
+{
+    if (auto parsed = ParsePage(page); !parsed)
+        return parsed.error();
+    PageOutcome outcome;
+    for (int record = 1; record <= d->data.layout().page.cells(); ++record) {
+        const size_t told = outcome.faults.size();
+        if (as == CopiedAs::Pages)
+            tellMisreadValues(d->data, record, render, outcome);
+        else
+            for (int slot = 0; slot < int(d->data.layout().fields.size()); ++slot)
+                if (d->data.field(record, slot))
+                    tellMisreadValue(d->data, record, slot, ValueUse::Shown, outcome);
+        nameFaults(d->data, record, std::span(outcome.faults).subspan(told));
+    }
+    return outcome;
 }
 
 Result<bool> PagePainter::PageContainsText(int page, const QString &text, bool dataOnly, const QDateTime &runStart)
@@ -200,12 +234,8 @@ Result<PageOutcome> PagePainter::DrawPage(int page, const PageView &view, Canvas
         d->drawRecord(entry, record, cell, painter);
         if (showsData && d->data.hasMisreadValues())
             tellMisreadValues(d->data, record, render, outcome);
-        if (const FieldValue *key = design.cells() > 1 ? d->data.field(record, layout.keySlot) : nullptr) {
-            for (PageFault &fault : std::span(outcome.faults).subspan(told))
-                fault.name = key->text.trimmed();
-            for (PageFault &fault : std::span(render.Problems).subspan(drawn))
-                fault.name = key->text.trimmed();
-        }
+        nameFaults(d->data, record, std::span(outcome.faults).subspan(told));
+        nameFaults(d->data, record, std::span(render.Problems).subspan(drawn));
         if (entry.Status == 1)
             DrawCancelledStamp(scale, cell, render, canvas);
         for (const PageCommand &command : d->data.commands())

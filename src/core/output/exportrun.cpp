@@ -240,10 +240,14 @@ void Export::write(OutputFile &file, int threads, bool isMainThread)
     case ExportFormat::Qdx:
     case ExportFormat::QdxData:
         file.written = WriteQdxDocument(file, progress);
+        if (file.written)
+            output.copied(pagesOf(file.range), CopiedAs::Pages);
         break;
     case ExportFormat::None:
     case ExportFormat::Data:
         file.written = WriteDataExport(file, progress);
+        if (file.written)
+            output.copied(pagesOf(file.range), CopiedAs::Data);
         break;
     case ExportFormat::Bmp:
     case ExportFormat::Gif:

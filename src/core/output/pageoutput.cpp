@@ -59,17 +59,39 @@ Result<> PageOutput::draw(int page, const SheetView &sheet, Canvas &canvas)
     idle.push_back({page, std::move(painter)});
     if (!drawn && index.data && index.data->hasChanged())
         return drawn.error();
-    QList<PageFault> told;
     if (!drawn) // the entry in the log names the page already, perhaps with its neighbours
-        told +=
-            {FaultKind::Undrawable, QString(drawn.error().text).remove(QStringLiteral(" - página: %1").arg(page + 1))};
+        keep(page, {{FaultKind::Undrawable,
+                     QString(drawn.error().text).remove(QStringLiteral(" - página: %1").arg(page + 1))}});
     else
-        for (const PageFault &fault : drawn->faults)
-            if (!told.contains(fault)) // of several records
-                told += fault;
+        keep(page, drawn->faults);
+    return {};
+}
+
+void PageOutput::keep(int page, const std::vector<PageFault> &faults)
+{
+    QList<PageFault> told;
+    for (const PageFault &fault : faults)
+        if (!told.contains(fault)) // of several records
+            told += fault;
     if (!told.isEmpty())
         found[page] = *known.insert(told);
-    return {};
+}
+
+void PageOutput::copied(const std::vector<int> &pages, CopiedAs as)
+{
+    if (!index.misread || index.misread->isEmpty())
+        return;
+    for (const int page : pages) {
+        const TFileIndex &entry = index[page];
+        if (index.misread->between(entry.Offset, entry.Offset + entry.Length).empty())
+            continue;
+        std::unique_ptr<PagePainter> painter = takePainter(page);
+        const auto outcome = painter->misreadValues(page, as);
+        const QMutexLocker lock(&guard);
+        idle.push_back({page, std::move(painter)});
+        if (outcome)
+            keep(page, outcome->faults);
+    }
 }
 
 bool PageOutput::fillsSheet(int page)

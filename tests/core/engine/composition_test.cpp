@@ -432,6 +432,32 @@ private slots:
         QCOMPARE(document.draw(canvas).faultTexts(), QStringList("TOTAL: \"1234,50\" foi lido como 123450"));
     }
 
+    // Who gets the data gets no marks, so the run that hands them over tells of them, each with its own customer.
+    void misreadValuesOfCopies()
+    {
+        const QString data = "@BEGIN_PAGE P\r\n@BEGIN_RECORD 1\r\nAna\r\n1\r\n1\r\n@END_RECORD\r\n"
+                             "@BEGIN_RECORD 2\r\nEva\r\n1250\r\n1275\r\n@END_RECORD\r\n@END_PAGE\r\n";
+        TestDocument document("project T\npage P\n    cells = 2x1\nfield NOME String 9\n    CONSISTFUNC = PK\n"
+                              "field VALOR Float 9.2\nfield OUTRO Float 9.2\nEdit 0,0 100x20 VALOR\n",
+                              data);
+        const auto misread = std::make_shared<MisreadLines>();
+        misread->add(data.indexOf("1250"), Reading::OtherValue, "12.50");
+        misread->add(data.indexOf("1275"), Reading::OtherValue, "12.75");
+        document.index.misread = misread;
+        const auto told = [](const PageOutcome &outcome) {
+            QStringList lines;
+            for (const PageFault &fault : outcome.faults)
+                lines += fault.name + ' ' + fault.text;
+            return lines;
+        };
+        const QString shown = "Eva VALOR: \"12.50\" foi lido como 1250.00";
+        RecordingCanvas canvas(Dpi);
+        QCOMPARE(told(document.draw(canvas)), QStringList(shown));
+        QCOMPARE(told(*document.painter().misreadValues(0, CopiedAs::Pages)), QStringList(shown));
+        QCOMPARE(told(*document.painter().misreadValues(0, CopiedAs::Data)),
+                 QStringList({shown, "Eva OUTRO: \"12.75\" foi lido como 1275.00"}));
+    }
+
     // A slip that can't be paid must not go out unnoticed.
     void bankSlipData_data()
     {

@@ -71,6 +71,9 @@ private:
 // A picture file as an object shows it. With a fallback the picture "none.bmp" stands for one that can't be read.
 Result<Picture> LoadImage(const QString &path, bool useFallback);
 
+// How pages go out that nobody draws: to be shown elsewhere, or as data for other programs, which get all fields.
+enum class CopiedAs : char { Pages, Data };
+
 // Draws the pages of a document. One painter for each thread; they share what they are given and change nothing of it.
 class PagePainter
 {
@@ -82,6 +85,8 @@ public:
     // Page numbers count from 0. The error says what is wrong with the page's data; nothing is drawn then.
     Result<PageOutcome> DrawPage(int page, const PageView &view, Canvas &canvas);
     Result<const PageData *> ParsePage(int page); // its values alone, until the next call
+    // What the customer's data don't say, of a page that goes out without being drawn.
+    Result<PageOutcome> misreadValues(int page, CopiedAs as);
     // Whether a page holds a text, letter case ignored: in its data alone, or in what its objects show. Drawing
     // commands have to be drawn to be searched: a page that has any may hold it.
     Result<bool> PageContainsText(int page, const QString &text, bool dataOnly, const QDateTime &runStart);

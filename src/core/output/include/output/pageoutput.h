@@ -45,6 +45,9 @@ public:
     // One page, on any thread. A page that can't be drawn stays blank and is told in the report; an error says that the
     // data have changed, and that no other page can be drawn either.
     Result<> draw(int page, const SheetView &sheet, Canvas &canvas);
+    // Pages whose data went out as they are, on any thread. What a script has misread in them is told now: the data
+    // don't say it.
+    void copied(const std::vector<int> &pages, CopiedAs as);
     bool fillsSheet(int page); // every cell of its sheet of labels has data, or none; on any thread
 
     bool isMissing(int page); // of the pages finished so far
@@ -62,6 +65,7 @@ private:
     };
 
     std::unique_ptr<PagePainter> takePainter(int page);
+    void keep(int page, const std::vector<PageFault> &faults); // while guarded
 
     DocumentRun &document;
     const PageIndex &index;
