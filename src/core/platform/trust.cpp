@@ -463,8 +463,8 @@ static bool isFreeForLogs(const QString &place)
     static const QStringList beside{"TABLES/", "DRIVERS/", "PDF/", "emailsilence.txt", "symbol.txt"},
         inTemp{InTemp::Projects,     InTemp::ProjectOfRun,        InTemp::WorkFiles,
                InTemp::Notes + u'/', InTemp::CreationLogs + u'/', InTemp::TypedData};
-    const QString first = place.section(u'/', 0, 0).section(u'_', 0, 0);
-    const bool isInTemp = sameText(first, u"TEMP"); // or in TEMP_1: see inUserFolder
+    const QString first = place.section(u'/', 0, 0);
+    const bool isInTemp = sameText(first, u"TEMP") || sameText(first, u"TEMP_1"); // see inUserFolder
     const QString name = isInTemp ? place.section(u'/', 1) : place;
     const auto begins = [&name](const QString &start) { return name.startsWith(start, Qt::CaseInsensitive); };
     const auto ends = [&name](QLatin1String end) { return name.endsWith(end, Qt::CaseInsensitive); };

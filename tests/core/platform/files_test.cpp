@@ -219,6 +219,7 @@ void FilesTest::logsOfStrangers_data()
     QTest::newRow("in one below TEMP") << programs + "TEMP/remessas/a.csv" << QByteArray() << true;
     QTest::newRow("a log in TEMP") << programs + "temp/a.txt" << QByteArray() << true;
     QTest::newRow("typed data") << programs + "TEMP/DIGITADO_DIRTEMP01.txt" << QByteArray() << false;
+    QTest::newRow("a log named like TEMP") << programs + "temp_carga.log" << QByteArray() << true;
     QTest::newRow("a log beside the notes") << programs + "TEMP/envios.log" << QByteArray() << true;
     QTest::newRow("an open project") << programs + "TEMP/DIRTEMP01/script.log" << QByteArray() << false;
     QTest::newRow("another installation") << programs + "inst-ad59514d/lastemail.cnf" << QByteArray() << false;
