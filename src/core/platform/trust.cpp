@@ -271,8 +271,9 @@ void shareWithFolder(int handle, const QString &path, bool inAnyFolder)
 
 bool openAsFolderAbove(const QString &path)
 {
+    const QString above = QFileInfo(path).path();
     const uint owner = ownerOf(path);
-    if (!isPrivate(path, owner) || isPrivate(QFileInfo(path).path(), owner))
+    if (!isPrivate(path, owner) || isPrivate(above, owner) || isPrivate(above, 0))
         return false;
     struct stat folder, made;
     const int handle = ::open(QFile::encodeName(path).constData(), O_RDONLY | O_NOFOLLOW | O_NONBLOCK | O_CLOEXEC);

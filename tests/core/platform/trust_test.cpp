@@ -251,6 +251,11 @@ void TrustTest::foldersOfOne()
     }
     QCOMPARE(readFile(notes + "/nota.txt")->size(), 3); // all but the first time
     QCOMPARE(QFileInfo(at("programas")).permission(QFile::WriteGroup), bool(programs & 020));
+    // Root has given it to her alone.
+    become(0);
+    make("dela", 0, 0, 0755);
+    make("dela/TEMP", Ana, Ana, 0700);
+    QVERIFY(!openAsFolderAbove(at("dela/TEMP")));
 }
 
 void TrustTest::programsBehindLink()
