@@ -216,7 +216,8 @@ bool isPlainFileName(QStringView name)
 
 QString GetTempWorkFolder()
 {
-    const QString folder = inUserFolder(userTempFolder() + u'/' + InTemp::WorkFiles);
+    (void)userTempFolder();
+    const QString folder = inUserFolder(QStringLiteral("TEMP/") + InTemp::WorkFiles);
     return makeOwnFolder(folder) ? folder : userFolder();
 }
 

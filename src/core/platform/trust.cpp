@@ -354,7 +354,9 @@ static QString userFolderFor(const QString &programs)
         return programs;
     const QString place = QFileInfo(programs).canonicalFilePath();
     const QByteArray mark = QCryptographicHash::hash(QFile::encodeName(place), QCryptographicHash::Sha1).toHex();
-    const QString own = home + u'/' + QFileInfo(place).fileName() + u'-' + QString::fromLatin1(mark.first(8));
+    QString own = home + u'/' + QFileInfo(place).fileName() + u'-' + QString::fromLatin1(mark.first(8));
+    while (QFileInfo::exists(own) && !QFileInfo(own).isWritable()) // root has made that one
+        own += QLatin1String("_1");
     // Once he has one it stays in use, also when he is alone again.
     if (!QFileInfo::exists(own) && isPrivate(programs) && (!QFileInfo::exists(temp) || isPrivate(temp)))
         return programs;
@@ -379,7 +381,9 @@ QString userFolder()
 
 QString inUserFolder(const QString &name)
 {
-    const QString path = storedPath(userFolder(), name), beside = path + QLatin1String("_1");
+    const qsizetype end = name.lastIndexOf(u'/'); // the folder may have such a name, too
+    const QString folder = end < 0 ? userFolder() : inUserFolder(name.first(end)),
+                  path = storedPath(folder, name.sliced(end + 1)), beside = path + QLatin1String("_1");
     const QFileInfo file(path);
     const bool isHis = !file.exists() || file.isWritable() || isOwn(path);
     return isHis && !QFileInfo::exists(beside) ? path : beside; // which stays in use

@@ -39,6 +39,7 @@ private slots:
     void filesOfColleagues_data();
     void filesOfColleagues();
     void afterRoot();
+    void afterRootAtHome();
     void rootInTheHomeOfAnother();
     void withoutHome();
     void links_data();
@@ -347,6 +348,21 @@ void TrustTest::afterRoot()
     Settings::setText("A/B", "c");
     QCOMPARE(Settings::text("A/B"), "c");
     QVERIFY(WriteErrorLog("a.lvr", "mensagem") && readFile(at("programas/lvrun.log"))->contains("mensagem"));
+}
+
+// When he had her HOME.
+void TrustTest::afterRootAtHome()
+{
+    make("programas", 0, 0, 0755);
+    become(Ana);
+    const QString own = userFolder();
+    for (const QString &left : {own + "/TEMP", own}) {
+        become(0);
+        make(QDir(base->path()).relativeFilePath(left), 0, 0, 0755);
+        become(Ana);
+        QVERIFY(replaceFile(commonFolder("TEMP/ENVIOS") + "/nota.txt", "x"));
+        QVERIFY(QFile(MakeTempFileName(".txt")).open(QIODevice::WriteOnly));
+    }
 }
 
 void TrustTest::rootInTheHomeOfAnother()
