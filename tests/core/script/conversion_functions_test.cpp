@@ -428,6 +428,7 @@ private slots:
         add("the first column alone", ";", "Ana,5", "WriteLn(GetString(L, 1))");
         add("values taken apart", ";", "Ana;5,5", "WriteLn(GetString(L, 2)); FIELDS_SEP := '/'; x := GetFloat(L, 2)");
         add("fixed width", "", "Ana,5", "x := GetFloat(L, 5, 1)");
+        add("neither separator nor width", "", "Ana;5", "WriteLn(GetString(L, 1))", "não tem separador");
     }
     void otherSeparators()
     {

@@ -68,6 +68,8 @@ static QByteArrayView valueText(TextRun &run, TArgList &args)
     if (start <= 0)
         return {};
     if (separator.isEmpty()) {
+        if (!line.isEmpty())
+            run.noteColumn('\0', length > 0);
         if (length <= 0 || start > line.size())
             return {};
         return QByteArrayView(line).sliced(start - 1, qMin<qsizetype>(length, line.size() - start + 1));

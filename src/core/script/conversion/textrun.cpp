@@ -76,12 +76,14 @@ void TextRun::rewind()
 
 void TextRun::finish()
 {
-    if (missedSeparator != 0 && !hasColumns && !isInInput(missedSeparator))
+    if (missedSeparator == '\0' && !hasColumns)
+        tellLoss(QStringLiteral("O script não tem separador de campos, e todos os valores ficaram vazios"));
+    else if (missedSeparator && !hasColumns && !isInInput(*missedSeparator))
         tellLoss(
             QStringLiteral("Nenhuma linha da entrada tem o separador de campos do script, %1: da segunda coluna em "
                            "diante, todos os valores ficaram vazios")
                 .arg(missedSeparator == '\t' ? QStringLiteral("a tabulação")
-                                             : u'"' + fromAnsi(QByteArrayView(&missedSeparator, 1)) + u'"'));
+                                             : u'"' + fromAnsi(QByteArrayView(&*missedSeparator, 1)) + u'"'));
     input.close();
 }
 

@@ -2,6 +2,8 @@
 
 #include "conversion/run.h"
 
+#include <optional>
+
 // A conversion whose script reads a text file line by line.
 class TextRun : public ConversionRun
 {
@@ -18,12 +20,12 @@ public:
     qint64 inputPosition = 0;
     qint64 lineCounter = 0;
 
-    // A script asks for a column behind the first.
+    // A script asks for a column behind the first, or for any without a separator (NUL), which needs a length then.
     void noteColumn(char separator, bool isThere)
     {
         if (isThere)
             hasColumns = true;
-        else if (missedSeparator == 0)
+        else if (!missedSeparator)
             missedSeparator = separator;
     }
 
@@ -42,7 +44,7 @@ private:
     bool refill();
 
     static constexpr qint64 BlockSize = 1 << 20;
-    char missedSeparator = 0;
+    std::optional<char> missedSeparator;
     bool hasColumns = false;
     QFile input;
     QByteArray buffer;
