@@ -258,7 +258,11 @@ QString Indexer::misreading(const FieldLayout &of, QByteArrayView line) const
         return {};
     const bool isPaid = current().isPaid(int(&of - current().fields.data()));
     const auto fault = faultOf(found[0].reading, isPaid ? ValueUse::Paid : ValueUse::Shown, line.trimmed().isEmpty());
-    return fault && rowOf(*fault).isHeldBack ? of.misreading(misread->textOf(found[0]), fromAnsi(line)) : QString();
+    if (!fault || !rowOf(*fault).isHeldBack)
+        return {};
+    const QString text = fromAnsi(line);
+    return of.misreading(misread->textOf(found[0]),
+                         of.type == FieldType::Float ? of.numberOf(text).value_or(text) : text);
 }
 
 // Nobody looks for line 48213 of a file: the value, its field and the key of its record find it. The key may stand

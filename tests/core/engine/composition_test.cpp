@@ -458,6 +458,38 @@ private slots:
                  QStringList({shown, "Eva OUTRO: \"12.75\" foi lido como 1275.00"}));
     }
 
+    // Checked data are refused where a script has made another amount of them, and where a credit would be paid.
+    void refusedReadings_data()
+    {
+        QTest::addColumn<int>("reading");
+        QTest::addColumn<QString>("line");
+        QTest::addColumn<bool>("isRefused");
+        QTest::addColumn<bool>("isRefusedBySlip");
+        const auto row = [](const char *name, Reading reading, const char *line, bool shown, bool paid) {
+            QTest::newRow(name) << int(reading) << line << shown << paid;
+        };
+        row("another amount", Reading::OtherValue, "1250.000000", true, true);
+        row("a credit without its sign", Reading::Credit, "1250.000000", false, true);
+        row("another code", Reading::OtherCode, "1250", false, false);
+        row("nothing", Reading::OtherValue, "", false, true);
+    }
+    void refusedReadings()
+    {
+        QFETCH(int, reading);
+        QFETCH(QString, line);
+        const auto isRefused = [&](const QString &object) {
+            TestDocument document("field VALOR Float 9.2\n" + object, pageOf({line}), false);
+            const auto misread = std::make_shared<MisreadLines>();
+            misread->add(qstrlen("@BEGIN_PAGE P\r\n"), Reading(reading), "12.50");
+            return !indexDataFile(SourceFile::open(document.folder + "/data.txt"), *document.layout, document.host,
+                                  true, misread);
+        };
+        QTEST(isRefused("Edit 0,0 99x20 VALOR\n"), "isRefused");
+        QTEST(isRefused("TextBank 0,0 700x20\n    VARLABEL = 001 - Banco do Brasil\n    | Linha Digitável\n"
+                        "    | Valor do Documento           F(11,2) [VALOR]\n"),
+              "isRefusedBySlip");
+    }
+
     // A slip that can't be paid must not go out unnoticed.
     void bankSlipData_data()
     {
