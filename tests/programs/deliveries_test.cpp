@@ -27,6 +27,8 @@ private slots:
     void killed();
     void answeredAfterKill();
     void sameCommandAgain();
+    void dataFileThatStays();
+    void dataWrittenMeanwhile();
     void serverTroubles_data();
     void serverTroubles();
     void attachments_data();
@@ -275,12 +277,58 @@ void DeliveriesTest::sameCommandAgain()
     init();
     for (int time = 0; time < 2; ++time)
         arrive({}, 0, {"ana", "bia", "caio"});
-    // A data file that was left behind stays the same delivery, whatever date a nightly command puts into its subject.
-    writeData({{"Ana", "ana@x.com"}, {"Bia", ""}});
-    arrive({"-KS"}, 1, {"ana"});
-    arrive({"-KS", toCustomers().replace(":Aviso:", ":Aviso de hoje:")}, 1, {});
     arrive({toCustomers().replace("[EMAIL]", "[MAIL]")}, 1, {});
     QCOMPARE(log.count("O campo MAIL não existe no projeto"), 1);
+    // The first one is refused: nobody else has to wait for him, and another letter is told whom the last one reached.
+    writeData({{"Ana", "recusado@x.com"}, {"Bia", "bia@x.com"}, {"Caio", "caio@x.com"}});
+    arrive({}, 1, {});
+    arrive({"-I5"}, 0, {"caio"});
+    arrive({}, 1, {"bia"});
+    arrive({toCustomers().replace(":Aviso:", ":Convite:"), "-I3"}, 0, {"bia", "caio"});
+    QVERIFY2(log.contains(QRegularExpression("Outra vez os documentos de .*: 2\\r")), qPrintable(log));
+}
+
+// It goes when everybody has his document, also where each is sent alone.
+void DeliveriesTest::dataFileThatStays()
+{
+    const auto arrive = [this](const QStringList &more, int status, const QStringList &expected) {
+        servers.forgetMails();
+        QVERIFY2(lvrun(QStringList{"-X3", "-KS", toCustomers()} + more) == status, qPrintable(log));
+        QCOMPARE(recipients(), expected);
+    };
+    writeData({{"Ana", "ana@x.com"}, {"Bia", ""}, {"Caio", ""}});
+    arrive({}, 1, {"ana"});
+    writeData({{"Ana", "ana@x.com"}, {"Bia", "bia@x.com"}, {"Caio", ""}});
+    arrive({"-I3", "-J4"}, 0, {"bia"});
+    QVERIFY2(log.contains("Dados mantidos"), qPrintable(log));
+    arrive({}, 1, {});
+    const QString byFtp = QString("-TFTP://Ana:S3nha:x@127.0.0.1:%1/a.pdf").arg(servers.ftp);
+    QVERIFY2(lvrun({"-X3", "-KS", byFtp, "-I3", "-J4"}) == 0 && log.contains("Dados mantidos"), qPrintable(log));
+    writeData({{"Ana", "ana@x.com"}, {"Bia", "bia@x.com"}, {"Caio", "caio@x.com"}});
+    arrive({"-I5", "-J6"}, 0, {"caio"});
+    QVERIFY(!QFile::exists(at("dados.txt")));
+}
+
+// Whoever got his mail has it, and the next start sends only what is new.
+void DeliveriesTest::dataWrittenMeanwhile()
+{
+    const QString sender = at("lv_email1");
+    const auto removed = qScopeGuard([&sender] { QFile::remove(sender); });
+    for (const char *change :
+         {"cat novo.txt >>dados.txt", "cat dados.txt novo.txt >outro.txt; mv outro.txt dados.txt"}) {
+        init();
+        QFile::remove(at("para.txt"));
+        const QByteArray dora = "@BEGIN_PAGE AVISO\r\n4\r\nDora\r\ndora@x.com\r\ns4\r\n@END_PAGE\r\n";
+        QVERIFY(replaceFile(at("novo.txt"), dora));
+        QVERIFY(replaceFile(
+            sender, QByteArray("#!/bin/sh\nsed -n 7p \"$1\" | tr -d '\\r' >>para.txt\n[ ! -f novo.txt ] || { ") +
+                        change + "; rm novo.txt; }\necho OK >\"$1\"\n"));
+        QVERIFY(QFile::setPermissions(sender, QFile::ReadOwner | QFile::WriteOwner | QFile::ExeOwner));
+        QVERIFY2(lvrun({"-X3", "-KS", toCustomers()}) == 0, qPrintable(log));
+        QVERIFY2(lvrun({"-X3", "-KS", toCustomers()}) == 0, qPrintable(log));
+        QCOMPARE(*readFile(at("para.txt")), QByteArray("ana@x.com\nbia@x.com\ncaio@x.com\ndora@x.com\n"));
+        QVERIFY(!QFile::exists(at("dados.txt")));
+    }
 }
 
 // What each document would meet again ends the run even when it goes on silently: a refused login would lock the

@@ -52,15 +52,6 @@ void tellClosed(const QString &folder)
                                       : QStringLiteral("O grupo precisa poder gravar em %1").arg(temp.filePath())));
 }
 
-// A data file that lies there as it was left needs its note however old it is.
-bool isNeeded(const QFileInfo &note, const DeliveryHistory &history, const QDateTime &now)
-{
-    if (!history.isValid())
-        return note.lastModified().daysTo(now) < DeliveryHistory::DaysKept;
-    const QString &data = history.dataFile();
-    return !history.isOver(now) || (!data.isEmpty() && data == writtenFile(data.section(u'|', 0, -2)));
-}
-
 void removeUnused(const QString &note)
 {
     if (const auto unused = LockFile::take(note))
@@ -73,6 +64,47 @@ DeliveryHistory historyIn(const QString &note, qint64 length = std::numeric_limi
     QFile file(note);
     return file.open(QIODevice::ReadOnly) ? DeliveryHistory::of(file.read(qMin(length, file.size())))
                                           : DeliveryHistory();
+}
+
+// A data file that lies there as it was left needs its note however old it is.
+bool isNeeded(const QFileInfo &note, const DeliveryHistory &beginning, const QDateTime &now)
+{
+    if (!beginning.isValid())
+        return note.lastModified().daysTo(now) < DeliveryHistory::DaysKept;
+    if (!beginning.isForgotten(now))
+        return true;
+    const DeliveryHistory history = historyIn(note.filePath());
+    const QString &data = history.dataFile();
+    return !history.isForgotten(now) || (!data.isEmpty() && data == writtenFile(data.section(u'|', 0, -2)));
+}
+
+// Those that can have to do with a request, in the order in which they were begun. What nobody needs any more goes.
+QStringList notesLike(const DeliveryRequest &request, const QString &folder)
+{
+    QStringList notes;
+    for (const QFileInfo &note : notesIn(folder)) {
+        const DeliveryHistory beginning = historyIn(note.filePath(), 4096);
+        if (!isNeeded(note, beginning, request.time))
+            removeUnused(note.filePath());
+        else if (beginning.isLike(request))
+            notes += note.filePath();
+    }
+    return notes;
+}
+
+// Whoever has the very same data from any of several deliveries, and since when.
+void addWhoHasTheirs(DeliveryNote::Earlier &earlier, const DeliveryHistory &history, const DeliveryRequest &request)
+{
+    const DeliveryHistory::Memories known = history.recall(request);
+    earlier.known.resize(known.size());
+    for (size_t i = 0; i < known.size(); ++i) {
+        if (known[i].fate != Fate::Sent)
+            continue;
+        earlier.known[i] = known[i];
+        if (!earlier.firstMail.isValid() || history.firstMail() < earlier.firstMail)
+            earlier.firstMail = history.firstMail();
+        earlier.isSameCommand = earlier.isSameCommand || history.isSameCommand(request);
+    }
 }
 
 Error alreadyUnderWay()
@@ -102,7 +134,8 @@ Result<DeliveryNote::Earlier> DeliveryNote::open(Host &host, const DeliveryReque
                                                  const DeliveryHistory::IsMended &isMended, const AllDocuments &all)
 {
     start = DeliveryHistory::startLine(request, answers);
-    auto found = find(request, isMended, all);
+    allDocuments = all;
+    auto found = find(request, isMended);
     if (!found || !found->goesOn)
         return found;
     if (const auto learned = findLastAnswers(host); !learned)
@@ -112,58 +145,51 @@ Result<DeliveryNote::Earlier> DeliveryNote::open(Host &host, const DeliveryReque
     return found;
 }
 
+const DeliveryRequest &DeliveryNote::forAllPages(const DeliveryRequest &request)
+{
+    if (!whole) {
+        whole = request;
+        if (!request.pages.isEmpty())
+            whole->documents = allDocuments();
+    }
+    return *whole;
+}
+
 Result<DeliveryNote::Earlier> DeliveryNote::find(const DeliveryRequest &request,
-                                                 const DeliveryHistory::IsMended &isMended, const AllDocuments &all)
+                                                 const DeliveryHistory::IsMended &isMended)
 {
     constexpr int PatienceMs = 60000;
-    const QDir folder(notesFolder());
+    const QString folder = notesFolder();
     // Of two starts at the same moment each would find no note of the other.
-    const auto turn = LockFile::take(folder.filePath(QStringLiteral("vez")), PatienceMs, LockFile::SharedFolder);
+    const auto turn = LockFile::take(folder + QStringLiteral("/vez"), PatienceMs, LockFile::SharedFolder);
     if (!turn)
         return turn.error();
     Earlier found;
-    qsizetype mostSent = 0;
-    std::optional<DeliveryRequest> whole; // the same for all pages
-    for (const QFileInfo &note : notesIn(folder.path())) {
-        const QString path = note.filePath();
-        const DeliveryHistory beginning = historyIn(path, 4096);
-        if (!isNeeded(note, beginning, request.time)) {
-            removeUnused(path);
-            continue;
-        }
-        if (!beginning.isLike(request))
-            continue;
+    QString latest;
+    for (const QString &path : notesLike(request, folder)) {
         const DeliveryHistory history = historyIn(path);
-        const bool isHeld = LockFile::isHeld(path);
-        if (isHeld && history.isRepeatedBy(request))
+        const bool isUnderWay = LockFile::isHeld(path);
+        if (isUnderWay && history.isRepeatedBy(request))
             return alreadyUnderWay();
-        if (history.pages() != request.pages) {
-            if (!whole) {
-                whole = request;
-                if (!request.pages.isEmpty())
-                    whole->documents = all();
-            }
-            whole->pages = history.pages();
-            if (history.goOn(*whole, isMended))
-                others += path;
+        if (history.pages() != request.pages && (!history.isDone(request.time) || !history.dataFile().isEmpty()) &&
+            history.recallSameLetter(forAllPages(request), isMended))
+            others += path;
+        if (history.pages().isEmpty() && !request.pages.isEmpty() && !request.dataFile.isEmpty() &&
+            history.recallLot(forAllPages(request)))
+            ofAllPages = path;
+        if (auto known = isUnderWay ? std::nullopt : history.goOn(request, isMended)) {
+            if (found.goesOn) // the latest one counts
+                others += latest;
+            latest = path;
+            found = {history.firstMail(), true, history.isSameCommand(request), *std::move(known)};
+        } else if (!found.goesOn) {
+            addWhoHasTheirs(found, history, request);
         }
-        auto known = isHeld ? std::nullopt : history.goOn(request, isMended);
-        const bool goesOn = known.has_value();
-        if (!goesOn)
-            known = history.recall(request);
-        const auto sent = std::ranges::count(*known, Fate::Sent, &DeliveryHistory::Memory::fate);
-        if (!goesOn && (found.goesOn || sent == 0 || sent < mostSent))
-            continue;
-        if (found.goesOn) // the latest one counts
-            others += earlier;
-        earlier = path;
-        mostSent = sent;
-        found = {history.firstMail(), goesOn, *std::move(known)};
     }
-    if (auto ready = found.goesOn ? take(earlier) : create(); !ready)
+    if (auto ready = found.goesOn ? take(latest) : create(); !ready)
         return ready.error();
     if (request.documents.size() > 1) // programs that send single mails send thousands
-        tellClosed(folder.path());
+        tellClosed(folder);
     return found;
 }
 
@@ -172,11 +198,8 @@ Result<> DeliveryNote::take(const QString &path)
     auto taken = LockFile::take(path);
     if (!taken)
         return LockFile::isHeld(path) ? alreadyUnderWay() : taken.error();
-    if (isOpen() && isNew)
-        QFile::remove(file);
     lock = std::move(*taken);
     file = path;
-    isNew = false;
     return {};
 }
 
@@ -196,15 +219,20 @@ Result<> DeliveryNote::create()
     return appendToDisk(file, start);
 }
 
-Result<> DeliveryNote::begin(bool goesOn)
+Result<> DeliveryNote::goOn()
 {
-    if (goesOn) {
-        if (file != earlier)
-            if (auto taken = take(earlier); !taken)
-                return taken;
-        return appendToDisk(file, start);
-    }
-    return isNew ? Result<>() : create();
+    return appendToDisk(file, start);
+}
+
+Result<> DeliveryNote::beginAnew(const std::vector<DocumentMark> &leftOut)
+{
+    if (!isNew)
+        if (auto created = create(); !created)
+            return created;
+    QByteArray lines;
+    for (const DocumentMark &document : leftOut)
+        lines += DeliveryHistory::documentLine(document, Fate::Sent);
+    return lines.isEmpty() ? Result<>() : appendToDisk(file, lines);
 }
 
 // The companion that was started for the last document has ended its work without the program that waited for it, or is
@@ -264,6 +292,19 @@ Result<> DeliveryNote::tellLastTurn()
 
 void DeliveryNote::tellEnd()
 {
-    if (wasLastTurn)
+    if (wasLastTurn && tellLastTurn())                        // the last one may have been put off
         (void)appendToDisk(file, DeliveryHistory::endLine()); // else the next start goes on, and finds nothing to send
+}
+
+bool DeliveryNote::othersLackTheirs() const
+{
+    const auto known = ofAllPages.isEmpty() ? std::nullopt : historyIn(ofAllPages).recallLot(*whole);
+    return known && std::ranges::any_of(*known, [](const auto &memory) { return memory.fate != Fate::Sent; });
+}
+
+bool DeliveryNote::isLeft(const QString &writtenFile)
+{
+    return std::ranges::any_of(notesIn(notesFolder()), [&writtenFile](const QFileInfo &note) {
+        return historyIn(note.filePath()).dataFile() == writtenFile;
+    });
 }

@@ -16,11 +16,12 @@ public:
     // At the start of a program: the folder of the notes, where it was made for this user alone.
     static void openToColleagues();
 
-    // A delivery that has sent some of the same documents before.
+    // What earlier deliveries tell of the documents.
     struct Earlier
     {
-        QDateTime firstMail{}; // invalid when there is none
-        bool goesOn = false;   // by the rule; else everybody gets theirs, unless somebody wants it otherwise
+        QDateTime firstMail{};      // invalid when they tell nothing
+        bool goesOn = false;        // by the rule; else everybody gets theirs, unless somebody wants it otherwise
+        bool isSameCommand = false; // all that was asked for is as it was
         DeliveryHistory::Memories known{};
     };
     using AllDocuments = std::function<std::vector<DocumentMark>()>; // those of all pages
@@ -29,25 +30,33 @@ public:
     Result<Earlier> open(Host &host, const DeliveryRequest &request, const QString &answers,
                          const DeliveryHistory::IsMended &isMended, const AllDocuments &all);
     bool isOpen() const { return lock.held(); }
-    // Before the first document: whether those who have theirs are left out.
-    Result<> begin(bool goesOn);
+    // One of these before the first document.
+    Result<> goOn();
+    Result<> beginAnew(const std::vector<DocumentMark> &leftOut); // by hand, since they have theirs
 
     Result<> write(const DocumentMark &document, Fate fate);
     Result<> tellLastTurn(); // the last one who wasn't tried yet is about to be
     void tellEnd();
+    // This is a delivery of some pages, and in that of all pages somebody still lacks his document.
+    bool othersLackTheirs() const;
+    // Somebody lacks his document from a data file that lies there as it was left.
+    static bool isLeft(const QString &writtenFile);
     // A mail of its own that has arrived at once is nothing to go on with, and some programs send thousands of them.
     void forget() { isEmpty = true; }
 
 private:
-    Result<Earlier> find(const DeliveryRequest &request, const DeliveryHistory::IsMended &isMended,
-                         const AllDocuments &all);
+    Result<Earlier> find(const DeliveryRequest &request, const DeliveryHistory::IsMended &isMended);
+    const DeliveryRequest &forAllPages(const DeliveryRequest &request);
     Result<> take(const QString &path);
     Result<> create();
     Result<bool> findLastAnswers(Host &host);
 
     QByteArray start; // the line of this one
-    QString file, earlier;
+    QString file;
     QStringList others; // notes of the same documents, which learn what goes out
+    QString ofAllPages; // the latest one of them, when this is a delivery of some
+    AllDocuments allDocuments;
+    std::optional<DeliveryRequest> whole; // the request as it would be for all pages
     LockFile lock;
     bool isNew = false, isEmpty = true, wasLastTurn = false;
     int underWay = 0; // the page of the document that the note ends with

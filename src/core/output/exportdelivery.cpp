@@ -303,8 +303,13 @@ Export::Outcome Export::deliverDocument(const Parcel &parcel, const TempFolder &
     const QString &reason = sent.error().text;
     if (folder.isUnanswered() || mayHaveArrived(reason))
         return {Outcome::Unknown, reason};
-    const bool wasAsked = QFileInfo::exists(folder.commandFile());
-    return {wasAsked && troubleOf(reason) == Trouble::Message ? Outcome::Refused : Outcome::Unreached, reason};
+    if (!QFileInfo::exists(folder.commandFile())) // nobody was asked
+        return {Outcome::Unreached, reason};
+    const Trouble trouble = troubleOf(reason);
+    return {trouble == Trouble::Message  ? Outcome::Refused
+            : trouble == Trouble::ForNow ? Outcome::PutOff
+                                         : Outcome::Unreached,
+            reason};
 }
 
 void Export::mark(std::vector<Parcel> &documents) const
@@ -313,8 +318,11 @@ void Export::mark(std::vector<Parcel> &documents) const
     for (const Parcel &parcel : documents)
         parts.push_back(parcel.pages);
     const std::vector<quint64> digests = digestsOf(document, parts);
-    for (size_t i = 0; i < documents.size(); ++i)
-        documents[i].mark = {documents[i].pages.first, digestOf(lower(documents[i].recipient).toUtf8()), digests[i]};
+    for (size_t i = 0; i < documents.size(); ++i) {
+        const Parcel &parcel = documents[i];
+        const quint64 recipient = parcel.problem.isEmpty() ? digestOf(lower(parcel.recipient).toUtf8()) : 0;
+        documents[i].mark = {parcel.pages.first, recipient, digests[i]};
+    }
 }
 
 // The mail server is no part of what was asked for, since a wrong password may be what the first start stopped at.
@@ -322,9 +330,10 @@ DeliveryRequest Export::request(const std::vector<Parcel> &documents) const
 {
     const auto number = [](const QStringList &parts) { return digestOf(parts.join(QChar(0)).toUtf8()); };
     const QFileInfo project(run.ProjectFile);
+    const QStringList &parameters = document.conversionInput().parameters;
     QStringList road{QStringLiteral("MAILTO")},
-        asked = QStringList{QString::number(int(run.ExportType)), QStringLiteral("%1 %2").arg(even).arg(odd)} +
-                document.conversionInput().parameters;
+        asked =
+            QStringList{QString::number(int(run.ExportType)), QStringLiteral("%1 %2").arg(even).arg(odd)} + parameters;
     if (const auto *mail = std::get_if<MailCommand>(&target)) {
         asked += {mail->message.subject.trimmed(), mail->message.text.trimmed()};
     } else if (const auto *named = std::get_if<NamedDocuments>(&target)) {
@@ -334,10 +343,11 @@ DeliveryRequest Export::request(const std::vector<Parcel> &documents) const
     }
     DeliveryRequest request{.time = QDateTime::currentDateTime(),
                             .road = number(road),
-                            .asked = number(asked),
+                            .parameters = number(parameters),
                             .projectFile = number({project.canonicalPath(), project.completeBaseName()}),
                             .project = digestOf(session.contentDigest()),
                             .dataFile = run.KeepDataFile == false ? writtenFile(document.givenFile()) : QString()};
+    request.ask(asked);
     QCryptographicHash input(QCryptographicHash::Sha1);
     input.addData(document.conversionInput().rows);
     for (const Parcel &parcel : documents)
@@ -372,21 +382,30 @@ bool Export::isPresentable(PageRange part, const TempFolder &folder)
     return written && !isHeldBack(trial.faults());
 }
 
-// Only those who lack it, or everybody.
+// Whether those who have theirs are left out.
 Result<bool> Export::askWhoGetsIt(const DeliveryNote::Earlier &earlier, const std::vector<Parcel> &documents,
                                   const QStringList &doubtful)
 {
     const auto sent = std::ranges::count(documents, Fate::Sent, &Parcel::fate);
-    const bool isAll = sent == qsizetype(documents.size());
+    const bool isAll = sent == qsizetype(documents.size()),
+               isRepeated = isAll && (earlier.goesOn || earlier.isSameCommand), isNew = !earlier.goesOn && !isRepeated;
     const QString date = earlier.firstMail.toString(DeliveryTime);
-    QString text =
-        isAll ? QStringLiteral("Estes documentos já foram enviados em %1.\n\nEnviar todos outra vez?").arg(date)
-              : QStringLiteral("Documentos já enviados em %1: %2 de %3.\n%4\n\n"
-                               "Enviar só os que faltam? Com Não, todos recebem outra vez.")
-                    .arg(date)
-                    .arg(sent)
-                    .arg(documents.size())
-                    .arg(notSentText(unsentOf(documents)));
+    QString text;
+    if (isRepeated)
+        text = QStringLiteral("Estes documentos já foram enviados em %1.\n\nEnviar todos outra vez?").arg(date);
+    else if (isNew)
+        text =
+            QStringLiteral("Este envio é novo, mas %1 de %2 já receberam os mesmos dados em %3.\n\nEnviar a todos?%4")
+                .arg(sent)
+                .arg(documents.size())
+                .arg(date, isAll ? QString() : QStringLiteral(" Com Não, só os outros recebem."));
+    else
+        text = QStringLiteral("Documentos já enviados em %1: %2 de %3.\n%4\n\n"
+                              "Enviar só os que faltam? Com Não, todos recebem outra vez.")
+                   .arg(date)
+                   .arg(sent)
+                   .arg(documents.size())
+                   .arg(notSentText(unsentOf(documents)));
     if (!doubtful.isEmpty())
         text += QStringLiteral("\n\nNinguém sabe se já chegou:\n") + doubtful.join(u'\n');
     QList<Answer> answers{Answer::Yes, Answer::No};
@@ -394,10 +413,10 @@ Result<bool> Export::askWhoGetsIt(const DeliveryNote::Earlier &earlier, const st
         answers += Answer::Cancel;
     // Whoever presses Enter once too often mustn't send everybody a second mail.
     const Answer nobody = isAll ? Answer::No : Answer::Cancel;
-    const Answer answer = host.ask({.text = text, .answers = answers, .safe = nobody, .costsWork = isAll});
+    const Answer answer = host.ask({.text = text, .answers = answers, .safe = nobody, .costsWork = isRepeated});
     if (answer == nobody)
         return Error::givenUp();
-    return answer == Answer::Yes && !isAll;
+    return !isAll && answer == (isNew ? Answer::No : Answer::Yes);
 }
 
 // Whoever has his document from an earlier delivery is left out when this one goes on with it.
@@ -437,35 +456,40 @@ Result<> Export::goOnByNote(std::vector<Parcel> &documents, const TempFolder &fo
                 QStringLiteral("Página %1 pode chegar duas vezes a %2").arg(parcel.pages.first).arg(parcel.recipient);
     }
     const auto sent = std::ranges::count(documents, Fate::Sent, &Parcel::fate);
-    bool goesOn = earlier->goesOn;
-    if (run.isInteractive() && (sent > 0 || !doubtful.isEmpty()) && (goesOn || documents.size() > 1)) {
+    bool leavesOut = earlier->goesOn;
+    if (run.isInteractive() && (sent > 0 || !doubtful.isEmpty()) && (leavesOut || documents.size() > 1)) {
         const auto answer = askWhoGetsIt(*earlier, documents, doubtful);
         if (!answer)
             return answer.error();
-        goesOn = *answer;
+        leavesOut = *answer;
     }
-    if (auto begun = note.begin(goesOn); !begun)
-        return begun;
     const QString date = earlier->firstMail.toString(DeliveryTime);
-    const auto log = [this](const QString &text) { WriteErrorLog(run.ProjectFile, text); };
-    if (goesOn) {
+    QStringList told;
+    std::vector<DocumentMark> leftOut;
+    if (leavesOut) {
         if (sent > 0 && asked.pages.isEmpty())
-            log(QStringLiteral("Para enviar todos outra vez: -I1"));
-        for (const QString &document : std::as_const(doubtful))
-            log(document);
+            told += QStringLiteral("Para enviar todos outra vez: -I1");
+        told += doubtful;
         if (sent > 0)
-            log(QStringLiteral("Segue o envio de %1: enviados %2, faltam %3")
-                    .arg(date)
-                    .arg(sent)
-                    .arg(qsizetype(documents.size()) - sent));
-        return {};
+            told += QStringLiteral("Segue o envio de %1: enviados %2, faltam %3")
+                        .arg(date)
+                        .arg(sent)
+                        .arg(qsizetype(documents.size()) - sent);
+        for (const Parcel &parcel : documents)
+            if (parcel.fate == Fate::Sent)
+                leftOut.push_back(parcel.mark);
+    } else {
+        if (sent > 0)
+            told += QStringLiteral("Outra vez os documentos de %1: %2").arg(date).arg(sent);
+        for (Parcel &parcel : documents) {
+            parcel.fate = Fate::Untried;
+            parcel.lastTry = 0;
+        }
     }
-    if (sent > 0)
-        log(QStringLiteral("Outra vez os documentos de %1: %2").arg(date).arg(sent));
-    for (Parcel &parcel : documents) {
-        parcel.fate = Fate::Untried;
-        parcel.lastTry = 0;
-    }
+    if (auto begun = earlier->goesOn && leavesOut ? note.goOn() : note.beginAnew(leftOut); !begun)
+        return begun;
+    for (const QString &text : std::as_const(told))
+        WriteErrorLog(run.ProjectFile, text);
     return {};
 }
 
@@ -500,6 +524,7 @@ QString Export::sendLeft(std::vector<Parcel> &documents, const TempFolder &folde
                        : isUnknown                                       ? Fate::UnderWay
                        : cancelled || outcome.fate == Outcome::Unreached ? Fate::Untried
                        : outcome.fate == Outcome::HeldBack               ? Fate::HeldBack
+                       : outcome.fate == Outcome::PutOff                 ? Fate::PutOff
                                                                          : Fate::Failed;
         if (note.isOpen() && !isUnknown)
             if (auto noted = note.write(parcel->mark, parcel->fate); !noted)
@@ -525,6 +550,14 @@ QString Export::sendLeft(std::vector<Parcel> &documents, const TempFolder &folde
         quietly([&] { return fail(reason); });
     }
     return {};
+}
+
+// Written while its documents were on their way, or another file under its name.
+bool Export::hasNewData() const
+{
+    const auto &source = document.source();
+    return source &&
+           (source->hasChanged() || (QFileInfo::exists(document.givenFile()) && !source->isAt(document.givenFile())));
 }
 
 std::vector<PageRange> Export::unsentOf(const std::vector<Parcel> &documents)
@@ -575,9 +608,10 @@ RunResult Export::tellOutcome(const std::vector<Parcel> &documents, const QStrin
     }
     if (!refusal.isEmpty() && run.isInteractive()) // who reads the log later has seen no window
         WriteErrorLog(run.ProjectFile, refusal);
-    for (const PageRange &part : unsent) // first, since the last entry is shown to whoever started the run
-        WriteErrorLog(run.ProjectFile,
-                      QStringLiteral("Paginas nao enviadas: -I%1 -J%2").arg(part.first).arg(part.last));
+    if (!hasNewData())                       // whose pages have other numbers
+        for (const PageRange &part : unsent) // first, since the last entry is shown to whoever started the run
+            WriteErrorLog(run.ProjectFile,
+                          QStringLiteral("Paginas nao enviadas: -I%1 -J%2").arg(part.first).arg(part.last));
     const auto sent = std::ranges::count(documents, Fate::Sent, &Parcel::fate);
     QString text = notSentText(unsent);
     if (isBatch)
@@ -623,17 +657,32 @@ RunResult Export::deliver()
     if (auto found = findFields(); !found)
         return fail(found.error().text);
     std::vector<Parcel> documents = parcels(range);
-    if (named && !named->server && !mayReplaceAll(documents, named->folder))
-        return RunResult::Incomplete;
     // Into a folder nobody gets anything twice.
-    if (mail || (named && named->server))
+    if (mail || (named && named->server)) {
         if (auto ready = goOnByNote(documents, folder); !ready)
             return ready.error().silent ? RunResult::Incomplete : fail(ready.error().text);
+    } else if (named && !mayReplaceAll(documents, named->folder)) {
+        return RunResult::Incomplete;
+    }
     const QString refusal = sendLeft(documents, folder);
     host.hideProgress();
-    if (note.isOpen() && !cancelled)
+    const bool isChanged = hasNewData();
+    if (isChanged)
+        WriteErrorLog(run.ProjectFile, QStringLiteral("O Arquivo de Dados foi alterado durante o envio: o próximo "
+                                                      "envia só o que é novo"));
+    if (note.isOpen() && !cancelled && !isChanged)
         note.tellEnd();
-    if (documents.size() == 1 && documents[0].fate == Fate::Sent)
+    if (documents.size() == 1 && documents[0].fate == Fate::Sent && !isChanged)
         note.forget();
-    return tellOutcome(documents, refusal);
+    const RunResult result = tellOutcome(documents, refusal);
+    const auto othersLackTheirs = [this] {
+        return note.isOpen() ? note.othersLackTheirs()
+                             : host.job.JobPages != 0 && DeliveryNote::isLeft(writtenFile(document.givenFile()));
+    };
+    if (run.KeepDataFile == false && (result == RunResult::Incomplete || othersLackTheirs())) {
+        run.KeepDataFile = true;
+        if (result != RunResult::Incomplete)
+            WriteErrorLog(run.ProjectFile, QStringLiteral("Dados mantidos: falta enviar outras páginas"));
+    }
+    return result;
 }

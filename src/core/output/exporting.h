@@ -64,10 +64,11 @@ private:
         Fate fate = Fate::Untried;
         int lastTry = 0; // 0 when there was none; a later one has a higher number
     };
-    // What became of it. HeldBack: for what stands on it. Skipped: what it lacks is no fault of the others.
+    // What became of it. HeldBack: for what stands on it. Skipped: what it lacks is no fault of the others. PutOff: the
+    // server wants it later.
     struct Outcome
     {
-        enum Fate { Sent, HeldBack, Skipped, Refused, Unreached, Unknown } fate = Sent;
+        enum Fate { Sent, HeldBack, Skipped, Refused, PutOff, Unreached, Unknown } fate = Sent;
         QString reason{};
     };
     bool findTarget();           // what the run's location asks for, when no dialog did
@@ -79,6 +80,7 @@ private:
     RunResult deliver();
     RunResult tellOutcome(const std::vector<Parcel> &documents, const QString &refusal);
     QString sendLeft(std::vector<Parcel> &documents, const TempFolder &folder);
+    bool hasNewData() const;
     static std::vector<PageRange> unsentOf(const std::vector<Parcel> &documents);
     QString doneWord() const;
     QString notSentText(const std::vector<PageRange> &unsent) const;

@@ -112,12 +112,14 @@ static const std::vector<Reason> &reasons()
     return all;
 }
 
+static const QString Refused = QStringLiteral("Recusado pelo servidor: "); // and its answer
+
 Trouble troubleOf(const QString &answer)
 {
     for (const Reason &reason : reasons())
         if (answer.startsWith(reason.text))
             return reason.trouble;
-    return Trouble::Message;
+    return answer.startsWith(Refused + u'4') ? Trouble::ForNow : Trouble::Message;
 }
 
 static const QString Unconfirmed = QStringLiteral(" e não confirmou a mensagem, que pode ter chegado");
@@ -147,8 +149,7 @@ Result<> CurlSession::perform()
     const bool serverAnswered = !isKnown || isOneOf({CURLE_COULDNT_CONNECT, CURLE_LOGIN_DENIED,
                                                      CURLE_REMOTE_ACCESS_DENIED, CURLE_REMOTE_FILE_NOT_FOUND});
     if (serverAnswered && !refusal.isEmpty() && doubt.isEmpty())
-        return Error{(isKnown ? known->text : QStringLiteral("Recusado pelo servidor")) + QStringLiteral(": ") +
-                     QString::fromUtf8(refusal)};
+        return Error{(isKnown ? known->text + QStringLiteral(": ") : Refused) + QString::fromUtf8(refusal)};
     if (QString distrusted; code == CURLE_PEER_FAILED_VERIFICATION &&
                             Settings::trustedText(Certificates, &distrusted).isEmpty() && !distrusted.isEmpty())
         return Error{known->text + QStringLiteral("; o que %1 indica não conta, pois o arquivo é de %2")

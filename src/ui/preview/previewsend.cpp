@@ -38,6 +38,7 @@ Result<> TFrmPreview::SendDocuments(bool MultiFile)
         if (answer == Answer::Yes)
             (void)replaceFile(log, QByteArray());
     }
+    host.run.KeepDataFile = asked.KeepDataFile; // until this delivery says otherwise
     return exportAndSend(document, session, target, form.attachmentName());
 }
 

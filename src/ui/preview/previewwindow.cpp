@@ -249,8 +249,9 @@ void TFrmPreview::closeEvent(QCloseEvent *event)
         (void)replaceFile(inUserFolder(ZoomFile), toAnsi(QString::number(ZoomCode) + QLatin1String("\r\n")));
     if (!asked.DoneFile.isEmpty())
         QFile::remove(asked.DoneFile);
-    // Others may work from the same file, and other data may have taken its name, or its place, meanwhile.
-    if (asked.KeepDataFile == false && source && source->isAt(asked.DataFile) && !source->hasChanged()) {
+    // Others may work from the same file, somebody may lack his document from it, and other data may have taken its
+    // name, or its place, meanwhile.
+    if (host.run.KeepDataFile == false && source && source->isAt(asked.DataFile) && !source->hasChanged()) {
         DataFileTurn turn;
         if (turn.take(asked.DataFile))
             turn.finish(asked.DataFile, host.job.HasDoubtfulPages);

@@ -3,6 +3,8 @@
 #include <QSet>
 #include <QTest>
 
+#include <list>
+
 namespace {
 
 struct Document
@@ -29,24 +31,30 @@ Documents without(int place, Documents documents) // its address
 
 struct Start
 {
-    int day;
+    int day; // from Christmas on
     Documents documents;
     int mails; // that have to go out
     struct Special
     {
-        int stoppedAfter = -1; // it was killed behind so many documents
-        int heldBack = 0;      // the first ones can't be drawn
+        int stoppedAfter = -1;       // it was killed behind so many documents
+        int heldBack = 0;            // the first ones can't be drawn
+        int quota = -1;              // the server takes so many, and puts off the others
+        QString refused{}, putOff{}; // recipients, by the server
+        bool stops = false;          // at whom it refuses
         QString project{"as it was"};
         QString subject{"bills"};
         QString pages{};
+        Documents whole{}; // those of all pages, when some were chosen
         QString dataFile{};
         QString input{}; // the same although the documents differ
     } special{};
 };
 
+const QDate Christmas(2026, 12, 25);
+
 quint64 number(const QString &text)
 {
-    return qHash(text, 7);
+    return text.isEmpty() ? 0 : qHash(text, 7);
 }
 
 // Sends as a run does, with notes that are nothing but their lines.
@@ -56,58 +64,87 @@ public:
     int start(const Start &start)
     {
         const Start::Special &special = start.special;
-        DeliveryRequest request{.time = QDateTime(QDate(2026, 3, 2).addDays(start.day), QTime(2, 30)),
-                                .asked = number(special.subject),
+        DeliveryRequest request{.time = QDateTime(Christmas.addDays(start.day), QTime(2, 30)),
                                 .projectFile = 1,
                                 .project = number(special.project),
                                 .input = number(special.input.isEmpty() ? QString::number(++inputs) : special.input),
                                 .pages = special.pages,
                                 .dataFile = special.dataFile};
+        request.ask({special.subject});
+        request.documents = marksOf(start.documents);
+        DeliveryRequest whole = request;
+        if (!special.whole.isEmpty())
+            whole.documents = marksOf(special.whole);
         QSet<quint64> unfit;
-        for (const Document &document : start.documents) {
-            const int page = int(request.documents.size()) + 1;
-            request.documents.push_back({page, number(document.recipient), number(document.data)});
-            if (page <= special.heldBack)
-                unfit += number(document.data);
-        }
+        for (const DocumentMark &document : request.documents)
+            if (document.page <= special.heldBack)
+                unfit += document.data;
         const auto isMended = [&unfit](const DocumentMark &document) { return !unfit.contains(document.data); };
         QByteArray *note = nullptr;
-        std::optional<DeliveryHistory::Memories> known;
-        for (QByteArray &each : notes)
-            if (auto memories = DeliveryHistory::of(each).goOn(request, isMended)) {
+        QList<QByteArray *> others;
+        DeliveryHistory::Memories known(request.documents.size());
+        for (QByteArray &each : notes) {
+            const DeliveryHistory history = DeliveryHistory::of(each);
+            if (auto memories = history.goOn(request, isMended)) {
                 note = &each;
-                known = std::move(memories);
+                known = *std::move(memories);
+            } else if (history.pages() != special.pages && history.recallSameLetter(whole, isMended)) {
+                others += &each;
             }
+        }
         if (!note)
             note = &notes.emplace_back();
         *note += DeliveryHistory::startLine(request, {});
 
+        std::vector<size_t> left;
+        for (size_t i = 0; i < known.size(); ++i)
+            if (known[i].fate != Fate::Sent)
+                left.push_back(i);
+        std::ranges::stable_sort(left, {}, [&known](size_t i) { return known[i].line; });
+        const auto untried = std::ranges::count(left, 0, [&known](size_t i) { return known[i].line; });
+        const auto tellLastTurn = [&] { *note += DeliveryHistory::lastTurnLine(request.time); };
+        if (untried == 0)
+            tellLastTurn();
         int sent = 0, tried = 0;
-        const auto last = known ? std::ranges::count(*known, Fate::Sent, &DeliveryHistory::Memory::fate) : 0;
-        for (size_t i = 0; i < request.documents.size(); ++i) {
-            const DocumentMark &document = request.documents[i];
-            if (known && (*known)[i].fate == Fate::Sent)
-                continue;
+        for (const size_t i : left) {
             if (tried++ == special.stoppedAfter)
                 return sent;
-            if (tried + last == qsizetype(request.documents.size()))
-                *note += DeliveryHistory::lastTurnLine(request.time);
-            const bool hasAddress = !start.documents[qsizetype(i)].recipient.isEmpty();
-            const Fate fate = !hasAddress ? Fate::Failed : isMended(document) ? Fate::Sent : Fate::HeldBack;
-            if (fate == Fate::Sent)
+            if (tried == untried)
+                tellLastTurn();
+            const DocumentMark &document = request.documents[i];
+            const QString &recipient = start.documents[qsizetype(i)].recipient;
+            const Fate fate = !isMended(document)                                    ? Fate::HeldBack
+                              : recipient.isEmpty() || recipient == special.refused  ? Fate::Failed
+                              : sent == special.quota || recipient == special.putOff ? Fate::PutOff
+                                                                                     : Fate::Sent;
+            if (fate == Fate::HeldBack || recipient.isEmpty())
+                *note += DeliveryHistory::documentLine(document, fate);
+            else
                 *note += DeliveryHistory::documentLine(document, Fate::UnderWay) +
                          DeliveryHistory::resultLine(document.page, fate);
-            else
-                *note += DeliveryHistory::documentLine(document, fate);
+            if (special.stops && fate == Fate::Failed)
+                return sent;
             sent += fate == Fate::Sent;
+            for (QByteArray *other : fate == Fate::Sent ? others : QList<QByteArray *>())
+                *other += DeliveryHistory::documentLine(document, fate);
         }
-        if (tried != special.stoppedAfter)
-            *note += DeliveryHistory::lastTurnLine(request.time) + DeliveryHistory::endLine();
+        if (tried != special.stoppedAfter) {
+            tellLastTurn();
+            *note += DeliveryHistory::endLine();
+        }
         return sent;
     }
 
 private:
-    std::vector<QByteArray> notes;
+    static std::vector<DocumentMark> marksOf(const Documents &documents)
+    {
+        std::vector<DocumentMark> marks;
+        for (const Document &document : documents)
+            marks.push_back({int(marks.size()) + 1, number(document.recipient), number(document.data)});
+        return marks;
+    }
+
+    std::list<QByteArray> notes;
     int inputs = 0;
 };
 
@@ -173,10 +210,72 @@ void DeliveryHistoryTest::everybodyGetsTheirs_data()
                                                      {0, all, 0, {.pages = "1-"}},
                                                      {0, all, 40, {.pages = "1-"}}});
     add("killed behind the last mail; next week", {{0, all, 40, {.stoppedAfter = 40}}, {7, all, 40}});
-    const Special left{.subject = "2 March", .dataFile = "data.txt 1"},
-        later{.subject = "1 May", .dataFile = "data.txt 1"};
-    add("a data file that was left behind", {{0, oneLacks, 39, left}, {60, oneLacks, 0, later}, {61, all, 1, later}});
+    const Special left{.subject = "bills of 25/12", .dataFile = "data.txt 1"},
+        later{.subject = "bills of 23/02", .dataFile = "data.txt 1"},
+        invitation{.subject = "invitation", .dataFile = "data.txt 1"};
+    add("a data file that was left behind", {{0, oneLacks, 39, left}, {60, oneLacks, 0, later}});
+    add("another letter from it", {{0, oneLacks, 39, left}, {2, oneLacks, 39, invitation}});
+    add("another month from it", {{0, oneLacks, 39, left}, {30, without(7, people(40, " of January")), 39, later}});
     add("the data file was written anew", {{0, oneLacks, 39, left}, {60, oneLacks, 39, {.dataFile = "data.txt 2"}}});
+
+    QList<Start> eachNight{{0, oneLacks, 39, left}};
+    for (int night = 1; night < 25; ++night)
+        eachNight += Start{night, oneLacks, 0, left};
+    const Special written{.subject = left.subject, .dataFile = "data.txt 2"};
+    add("corrected after it lay there for 25 nights", eachNight + QList<Start>{{25, all, 1, written}});
+    add("the next month's data take its place", eachNight + QList<Start>{{25, oneLacks, 39, written}});
+
+    // Only the date of the start is another one.
+    const auto subject = [](const QString &text) { return Special{.subject = text}; };
+    add("the address is there the next night",
+        {{0, oneLacks, 39, subject("bills of 25/12")}, {1, all, 1, subject("bills of 26/12")}});
+    add("killed, and the next night",
+        {{0, all, 20, {.stoppedAfter = 20, .subject = "2026-12-25"}}, {1, all, 20, subject("2026-12-26")}});
+    add("the same words again after some days",
+        {{0, all, 20, {.stoppedAfter = 20, .subject = "bills of 25/12"}}, {4, all, 20, subject("bills of 25/12")}});
+    QList<Start> days, balances;
+    for (int day = 0; day < 7; ++day) {
+        const QString date = Christmas.addDays(day).toString("dd/MM");
+        days += Start{day, oneLacks, 39, subject("rota of " + date)};
+        Documents changed = oneLacks;
+        for (int i = 8; i < 8 + day; ++i)
+            changed[i].data += date;
+        balances += Start{day, changed, 39, subject("balance of " + date)};
+    }
+    add("a list of each day", days);
+    add("balances of each day, some are others", balances);
+    const QStringList others{"lot 15|lot 16",        "reminder 1|reminder 2", "meeting 15/01|meeting 22/01",
+                             "at 19:00|at 20:00",    "1.500,00|1.800,00",     "25/12/2025|25/12/2024",
+                             "of 25/12-1|of 27/12-2"};
+    for (const QString &pair : others)
+        add(qPrintable(pair),
+            {{0, oneLacks, 39, subject(pair.section('|', 0, 0))}, {2, oneLacks, 39, subject(pair.section('|', 1))}});
+
+    add("a new month", {{5, oneLacks, 39, subject("bill 12/2026")}, {8, oneLacks, 39, subject("bill 01/2027")}});
+
+    // The server refuses somebody, for good or for now.
+    const QString first = all[0].recipient;
+    add("the first one is refused, each refusal stops the run",
+        {{0, all, 0, {.refused = first, .stops = true}}, {0, all, 39, {.refused = first, .stops = true}}, {1, all, 1}});
+    add("the first one is refused, the others by their pages, then all",
+        {{0, all, 0, {.refused = first, .stops = true}},
+         {0, all.sliced(1), 39, {.pages = "2-", .whole = all}},
+         {1, all, 1}});
+    const auto nights = [](int count, int people, int quota) {
+        QList<Start> starts;
+        for (int night = 0; night < count; ++night)
+            starts += Start{night, ::people(people), quota, {.quota = quota}};
+        return starts;
+    };
+    add("five mails a day", nights(8, 40, 5) + QList<Start>{{8, all, 0}, {12, all, 40}});
+    add("two mails a day, for a month", nights(30, 60, 2) + QList<Start>{{30, people(60), 0}});
+    add("a full mailbox, emptied on Wednesday; a weekly list",
+        {{0, all, 39, {.putOff = first}}, {3, all, 1}, {7, all, 40}});
+    add("greylisted", {{0, all, 0, {.quota = 0}}, {0, all, 40}, {1, all, 0}, {7, all, 40}});
+    add("the only one that was held back has his by his page, from a mended project",
+        {{0, all, 39, {.heldBack = 1}},
+         {1, all.first(1), 1, {.project = "new", .pages = "1-1", .whole = all}},
+         {1, all, 0, {.project = "new"}}});
 }
 
 void DeliveryHistoryTest::everybodyGetsTheirs()
@@ -194,7 +293,7 @@ void DeliveryHistoryTest::everybodyGetsTheirs()
 // Wherever the power fails, whoever is noted has the mail, and what follows is read.
 void DeliveryHistoryTest::cutLines()
 {
-    DeliveryRequest request{.time = QDateTime(QDate(2026, 3, 2), QTime(2, 30)), .dataFile = "a b;c"};
+    DeliveryRequest request{.time = QDateTime(Christmas, QTime(2, 30)), .dataFile = "a b;c"};
     for (int page = 1; page <= 12; ++page)
         request.documents.push_back({page, quint64(page) << 40, quint64(page) * 977});
     QByteArray note = DeliveryHistory::startLine(request, "LV_1");

@@ -131,6 +131,14 @@ void SendingTest::mailForEachDocument()
     QCOMPARE(again(Answer::Cancel), 0);
     QVERIFY2(script->said.last().contains("Documentos já enviados em "), qPrintable(script->said.last()));
     QCOMPARE(again(Answer::Yes), 0);
+    // In other words it is another letter, which everybody gets who isn't left out by hand.
+    inDialog([](QWidget *dialog) {
+        type(dialog, "vsubject", "Convite");
+        click(dialog, "btnconfirma");
+    });
+    script->answers = {Answer::Yes, Answer::No};
+    press("Item1_9");
+    QVERIFY2(script->said.last(2)[0].contains("2 de 3 já receberam"), qPrintable(script->said.join('|')));
     QCOMPARE(again(Answer::No), 2);
 
     // Once everybody has his, somebody who only presses Enter sends no second mail.
@@ -155,6 +163,13 @@ void SendingTest::mailForEachDocument()
     QCOMPARE(asked.size(), 2);
     QVERIFY2(asked[1].startsWith("Estes documentos já foram enviados em "), qPrintable(asked[1]));
     QCOMPARE(servers.arrived(), QStringList());
+    inDialog([](QWidget *dialog) { // but another letter goes to everybody
+        type(dialog, "vsubject", "Aviso");
+        click(dialog, "btnconfirma");
+    });
+    press("Item1_9");
+    QVERIFY2(asked.value(3).contains("3 de 3 já receberam"), qPrintable(asked.join('|')));
+    QCOMPARE(servers.arrived().filter("To: ").size(), 3);
 }
 
 // A mail that would show "<???>" waits for right data. A file is written all the same.

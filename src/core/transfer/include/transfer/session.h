@@ -16,8 +16,9 @@ struct TransferLimits
 // Certificates of a server of one's own, beside those that the system trusts: a PEM file named in the settings.
 QString extraCertificates();
 
-// Whom the answer of a transfer concerns: this message or file alone, or everything that goes to the same server.
-enum class Trouble { Message, Login, Server };
+// Whom the answer of a transfer concerns: this message or file alone, for good or for now, or everything that goes to
+// the same server.
+enum class Trouble { Message, ForNow, Login, Server };
 Trouble troubleOf(const QString &answer);
 // The server had the whole message and broke off before it took it over: nobody knows whether it went on.
 bool mayHaveArrived(const QString &answer);
