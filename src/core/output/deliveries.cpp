@@ -192,6 +192,21 @@ Result<> FetchFileByFtp(Host &host, FtpCommand command)
                  (fetched ? QStringLiteral("o arquivo não chegou") : fetched.error().text)};
 }
 
+QSet<QString> FilesByFtp(Host &host, FtpCommand command, const TempFolder &folder)
+{
+    QString &path = command.transfer.remotePath;
+    path = (path.isEmpty() ? QStringLiteral(".") : lower(path)) + u'/';
+    command.transfer.localFile = folder.file(QStringLiteral("nomes.txt"));
+    command.transfer.binary = true;
+    QSet<QString> names;
+    if (FetchFileByFtp(host, command))
+        if (const auto list = readFile(command.transfer.localFile))
+            for (const QString &line : linesOf(textOfFile(*list)))
+                names.insert(lower(line.section(u'/', -1)));
+    QFile::remove(command.transfer.localFile);
+    return names;
+}
+
 static const QString SilenceMarker = QStringLiteral("emailsilence.txt");
 
 bool goesOnSilently()

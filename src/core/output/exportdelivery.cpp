@@ -173,14 +173,22 @@ void Export::nameFile(Parcel &parcel, const NamedDocuments &named, QSet<QString>
     parcel.recipient += QLatin1String(".PDF");
 }
 
-bool Export::mayReplaceAll(const std::vector<Parcel> &documents, const QString &folder) const
+bool Export::mayReplaceAll(const std::vector<Parcel> &documents, const NamedDocuments &named,
+                           const TempFolder &folder) const
 {
     constexpr qsizetype MostShown = 10;
+    if (!run.isInteractive())
+        return true;
+    const QSet<QString> remote = named.server ? FilesByFtp(host, *named.server, folder) : QSet<QString>();
+    const auto isThere = [&](const Parcel &parcel) {
+        return named.server ? remote.contains(lower(parcel.recipient))
+                            : QFileInfo::exists(named.folder + u'/' + parcel.recipient);
+    };
     QStringList there;
-    for (const Parcel &parcel : documents)
-        if (parcel.problem.isEmpty() && QFileInfo::exists(folder + u'/' + parcel.recipient))
+    for (const Parcel &parcel : documents) // what an earlier start has left half is no namesake's
+        if (parcel.problem.isEmpty() && parcel.fate != Fate::Sent && parcel.fate != Fate::UnderWay && isThere(parcel))
             there += parcel.recipient;
-    if (there.isEmpty() || !run.isInteractive())
+    if (there.isEmpty())
         return true;
     const QString question = there.size() == 1
                                  ? QStringLiteral("1 arquivo já existe: substituir?")
@@ -486,6 +494,8 @@ Result<> Export::goOnByNote(std::vector<Parcel> &documents, const TempFolder &fo
             parcel.lastTry = 0;
         }
     }
+    if (const auto *named = std::get_if<NamedDocuments>(&target); named && !mayReplaceAll(documents, *named, folder))
+        return Error::givenUp();
     if (auto begun = earlier->goesOn && leavesOut ? note.goOn() : note.beginAnew(leftOut); !begun)
         return begun;
     for (const QString &text : std::as_const(told))
@@ -661,7 +671,7 @@ RunResult Export::deliver()
     if (mail || (named && named->server)) {
         if (auto ready = goOnByNote(documents, folder); !ready)
             return ready.error().silent ? RunResult::Incomplete : fail(ready.error().text);
-    } else if (named && !mayReplaceAll(documents, named->folder)) {
+    } else if (named && !mayReplaceAll(documents, *named, folder)) {
         return RunResult::Incomplete;
     }
     const QString refusal = sendLeft(documents, folder);

@@ -76,7 +76,8 @@ private:
     std::vector<Parcel> parcels(PageRange of);
     void addressMail(Parcel &parcel, const MailCommand &mail);
     void nameFile(Parcel &parcel, const NamedDocuments &named, QSet<QString> &taken);
-    bool mayReplaceAll(const std::vector<Parcel> &documents, const QString &folder) const; // people are asked once
+    bool mayReplaceAll(const std::vector<Parcel> &documents, const NamedDocuments &named,
+                       const TempFolder &folder) const; // people are asked once
     RunResult deliver();
     RunResult tellOutcome(const std::vector<Parcel> &documents, const QString &refusal);
     QString sendLeft(std::vector<Parcel> &documents, const TempFolder &folder);

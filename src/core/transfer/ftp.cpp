@@ -37,6 +37,12 @@ static size_t readText(char *data, size_t size, size_t count, void *device)
     return size_t(text.size());
 }
 
+// Of a folder the names are fetched, one a line.
+static bool isFolder(const FtpTransfer &transfer)
+{
+    return !transfer.upload && transfer.remotePath.endsWith(u'/');
+}
+
 static QByteArray addressOf(const CurlSession &session, const FtpTransfer &transfer)
 {
     QByteArrayList steps;
@@ -47,6 +53,8 @@ static QByteArray addressOf(const CurlSession &session, const FtpTransfer &trans
     }
     for (const QString &step : path.split(u'/', Qt::SkipEmptyParts))
         steps += session.escaped(step);
+    if (isFolder(transfer))
+        steps += QByteArray();
     return "ftp://" + transfer.host.toUtf8() + ':' + QByteArray::number(transfer.port) + '/' + steps.join('/');
 }
 
@@ -69,6 +77,7 @@ Result<> transferByFtp(const FtpTransfer &transfer, const TransferLimits &limits
         }
         return session.perform();
     }
+    session.set(CURLOPT_DIRLISTONLY, isFolder(transfer) ? 1L : 0L);
     return replaceFile(transfer.localFile, [&](QIODevice &file) {
         session.set(CURLOPT_WRITEFUNCTION, transfer.binary ? &writeTo : &writeText);
         session.set(CURLOPT_WRITEDATA, static_cast<void *>(&file));

@@ -215,8 +215,8 @@ void SendingTest::faultsOfDocuments()
 
 void SendingTest::fileForEachDocument()
 {
-    const auto send = [this](bool byFtp) {
-        script->answers = {Answer::Yes};
+    const auto send = [this](bool byFtp, bool isAgain = false) {
+        script->answers = {Answer::Yes, Answer::Yes, isAgain ? Answer::No : Answer::Yes};
         inDialog([this, byFtp](QWidget *dialog) {
             inDialog([](QWidget *fields) {
                 auto *list = fields->findChild<QListWidget *>();
@@ -240,7 +240,10 @@ void SendingTest::fileForEachDocument()
             click(dialog, "btnconfirma");
         });
         press("Item1_13");
-        QCOMPARE(script->said.last(), "Arquivo(s) PDF exportado com sucesso!");
+        if (isAgain)
+            QVERIFY2(script->said.last().startsWith("3 arquivos já existem"), qPrintable(script->said.join('|')));
+        else
+            QCOMPARE(script->said.last(), "Arquivo(s) PDF exportado com sucesso!");
     };
     send(false);
     QCOMPARE(filesIn(at("saida"), "*"), QStringList({"M_NF 12.PDF", "M_NF 3.PDF", "M_NF 4.PDF"}));
@@ -256,6 +259,7 @@ void SendingTest::fileForEachDocument()
     init();
     send(true);
     QCOMPARE(filesIn(at("ftp/pasta com espaço"), "*"), QStringList({"m_nf 12.pdf", "m_nf 3.pdf", "m_nf 4.pdf"}));
+    send(true, true);
 }
 
 // Its index file knows nothing of documents.

@@ -5,6 +5,8 @@
 #include "transfer/ftp.h"
 #include "transfer/mail.h"
 
+#include <QSet>
+
 #include <optional>
 
 // Documents leave through two programs of the family, lv_email and lv_ftp, so that an installation can have its own.
@@ -32,6 +34,9 @@ Result<> SendFileByFtp(Host &host, FtpCommand command, const TempFolder *folder 
 // The same for a file that may travel as a text.
 Result<> UploadDataFileByFtp(Host &host, FtpCommand command, const TempFolder *folder = nullptr);
 Result<> FetchFileByFtp(Host &host, FtpCommand command);
+// The names in the folder that is the command's path, in lower case as all that is sent there. None where the server
+// shows none.
+QSet<QString> FilesByFtp(Host &host, FtpCommand command, const TempFolder &folder);
 // "FTP:ftp://user:password@host:port/path;type=I" as the source of a data file; without a type it is a text.
 std::optional<FtpCommand> NormalizeFtpSource(const QString &address);
 
