@@ -336,7 +336,10 @@ Result<> ScriptEditor::test()
                                                        .fromLibrary = editing.fromLibrary}));
     result.removeIf([](const QString &line) { return line.trimmed().isEmpty(); });
     if (result.value(0) == u"<ok>") {
-        messages().inform(this, "Script executado com sucesso");
+        if (conversion.Losses.isEmpty())
+            messages().inform(this, "Script executado com sucesso");
+        else
+            messages().warn(this, "Script executado, mas:\n" + conversion.Losses.join(u'\n'));
         return {};
     }
     if (const int position = intOr(result.value(1).mid(1).section(u'>', 0, 0), 0); position > 0) {

@@ -179,11 +179,15 @@ private slots:
     {
         const QString input = folder->filePath("entrada.txt");
         QVERIFY(replaceFile(input, "a\r\n"));
-        said->files = {input, input};
+        said->files = {input, input, input};
         text->setLines({"{ ação }", "vwa := 1;"});
         editor->findChild<ExternalVariables *>()->setLines({});
         click("btntesta");
         QCOMPARE(said->said.last(), "Script executado com sucesso");
+        text->setLines({"WHILE ReadLn(S) <> EOF DO x := GetString(S, 1);"});
+        editor->findChild<QLineEdit *>("vtFIELDS_SEP")->clear();
+        click("btntesta");
+        QVERIFY2(said->said.last().contains("não tem separador"), qPrintable(said->said.last()));
         text->setLines({"{ ação }", "vwa := 1;", "vwb := naotem;"});
         click("btntesta");
         QVERIFY2(text->textCursor().blockNumber() == 2, qPrintable(said->said.last()));
