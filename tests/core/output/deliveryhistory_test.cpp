@@ -46,7 +46,8 @@ struct Start
         QString pages{};
         Documents whole{}; // those of all pages, when some were chosen
         QString dataFile{};
-        QString input{}; // the same although the documents differ
+        QString input{};    // the same although the documents differ
+        bool isOld = false; // its note is of the version before
     } special{};
 };
 
@@ -94,7 +95,8 @@ public:
         }
         if (!note)
             note = &notes.emplace_back();
-        *note += DeliveryHistory::startLine(request, {});
+        const QByteArray line = DeliveryHistory::startLine(request, {});
+        *note += special.isOld ? line.first(line.lastIndexOf(';', -3) + 1) + '\n' : line;
 
         std::vector<size_t> left;
         for (size_t i = 0; i < known.size(); ++i)
@@ -229,6 +231,10 @@ void DeliveryHistoryTest::everybodyGetsTheirs_data()
     const auto subject = [](const QString &text) { return Special{.subject = text}; };
     add("the address is there the next night",
         {{0, oneLacks, 39, subject("bills of 25/12")}, {1, all, 1, subject("bills of 26/12")}});
+    add("begun by the version before",
+        {{0, oneLacks, 39, {.subject = "bills of 25/12", .isOld = true}}, {1, all, 1, subject("bills of 26/12")}});
+    add("beside a date that stays",
+        {{0, oneLacks, 39, subject("lot 25/12, sent on 25/12")}, {1, all, 1, subject("lot 25/12, sent on 26/12")}});
     add("killed, and the next night",
         {{0, all, 20, {.stoppedAfter = 20, .subject = "2026-12-25"}}, {1, all, 20, subject("2026-12-26")}});
     add("the same words again after some days",

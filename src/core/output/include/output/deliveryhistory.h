@@ -34,7 +34,6 @@ struct DeliveryRequest
     QDateTime time{};        // of the start
     quint64 road = 0;        // by mail, or to which server
     quint64 asked = 0;       // format, parameters of the script, subject, text
-    quint64 undated = 0;     // the same without the date of the start
     quint64 parameters = 0;  // of the script, with their dates
     quint64 projectFile = 0; // its name,
     quint64 project = 0;     // and its content
@@ -44,7 +43,7 @@ struct DeliveryRequest
     std::vector<DocumentMark> documents{};
     QStringList words{}; // what "asked" stands for
 
-    void ask(const QStringList &texts); // once the time is set
+    void ask(const QStringList &texts);
 };
 
 // One delivery, from its first mail on, and the rule by which a later start goes on with it: whoever has this very
@@ -125,15 +124,14 @@ private:
     void learn(const DocumentMark &document, Fate fate);
     static quint64 keyOf(const DocumentMark &document, By by);
     Memories recall(const std::vector<DocumentMark> &documents, By by) const;
-    int reached() const; // who has theirs, or may have it
 
     // ---- What the rule asks
 
+    bool isLate(const QDateTime &now) const;
+    bool hasRunOut(const QDateTime &now) const;
     bool isAskedBy(const DeliveryRequest &now) const;
     bool isLeftFile(const DeliveryRequest &now) const;
     bool isMadeFromTheSame(const DeliveryRequest &now) const;
-    bool isLate(const QDateTime &now) const;
-    bool hasRunOut(const QDateTime &now) const;
     bool isSameLot(const Memories &memories) const;
     bool reachesAnother(const DeliveryRequest &now, const Memories &memories) const;
     bool wasMended(const DeliveryRequest &now, const IsMended &isMended) const;
@@ -141,7 +139,8 @@ private:
     DeliveryRequest first, latest;             // without documents
     std::vector<QString> folders;              // of the starts
     int tried = 0, putOff = 0;                 // in the latest start
-    QDateTime lastTurn, lastLeft;              // when a start found the data file as the one before had left it
+    QDateTime lastTurn;                        // when everybody had had one
+    QDateTime lastLeft;                        // when a start found the data file as the one before had left it
     bool isWaiting = false;                    // the server put off half of those whom a start tried
     bool hasEnded = false, reachedAll = false; // at once
     std::vector<Entry> entries;
