@@ -517,7 +517,7 @@ void DeliveriesTest::colleagues()
     QString told = send(Ana);
     QVERIFY2(told.contains("Um colega que continuar este envio") && recipients().size() == 3, qPrintable(told));
     QCOMPARE(lvrun({"-X3", "-Tsaida.pdf"}), 0);
-    QList<Customer> customers{{"D", "d@x.com"}, {"E", "e@x.com"}, {"F", "f@x.com"}, {"G", "recusado@x.com"}};
+    QList<Customer> customers{{"D", "d@x.com"}, {"E", "e@x.com"}, {"F", "f@x.com"}, {"G", "sumido@x.com"}};
     writeData(customers);
     told = send(Ana);
     QVERIFY2(!told.contains("colega"), qPrintable(told));
