@@ -27,10 +27,12 @@ struct PreviewSample : QObject
     }
 
     // The windows own their sample.
-    static TFrmPreview *preview(const QString &folder, const QString &dataFile, const QString &archive = {})
+    static TFrmPreview *preview(const QString &folder, const QString &dataFile, const QString &archive = {},
+                                std::optional<bool> keepsData = {})
     {
         auto *sample = new PreviewSample(folder, dataFile);
         sample->host.run.ProjectFile = archive;
+        sample->host.run.KeepDataFile = keepsData;
         auto *window = new TFrmPreview(*sample->document, sample->session, sample->host);
         sample->setParent(window);
         window->StartRun();

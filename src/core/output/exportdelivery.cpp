@@ -685,6 +685,8 @@ RunResult Export::deliver()
     if (documents.size() == 1 && documents[0].fate == Fate::Sent && !isChanged)
         note.forget();
     const RunResult result = tellOutcome(documents, refusal);
+    if (named && !named->server) // nobody else waits for these
+        return result;
     const auto othersLackTheirs = [this] {
         return note.isOpen() ? note.othersLackTheirs()
                              : host.job.JobPages != 0 && DeliveryNote::isLeft(writtenFile(document.givenFile()));

@@ -38,7 +38,8 @@ Result<> TFrmPreview::SendDocuments(bool MultiFile)
         if (answer == Answer::Yes)
             (void)replaceFile(log, QByteArray());
     }
-    host.run.KeepDataFile = asked.KeepDataFile; // until this delivery says otherwise
+    if (const auto *named = std::get_if<NamedDocuments>(&target); !named || named->server)
+        host.run.KeepDataFile = asked.KeepDataFile; // until this delivery says otherwise
     return exportAndSend(document, session, target, form.attachmentName());
 }
 

@@ -25,6 +25,7 @@ private slots:
     void cleanupTestCase() { installMessages(nullptr); }
 
     void mailForEachDocument();
+    void dataThatStay();
     void faultsOfDocuments();
     void fileForEachDocument();
     void documentArchive();
@@ -170,6 +171,29 @@ void SendingTest::mailForEachDocument()
     press("Item1_9");
     QVERIFY2(asked.value(3).contains("3 de 3 já receberam"), qPrintable(asked.join('|')));
     QCOMPARE(servers.arrived().filter("To: ").size(), 3);
+}
+
+// They go with the window, but not while somebody lacks his mail.
+void SendingTest::dataThatStay()
+{
+    const QString data = at("copia.txt");
+    for (const bool sends : {true, false}) {
+        QFile::remove(data);
+        QVERIFY(QFile::copy(at("dados.txt"), data));
+        preview.reset(PreviewSample::preview(at("p"), data, at("notas.lvr"), false));
+        preview->show();
+        if (sends) {
+            script->answers = {Answer::Yes, Answer::Yes};
+            inDialog([](QWidget *dialog) {
+                type(dialog, "vsubject", "Conta");
+                click(dialog, "btnconfirma");
+            });
+            press("Item1_9");
+            QCOMPARE(servers.arrived().filter("To: ").size(), 2);
+        }
+        preview->close();
+        QCOMPARE(QFile::exists(data), sends);
+    }
 }
 
 // A mail that would show "<???>" waits for right data. A file is written all the same.
