@@ -154,7 +154,11 @@ Evaluated Condition::EvaluateIif(const PageValues &page) const
     for (const Evaluated &side : {a, b})
         if (side.wrongSlot >= 0)
             return side;
-    return (CompareValues(a.text, b.text, comparison) ? thenText : elseText).ResolveText(page);
+    Evaluated result = (CompareValues(a.text, b.text, comparison) ? thenText : elseText).ResolveText(page);
+    for (const Evaluated &side : {a, b}) // compared without some of its digits
+        if (result.cut.isEmpty())
+            result.cut = side.cut;
+    return result;
 }
 
 QList<int> Condition::fieldSlots() const

@@ -399,21 +399,24 @@ private slots:
     // A mask shows the first digits of a code on purpose, and those of an amount or a sum make another one.
     void shortMasks()
     {
-        TestDocument document("field N Numeric 5\nfield V Float 8.2\nExpression 0,0 99x20 FORMAT_NUMERIC([N],'000')\n"
-                              "Expression 0,20 99x20 FORMAT_NUMERIC([V],'00')\n"
-                              "Expression 0,40 99x20 FORMAT_NUMERIC([N]-[V],'00')\n"
-                              "Expression 0,60 99x20 FORMAT_NUMERIC([PAGE_NUMBER],'0')\n",
-                              pageOf({"12345", "12180.00"}) + pageOf({"00014", "12.50"}));
+        TestDocument document(
+            "field N Numeric 5\nfield V Float 8.2\nExpression 0,0 99x20 FORMAT_NUMERIC([N],'000')\n"
+            "Expression 0,20 99x20 FORMAT_NUMERIC([V],'00')\n"
+            "Expression 0,40 99x20 FORMAT_NUMERIC([N]-[V],'00')\n"
+            "Expression 0,60 99x20 FORMAT_NUMERIC([PAGE_NUMBER],'0')\n"
+            "IIF 0,80 99x20 @EXP1=FORMAT_NUMERIC([N]-[V],'00')@OPER=<@EXP2=30@THEN='a'@ELSE='b'@END\n",
+            pageOf({"12345", "12180.00"}) + pageOf({"00014", "12.50"}));
         const auto printed = [&document](int page, QStringList &told) {
             RecordingCanvas canvas(Dpi);
             told = document.draw(canvas, page).faultTexts();
             return canvas.textsOnly().join(' ');
         };
         QStringList told;
-        QCOMPARE(printed(0, told), "123 12 16 1");
-        QCOMPARE(told.size(), 2);
-        QVERIFY2(told[0].endsWith("12180") && told[1].endsWith("165"), qPrintable(told.join('\n')));
-        QCOMPARE(printed(1, told), "014 12 01 2");
+        QCOMPARE(printed(0, told), "123 12 16 1 a");
+        QCOMPARE(told.size(), 3);
+        QVERIFY2(told[0].endsWith("12180") && told[1].endsWith("165") && told[2].endsWith("165"),
+                 qPrintable(told.join('\n')));
+        QCOMPARE(printed(1, told), "014 12 01 2 a");
         QCOMPARE(told, QStringList());
     }
 
