@@ -163,11 +163,11 @@ bool DeliveryHistory::wasMended(const DeliveryRequest &now, const IsMended &isMe
 
 // ---- How long it lasts
 
-// While the server puts off half of them no days pass.
+// As long as each start is put off for half of them, the days begin anew.
 bool DeliveryHistory::isLate(const QDateTime &now) const
 {
     return lastTurn.isValid() ? lastTurn.daysTo(now) >= DaysAfterLastTurn
-                              : !isWaiting && first.time.daysTo(now) >= DaysKept;
+                              : (isWaiting ? latest : first).time.daysTo(now) >= DaysKept;
 }
 
 // Where a command has found its data file each night as it was left, it goes on once somebody has corrected the file.
@@ -184,7 +184,7 @@ bool DeliveryHistory::isDone(const QDateTime &now) const
 
 bool DeliveryHistory::isForgotten(const QDateTime &now) const
 {
-    return !isValid() || (first.time.daysTo(now) >= DaysKept && hasRunOut(now));
+    return !isValid() || latest.time.daysTo(now) >= DaysKept;
 }
 
 // ---- What others ask

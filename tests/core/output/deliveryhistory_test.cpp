@@ -277,6 +277,7 @@ void DeliveryHistoryTest::everybodyGetsTheirs_data()
     add("two mails a day, for a month", nights(30, 60, 2) + QList<Start>{{30, people(60), 0}});
     add("a full mailbox, emptied on Wednesday; a weekly list",
         {{0, all, 39, {.putOff = first}}, {3, all, 1}, {7, all, 40}});
+    add("half of them are put off; next month", {{0, all, 20, {.quota = 20}}, {30, all, 40}});
     add("greylisted", {{0, all, 0, {.quota = 0}}, {0, all, 40}, {1, all, 0}, {7, all, 40}});
     add("the only one that was held back has his by his page, from a mended project",
         {{0, all, 39, {.heldBack = 1}},
