@@ -95,15 +95,30 @@ qint64 Archive::room() const
     return (qint64(1) << 30) + 100 * QFileInfo(content->path).size();
 }
 
+// Null when it can't be read.
+static zip_file_t *openEntry(zip_t *zip, zip_uint64_t entry, const QByteArray &password)
+{
+    zip_stat_t about;
+    return zip_stat_index(zip, entry, 0, &about) != 0 ? nullptr
+           : about.encryption_method == ZIP_EM_NONE   ? zip_fopen_index(zip, entry, 0)
+                                                      : zip_fopen_index_encrypted(zip, entry, 0, password.constData());
+}
+
+bool Archive::hasRightPassword() const
+{
+    for (qsizetype i = 0; i < content->names.size(); ++i) // one in 256 takes any password
+        if (zip_file_t *const file = openEntry(content->zip, zip_uint64_t(i), content->password))
+            zip_fclose(file);
+        else if (const int code = zip_error_code_zip(zip_get_error(content->zip));
+                 code == ZIP_ER_WRONGPASSWD || code == ZIP_ER_NOPASSWD)
+            return false;
+    return true;
+}
+
 Result<> Archive::unpack(qsizetype entry, qint64 &room, const std::function<Result<>(QByteArrayView)> &take) const
 {
     zip_t *zip = content->zip;
-    zip_stat_t about;
-    if (zip_stat_index(zip, zip_uint64_t(entry), 0, &about) != 0)
-        return damaged(content->path, reason(ZIP_ER_INCONS));
-    zip_file_t *file = about.encryption_method == ZIP_EM_NONE
-                           ? zip_fopen_index(zip, zip_uint64_t(entry), 0)
-                           : zip_fopen_index_encrypted(zip, zip_uint64_t(entry), 0, content->password.constData());
+    zip_file_t *const file = openEntry(zip, zip_uint64_t(entry), content->password);
     if (!file) {
         const int code = zip_error_code_zip(zip_get_error(zip));
         return damaged(content->path, code == ZIP_ER_WRONGPASSWD || code == ZIP_ER_NOPASSWD

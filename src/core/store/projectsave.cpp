@@ -233,7 +233,7 @@ bool ProjectSession::holdsTypedData(const QString &filler) const
 {
     if (!QFileInfo::exists(filler))
         return false;
-    const auto archive = Archive::open(filler, archivePassword(ArchiveKind::Filler));
+    const auto archive = openArchive(filler, ArchiveKind::Filler);
     if (!archive)
         return true;
     if (!archive->names().contains(SampleData, Qt::CaseInsensitive))

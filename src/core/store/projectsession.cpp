@@ -15,6 +15,8 @@
 #include <QFile>
 #include <QFileInfo>
 
+#include <algorithm>
+
 namespace {
 
 struct KindOfArchive
@@ -60,12 +62,23 @@ Result<TablePointer> withSchema(const Table &read, const Schema &schema)
 
 } // namespace
 
+static const KindOfArchive &about(ArchiveKind kind)
+{
+    return *std::ranges::find(kinds, kind, &KindOfArchive::kind);
+}
+
 QByteArray archivePassword(ArchiveKind kind)
 {
-    for (const KindOfArchive &known : kinds)
-        if (known.kind == kind)
-            return Settings::text(QLatin1String(known.setting), QLatin1String(known.password)).toLatin1();
-    return {};
+    return Settings::text(QLatin1String(about(kind).setting), QLatin1String(about(kind).password)).toLatin1();
+}
+
+Result<Archive> openArchive(const QString &file, ArchiveKind kind)
+{
+    auto archive = Archive::open(file, archivePassword(kind));
+    if (archive && !archive->hasRightPassword())
+        if (auto usual = Archive::open(file, about(kind).password); usual && usual->hasRightPassword())
+            return usual;
+    return archive;
 }
 
 ArchiveKind archiveKindOf(const QString &fileName)
@@ -198,7 +211,7 @@ Result<> ProjectSession::UnpackProject(const QString &fileName, ArchiveKind kind
     if (kind == ArchiveKind::Filler) // or what is typed into it now would be replaced when the design is opened next
         ArchiveSet::finish(file.chopped(4) + QStringLiteral(".lvd"));
     const QByteArray seen = kind == ArchiveKind::Design ? fingerprintOf(file) : QByteArray();
-    const auto archive = Archive::open(file, archivePassword(kind));
+    const auto archive = openArchive(file, kind);
     if (!archive)
         return archive.error();
     if (auto extracted = archive->extractAll(taken->path()); !extracted)

@@ -1,6 +1,7 @@
 #include "folders.h"
 #include "platform/files.h"
 #include "platform/paths.h"
+#include "platform/settings.h"
 #include "store/columns.h"
 #include "store/layoutindex.h"
 #include "store/printer.h"
@@ -37,6 +38,7 @@ private slots:
     void archivesAreReplacedTogether();
     void typedDocumentsAreKept();
     void changedBySomebodyElse();
+    void passwordOfTheInstallation();
     void refusedArchives_data();
     void refusedArchives();
     void workedOutColumns();
@@ -381,6 +383,24 @@ void ProjectSessionTest::changedBySomebodyElse()
     QVERIFY(session.mayReplaceUnasked());
     QCOMPARE(told.said.size(), 4);
     QVERIFY(*readFile(file("p_1.lvd")) == theirLast);
+}
+
+// Projects of the time before have the usual one.
+void ProjectSessionTest::passwordOfTheInstallation()
+{
+    const QString setting = "Archives/DesignPassword", archive = file("p.lvd");
+    Host host;
+    ProjectSession session(host);
+    VERIFY_DONE(openProjectText(session, Sample));
+    VERIFY_DONE(session.SaveProject(archive));
+    Settings::setText(setting, "da casa");
+    const auto restored = qScopeGuard([&] { Settings::remove(setting); });
+    VERIFY_DONE(session.UnpackProject(archive));
+    VERIFY_DONE(session.OpenProjectTables());
+    VERIFY_DONE(session.SaveProject(archive));
+    QVERIFY(Archive::open(archive, "da casa")->hasRightPassword());
+    Settings::setText(setting, "de outra casa");
+    QVERIFY(!session.UnpackProject(archive));
 }
 
 void ProjectSessionTest::refusedArchives_data()

@@ -33,6 +33,7 @@ public:
     // At most a gigabyte and a hundred times the archive comes out of it: no project or document is as large, and an
     // archive that was made to fill memory and disks is refused.
     QStringList names() const;
+    bool hasRightPassword() const;
     Result<QByteArray> read(const QString &name) const; // letter case ignored
     Result<> extractAll(const QString &folder) const;
 

@@ -10,6 +10,8 @@
 enum class ArchiveKind { Design, Run, Filler, Document, FormTemplate }; // .lvd .lvr .lvf .qdx, and TABLES/Fnnnn
 
 QByteArray archivePassword(ArchiveKind kind);
+// Also one that was written where the installation had no password of its own, or not yet.
+Result<Archive> openArchive(const QString &file, ArchiveKind kind);
 ArchiveKind archiveKindOf(const QString &fileName); // by its extension
 
 // What the user is asked before new settings make the printable area smaller; empty when they don't.
