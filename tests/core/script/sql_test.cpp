@@ -304,6 +304,11 @@ private slots:
             const auto refused = connect(); // a colleague could name the server that gets this user's password
             QVERIFY2(!refused && refused.error().text.contains(putAside), "of a colleague");
         }
+        QVERIFY(QFile::remove(inUserFolder("conexoes.ini")));
+        QVERIFY(replaceFile(putAside, "[LOJA]\nDRIVER=SQLITE\nDATABASE=" + base.file("teste.sqlite").toUtf8()));
+        QVERIFY(connect());
+        QVERIFY(replaceFile(programs + "/conexoes.ini", "[LOJA]\nDRIVER=SQLITE\n")); // written anew since then
+        QVERIFY(!connect());
     }
 
     void otherDatabases_data()

@@ -82,10 +82,13 @@ static bool isSection(const QString &line)
 static std::optional<QStringList> sectionNamed(const QString &name, QString *distrusted = nullptr)
 {
     std::optional<QStringList> section;
+    QStringList tellers;
     const QString installed = storedPath(installedFolder(), QStringLiteral("conexoes.ini"));
     for (const QString &file : settingsFiles()) {
         if (section && file == installed && file != inProgramFolder(QStringLiteral("conexoes.ini")))
             continue;
+        if (file.endsWith(QLatin1String("_0")) && tellers.contains(file.chopped(2)))
+            continue; // written anew since this one was put aside
         const bool isColleagues = section && !isTrusted(file);
         bool isInside = false;
         for (const QString &line : linesOfFile(file)) {
@@ -98,6 +101,8 @@ static std::optional<QStringList> sectionNamed(const QString &name, QString *dis
                     *distrusted = file;
                 break;
             }
+            if (isInside && isSection(line))
+                tellers += file;
             if (isInside && !section)
                 section.emplace();
             if (isInside && !isSection(line))
