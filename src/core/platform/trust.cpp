@@ -288,9 +288,11 @@ bool openAsFolderAbove(const QString &path)
 bool mayRenew(const QString &path)
 {
     const QFileInfo old(path), folder(old.path());
+    // With umask 027 older versions left documents to the group that their maker has to himself.
+    const bool isPrivate =
+        !old.isReadable() && !(old.permission(QFile::ReadGroup) && isOwnGroup(old.groupId(), old.ownerId()));
     return !old.isFile() || old.isWritable() ||
-           (old.isReadable() && old.permission(QFile::WriteOwner) && folder.isWritable() &&
-            !isSticky(folder.filePath()));
+           (!isPrivate && old.permission(QFile::WriteOwner) && folder.isWritable() && !isSticky(folder.filePath()));
 }
 
 Result<QString> behindLinks(const QString &path)
