@@ -7,6 +7,7 @@
 #include "toolkittexts.h"
 #include "window/help.h"
 
+#include <QAbstractButton>
 #include <QApplication>
 #include <QFileInfo>
 #include <QKeyEvent>
@@ -79,8 +80,9 @@ public:
     }
 };
 
-// Alt and a letter that no menu or button has would be typed over the text of the box that has the keyboard.
-class StrayLetters : public QObject
+// Alt and a letter press their button at once: the toolkit waits for a moment, and what is typed in it would go where
+// the keyboard was. Those that no menu or button has would be typed over the text there.
+class AltLetters : public QObject
 {
 public:
     using QObject::QObject;
@@ -88,6 +90,13 @@ public:
 protected:
     bool eventFilter(QObject *watched, QEvent *event) override
     {
+        auto *button = qobject_cast<QAbstractButton *>(watched);
+        if (button && event->type() == QEvent::Shortcut && !static_cast<const QShortcutEvent *>(event)->isAmbiguous()) {
+            if (button->isCheckable() && button->focusPolicy() & Qt::ClickFocus)
+                button->setFocus();
+            button->click();
+            return true;
+        }
         const auto *box = qobject_cast<const QWidget *>(watched);
         if (event->type() != QEvent::KeyPress || !box || !box->testAttribute(Qt::WA_InputMethodEnabled))
             return false;
@@ -158,7 +167,7 @@ void prepareWindows(QApplication &application)
 
     QApplication::setWindowIcon(programIcon());
 
-    application.installEventFilter(new StrayLetters(&application));
+    application.installEventFilter(new AltLetters(&application));
     application.installEventFilter(new ListSearch(&application));
     installMessages(std::make_unique<WindowMessages>());
     Form::showHelp = &showHelp;

@@ -51,7 +51,7 @@ void LookTest::lettersWithAltAreNoText()
         QTest::keyClick(QApplication::focusWidget(), '1', Qt::AltModifier);
         QCOMPARE(boxes[i]->property(texts[i]), before);
         QTest::keyClick(QApplication::focusWidget(), 'f', Qt::AltModifier);
-        QTRY_COMPARE(closed, i + 1);
+        QCOMPARE(closed, i + 1); // at once: the next key belongs to what the button opens
         QTest::keyClick(QApplication::focusWidget(), '1');
         QVERIFY(boxes[i]->property(texts[i]) != before);
     }
