@@ -45,11 +45,12 @@ void tellClosed(const QString &folder)
         return;
     const QFileInfo &closed = common.exists() ? common : temp.exists() ? temp : programs;
     const QString owner = closed.owner(), openers = owner == QLatin1String("root") ? owner : owner + " ou root";
-    WriteErrorLog(closed.filePath(),
-                  QStringLiteral("Um colega que continuar este envio o repetirá para todos: a pasta é só de %1. %2")
-                      .arg(owner, temp.isWritable() || programs.isWritable()
-                                      ? QStringLiteral("Ela se abre quando %1 usar o lvrun").arg(openers)
-                                      : QStringLiteral("O grupo precisa poder gravar em %1").arg(temp.filePath())));
+    WriteErrorLog(
+        closed.filePath(),
+        QStringLiteral("Um colega que continuar este envio o repetirá para todos: ") +
+            (temp.isWritable() || programs.isWritable()
+                 ? QStringLiteral("a pasta é só de %1. Ela se abre quando %2 usar o lvrun").arg(owner, openers)
+                 : QStringLiteral("os dois precisam poder gravar em %1").arg(temp.filePath())));
 }
 
 void removeUnused(const QString &note)
