@@ -264,12 +264,9 @@ Reading FieldLayout::readingOf(const QString &line, const QString &value) const
     return isCode && fits ? Reading::OtherCode : std::max(reading, Reading::CutCode);
 }
 
-QString FieldLayout::misreading(const QString &said, const QString &shown) const
+QString FieldLayout::misreading(Reading reading, const QString &said, const QString &shown) const
 {
-    const QString value = shown.simplified().left(LongestTold);
-    return value.isEmpty()
-               ? QStringLiteral("%1: \"%2\" não foi lido, e o campo ficou vazio").arg(record.description, said)
-               : QStringLiteral("%1: \"%2\" foi lido como %3").arg(record.description, said, value);
+    return record.description + QLatin1String(": ") + ::misreading(reading, said, shown.simplified().left(LongestTold));
 }
 
 ProjectLayout::ProjectLayout(ProjectContent content, const QString &folder)

@@ -261,7 +261,7 @@ QString Indexer::misreading(const FieldLayout &of, QByteArrayView line) const
     if (!fault || !rowOf(*fault).isHeldBack)
         return {};
     const QString text = fromAnsi(line);
-    return of.misreading(misread->textOf(found[0]),
+    return of.misreading(found[0].reading, misread->textOf(found[0]),
                          of.type == FieldType::Float ? of.numberOf(text).value_or(text) : text);
 }
 

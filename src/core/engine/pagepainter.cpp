@@ -17,7 +17,7 @@ void tellMisreadValue(const PageData &data, int record, int slot, ValueUse use, 
         return;
     if (const auto fault = faultOf(value.reading, use, value.isEmpty()))
         outcome.tell(*fault,
-                     field.misreading(value.source.isNull() ? value.text.trimmed() : value.source,
+                     field.misreading(value.reading, value.source.isNull() ? value.text.trimmed() : value.source,
                                       value.lines.isEmpty() ? value.value : value.lines),
                      field.record.description);
 }

@@ -40,7 +40,7 @@ struct FieldLayout
 
     // What became of a line in the field's value, and how a log tells that a text is shown as another one.
     Reading readingOf(const QString &line, const QString &value) const;
-    QString misreading(const QString &said, const QString &shown) const;
+    QString misreading(Reading reading, const QString &said, const QString &shown) const;
 };
 
 struct ObjectLayout
