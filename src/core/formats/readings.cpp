@@ -189,18 +189,46 @@ TextOfBytes textOf(QByteArrayView bytes)
     return text;
 }
 
+// "1234,50" or "1.234,50", as nearly all numbers are written: a conversion has millions of them.
+std::optional<double> tidyNumber(QStringView text, QChar decimal)
+{
+    constexpr int MostDigits = 13;
+    qint64 number = 0, scale = 1;
+    int digits = 0, group = 0;
+    bool isGrouped = false, isBehind = false;
+    for (const QChar c : text) {
+        if (isDigit(c)) {
+            number = number * 10 + (c.unicode() - u'0');
+            scale *= isBehind ? 10 : 1;
+            ++group;
+            if (++digits > MostDigits)
+                return {};
+            continue;
+        }
+        const bool isGroup = isGrouped ? group == 3 : group > 0 && (group <= 3 || c == decimal);
+        if (!isSeparator(c) || isBehind || !isGroup)
+            return {};
+        (c == decimal ? isBehind : isGrouped) = true;
+        group = 0;
+    }
+    return digits == 0 || (isGrouped && !isBehind && group != 3) ? std::nullopt
+                                                                 : std::optional(double(number) / double(scale));
+}
+
 // Whether the number is what the text says; Credit where it lacks the sign alone.
 Reading readingOf(QStringView text, QChar decimal, double scale, double value, Reading other)
 {
     constexpr double MostWithCents = 1e13, MostDigits = 1e15, MostExact = 9007199254740992;
+    const bool isAmount = other == Reading::OtherValue;
+    // The 2 of "12,50 (2x)" stands behind the cents, and changes none.
+    const double allowed = isAmount ? 0.005 : 0;
+    if (const auto tidy = tidyNumber(text.trimmed(), decimal); tidy && std::fabs(*tidy / scale - value) <= allowed)
+        return Reading::AsWritten;
     const auto written = WrittenAmount::read(text, decimal);
     if (!written)
         return value == 0 && saysNothing(text) ? Reading::AsWritten : other;
-    const bool isAmount = other == Reading::OtherValue,
-               hasCents = std::ranges::any_of(written->part, [](char c) { return c != '0'; });
+    const bool hasCents = std::ranges::any_of(written->part, [](char c) { return c != '0'; });
     const double plain = written->value() / scale;
-    // The 2 of "12,50 (2x)" stands behind the cents, and changes none.
-    const double allowed = isAmount ? 0.005 : 0;
     if (std::fabs(plain) >= (hasCents ? MostWithCents : isAmount ? MostDigits : MostExact))
         return other;
     return std::fabs(plain - value) <= allowed                ? Reading::AsWritten
@@ -420,6 +448,6 @@ Reading readingOfMoment(QByteArrayView bytes, double value, QByteArrayView mask)
     if (!plain)
         return value == 0 && saysNothing(text) ? Reading::AsWritten : Reading::OtherValue;
     // A page shows no day before 1900, and parts of a second nowhere.
-    return *plain >= 0 && std::fabs(*plain - std::max(0.0, value)) < 0.999 * Second ? Reading::AsWritten
-                                                                                    : Reading::OtherValue;
+    return *plain >= 0 && std::fabs(*plain - std::max(0.0, value)) < 0.9995 * Second ? Reading::AsWritten
+                                                                                     : Reading::OtherValue;
 }

@@ -222,12 +222,16 @@ private slots:
         add("credit 12,50CR", {"VALOR := GetFloat(L, 3)", "t := 0.0; t := t + GetFloat(L, 3); VALOR := t"});
         add("value data em branco", {"VALOR := GetDate(L, 5) + 10.0",
                                      "NOME := LinhaBBC18('001', '9', StrToDate('') + 10.0, 1.0, '1', '1', '1')"});
+        add("value 1234.50 e outros", {"VALOR := (GetFloat(L, 1) + GetNumeric(L, 7)) / 100.0"});
+        add("value 1234.50", {"VALOR := StrToFloat(Replace(Replace(GetString(L, 1), '.', ''), ',', '.')) + 1.0"});
         add("code 12-A", {"VALOR := GetNumeric(L, 7) / 100.0"});
         add("", {"v := GetFloat(L, 1); v := 2.0; VALOR := v", "NOME := IntToStr(Length(FormatFloat(GetFloat(L, 1))))",
                  "NOME := FormatFloat(GetFloat(L, 3), '9,9') + 'C'", "IF GetFloat(L, 1) > 5.0 THEN VALOR := 1.0",
                  "VALOR := (GetNumeric(L, 4) + GetNumeric(L, 4)) / 100.0", "VALOR := GetFloat(L, 1) * 3.0 * 0.01",
                  "NOME := IntToStr(StrToNumeric(GetString(L, 4)) DIV 100)",
-                 "NOME := FormatNumeric(GetNumeric(L, 4), '####,##')",
+                 "NOME := FormatNumeric(GetNumeric(L, 4), '####,##')", "NOME := Replace(GetString(L, 1), '.', '')",
+                 "VALOR := StrToFloat(Replace(GetString(L, 1), '.', '')) / 100.0",
+                 "VALOR := StrToFloat(Replace(Replace('1.234,50', '.', ''), ',', '.')) + 1.0",
                  "d := GetFloat(L, 2) + GetFloat(L, 3); NOME := LinhaBBC18('001', '9', 0, GetFloat(L, 6) - d, '1', "
                  "'1', '1')",
                  "v := GetFloat(L, 6); Dec(v, GetFloat(L, 2)); VALOR := v", "VALOR := - GetFloat(L, 3)",

@@ -145,15 +145,16 @@ private slots:
                                                            "",         "ISENTO",     "12/05/2026",
                                                            "(5,00)",   "R$ CR 5,00", "4111111111111111"}
                                  << "value 12/05/2026, value (5,00), credit R$ CR 5,00";
-        QTest::newRow("whole numbers") << "Integer" << QStringList{"12", "007", "12,00", "12-A", "12.503"}
-                                       << "code 12-A, code 12.503";
+        QTest::newRow("whole numbers") << "Integer" << QStringList{"12", "007", "12,00", "12-A", "26.996"}
+                                       << "code 12-A, code 26.996";
         QTest::newRow("dates") << "Date" << QStringList{"12/05/2026", "2026-05-12", "20260512", "2026-05-12 10:11:12.7",
                                                         "46027",      "0000-00-00", "050127",   "2027-02-31",
                                                         "5/1/2027"}
                                << "value 050127, value 2027-02-31, value 5/1/2027";
         QTest::newRow("times") << "Time" << QStringList{"09:35", "09:35:10.7", "0.5", "0935"} << "value 0935";
         QTest::newRow("moments") << "DateTime"
-                                 << QStringList{"2026-05-12 10:11:12.7", "2026-05-12T10:11:12-03:00", "12/05/26 10:11"}
+                                 << QStringList{"2026-05-12 10:11:12.999", "2026-05-12T10:11:12-03:00",
+                                                "12/05/26 10:11"}
                                  << "value 12/05/26 10:11";
     }
     void misreadColumns()

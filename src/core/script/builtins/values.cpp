@@ -42,6 +42,8 @@ ScriptValue strToNumeric(BuiltInHost &host, TArgList &args)
 ScriptValue strToFloat(BuiltInHost &host, TArgList &args)
 {
     const double value = ParseDecimalText(args.bytes(0), ".", 8);
+    if (args.origin.isKnown())
+        args.origin = host.ofChangedAmount(args.origin, args.bytes(0));
     return readValue(host, args.bytes(0), value, readingOfAmount(args.bytes(0), value, "."));
 }
 template <double (*Parse)(QByteArrayView, QByteArrayView)>

@@ -133,19 +133,37 @@ Origin ConversionRun::noteMisread(QByteArrayView text, double value, Reading rea
     return origin;
 }
 
+Origin ConversionRun::ofChangedAmount(Origin origin, QByteArrayView text) const
+{
+    if (origin.mark == 0 && origin.text != 0 && !isShownAsWritten(fromAnsi(sourceOf(origin).text), fromAnsi(text)))
+        origin.mark = quint32(Reading::OtherValue);
+    return origin;
+}
+
+// All digits of "12.34" may be what a code needs.
+Origin ConversionRun::inNumericField(Origin origin, QByteArrayView written) const
+{
+    const bool hasDigits = origin.mark != 0 && origin.lostDecimals != 0;
+    return hasDigits ? origin.as(readingOfCode(sourceOf(origin).text, written.trimmed().toDouble())) : origin;
+}
+
 ConversionRun::Misread ConversionRun::sourceOf(Origin origin) const
 {
     if (origin.text == 0)
         return {"data em branco", 0};
     const bool isKnown = (misreadCount - origin.text) % Origin::Texts < MostMisread;
-    return isKnown ? misread[(origin.text - 1) % MostMisread] : Misread{"...", 0};
+    Misread source = isKnown ? misread[(origin.text - 1) % MostMisread] : Misread{"...", 0};
+    if (origin.hasOthers)
+        source.text += " e outros";
+    return source;
 }
 
 void ConversionRun::tellMisread(Origin origin, const QByteArray &lines, qsizetype start, const QString &name)
 {
+    if (origin.reading() <= Reading::NoDay)
+        return;
     const QByteArrayView written = QByteArrayView(lines).sliced(start);
-    const bool isValue = written.endsWith("\r\n") && !DataFile::isCommand(written);
-    if (origin.reading() <= Reading::NoDay || !request.isForPages || !isValue)
+    if (!request.isForPages || !written.endsWith("\r\n") || DataFile::isCommand(written))
         return tellMisread(origin, written, name);
     const QByteArray text = sourceOf(origin).text;
     if (!isShownAsWritten(fromAnsi(text), fromAnsi(written.trimmed())))

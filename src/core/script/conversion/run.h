@@ -65,9 +65,11 @@ public:
     MisreadLines misreadLines; // of the data file, when it is for pages
 
     Origin noteMisread(QByteArrayView text, double value, Reading reading) override;
+    Origin ofChangedAmount(Origin origin, QByteArrayView text) const override;
+    Origin inNumericField(Origin origin, QByteArrayView written) const; // which shows codes
     // Pages tell what is wrong with their values. That of other files is in the log, under the name of the field or
-    // function that wrote it.
-    void tellMisread(Origin origin, const QByteArray &lines, qsizetype start, const QString &name); // written from there
+    // function that wrote it. The value stands in the lines from "start" on.
+    void tellMisread(Origin origin, const QByteArray &lines, qsizetype start, const QString &name);
     void tellMisread(Origin origin, QByteArrayView written, const QString &name);
 
     void noteCutLine(); // WriteLn has no room for the end of a text

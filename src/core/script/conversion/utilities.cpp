@@ -11,6 +11,8 @@
 
 #include <QFileInfo>
 
+#include <cmath>
+
 // Log files of the script's own, replacement, random numbers, tax numbers, postal codes and marks for Convert.
 
 // ---- Log files
@@ -82,7 +84,26 @@ static ScriptValue closeFileLog(ConversionRun &run, TArgList &args)
 
 // ---- Texts and numbers
 
-static ScriptValue replaceText(ConversionRun &, TArgList &args)
+// "1234.50" without its point is another amount, and nobody sees that in the text any more.
+static Origin withoutSign(ConversionRun &run, const QByteArray &text, const QByteArray &sign, const QByteArray &left)
+{
+    constexpr qsizetype LongestAmount = 40;
+    if ((sign != "." && sign != ",") || !left.isEmpty() || text.size() > LongestAmount)
+        return {};
+    const QLatin1Char removed(sign[0]), other(removed == u'.' ? ',' : '.');
+    const qsizetype last = text.lastIndexOf(sign);
+    if (last < 0 || text.lastIndexOf(other.toLatin1()) > last) // it parts thousands
+        return {};
+    const auto amount = WrittenAmount::read(fromAnsi(text), removed);
+    if (!amount || WrittenAmount::read(fromAnsi(text), other))
+        return {};
+    const double digits = std::round(amount->value() * std::pow(10.0, double(amount->part.size())));
+    Origin origin = run.noteMisread(text, digits, Reading::OtherValue);
+    origin.mark = 0;
+    return origin;
+}
+
+static ScriptValue replaceText(ConversionRun &run, TArgList &args)
 {
     QByteArray text = args.bytes(0);
     const QByteArray &before = args.bytes(1), &after = args.bytes(2);
@@ -91,6 +112,7 @@ static ScriptValue replaceText(ConversionRun &, TArgList &args)
     if (after.contains(before))
         return text.replace(before, after); // one pass: looking again would never end
 
+    args.origin |= withoutSign(run, text, before, after);
     // A replacement may make the text occur anew: "aaaa" becomes "a" when "aa" is replaced by "a".
     constexpr qsizetype Limit = 1 << 28;
     for (qsizetype at = text.indexOf(before); at >= 0;) {

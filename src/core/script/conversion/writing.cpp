@@ -46,8 +46,6 @@ static Origin originOf(const DataLayout::Field &field)
     if (value.kind() == ScriptValue::Array)
         for (const ScriptValue &element : value.array().elements)
             origin |= element.origin;
-    if (field.form == DataFile::ValueForm::Numeric && origin.lostDecimals != 0) // all its digits are there
-        origin.mark = quint32(Reading::OtherCode);
     return origin;
 }
 
@@ -78,13 +76,15 @@ static ScriptValue writeRecord(ConversionRun &run, TArgList &args)
         for (const DataLayout::Field &field : run.layout.record(*run.CurrentPage, number)) {
             const qsizetype start = lines.size();
             DataLayout::appendValue(lines, field);
-            const Origin origin = originOf(field);
+            Origin origin = originOf(field);
             if (origin.isFromClock)
                 noteFromClock(run, lines, first, start);
             // A blank would be read from a barcode as part of its value.
             if (run.layout.formatted() && DataFile::keepAsValues(lines, start) && field.isBarcode)
                 run.fail(QStringLiteral("WriteRecord: o código de barras %1 começa como um comando do arquivo de dados")
                              .arg(field.variable->Name));
+            if (field.form == DataFile::ValueForm::Numeric)
+                origin = run.inNumericField(origin, QByteArrayView(lines).sliced(start));
             if (lines.size() > start)
                 run.tellMisread(origin, lines, start, field.variable->Name);
         }

@@ -213,7 +213,7 @@ ScriptValue sqlValue(const QVariant &value, SqlType type, bool *isCut)
     return std::isfinite(number) ? ScriptValue(std::nearbyint(number)) : ScriptValue(0);
 }
 
-static Reading readingOfNumber(const QVariant &value, double number)
+static Reading readingOfNumber(const QVariant &value, bool isWhole, double number)
 {
     constexpr double MostExact = 9007199254740992;
     if (value.metaType().id() != QMetaType::QString)
@@ -221,6 +221,12 @@ static Reading readingOfNumber(const QVariant &value, double number)
     const QByteArray text = toAnsi(value.toString());
     if (readingOfCode(text, number) == Reading::AsWritten)
         return Reading::AsWritten;
+    const auto isExactly = [&](QChar sign) { // "26.996" became 27
+        const auto amount = WrittenAmount::read(value.toString(), sign);
+        return amount && std::fabs(amount->value()) == std::fabs(number);
+    };
+    if (isWhole && number != 0 && !isExactly(u'.') && !isExactly(u','))
+        return Reading::OtherCode;
     return std::min(readingOfAmount(text, number, "."), readingOfAmount(text, number, ",")); // databases write both
 }
 
@@ -247,7 +253,7 @@ Reading readingOfColumn(const QVariant &value, SqlType type, double number)
     Reading reading = Reading::AsWritten;
     if (!value.isNull() && !isMoment)
         reading = hasDay || type == SqlType::Time ? readingOfDays(value, type == SqlType::Date, number)
-                                                  : readingOfNumber(value, number);
+                                                  : readingOfNumber(value, type == SqlType::Integer, number);
     if (reading <= Reading::NoDay)
         return hasDay && number < 1 ? Reading::NoDay : Reading::AsWritten;
     return reading == Reading::OtherValue && type == SqlType::Integer ? Reading::OtherCode : reading;

@@ -18,6 +18,8 @@ public:
 
     // Keeps a text that was read as another value until somebody has to be told.
     virtual Origin noteMisread(QByteArrayView, double, Reading) { return {}; }
+    // Of an amount that is read from a text which the script has changed.
+    virtual Origin ofChangedAmount(Origin origin, QByteArrayView) const { return origin; }
 };
 void AddBuiltIns(TFuncs &functions, BuiltInHost &host);
 
@@ -27,4 +29,3 @@ inline ScriptValue readValue(BuiltInHost &host, QByteArrayView text, ScriptValue
         value.origin = host.noteMisread(text, value.toFloat(), reading);
     return value;
 }
-
