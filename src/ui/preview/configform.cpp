@@ -30,9 +30,9 @@ TFrmConfigForm::TFrmConfigForm(ProjectRecord &project, const std::vector<PageRec
 
     beginColumns();
     beginGroup("Seleção de Dispositivos de Armazenamento de Papel");
-    tipobin = choice("tipobin", "Disp. &Armazenamento de Papel:", {}, trayValue(&TBinSource::Bin));
+    tipobin = choice("tipobin", "Disp. &Armazenamento de Papel:", {}, trayValue(trays.Bin, driver.trays));
     QCheckBox *intercala = check("intercala", "&Intercalar Dispositivos ", trays.Interleave);
-    tipobinaux = choice("tipobinaux", "com:", {}, trayValue(&TBinSource::AuxBin));
+    tipobinaux = choice("tipobinaux", "com:", {}, trayValue(trays.AuxBin, driver.trays));
     qtdintercala = number("qtdintercala", "a cada ", trays.Every, 1, 9);
     unit(qtdintercala, "pagina(s)");
     btncustompage = button("btncustompage", "Custom Pa&ge", [this] { return changeTrays(); });
@@ -95,15 +95,6 @@ void TFrmConfigForm::takeDriver(const QString &name)
             *tray = driver.trays.empty() ? 0 : driver.trays.front().code;
     if (!driver.duplex || sides < 1 || sides > 3)
         sides = 255;
-}
-
-Value<int> TFrmConfigForm::trayValue(int TBinSource::*tray)
-{
-    return {[this, tray] { return trayPlace(driver.trays, trays.*tray); },
-            [this, tray](int place) {
-                if (place >= 0 && size_t(place) < driver.trays.size()) // Cancel may find another driver
-                    trays.*tray = driver.trays[size_t(place)].code;
-            }};
 }
 
 void TFrmConfigForm::refresh()

@@ -76,35 +76,25 @@ void TFrmPrinter::printerFields()
     impressoras->setSizeAdjustPolicy(QComboBox::AdjustToMinimumContentsLengthWithIcon);
     impressoras->setMinimumContentsLength(30);
     resolucao = choice("resolucao", "&Resolução:", {},
-                       {[this] {
-                            const std::vector<int> &known = settings.printer.resolutions;
-                            const auto found = std::ranges::find(known, settings.mode.resolution);
-                            return found == known.end() ? -1 : int(found - known.begin());
-                        },
-                        [this](int place) {
-                            if (place >= 0)
-                                settings.mode.resolution = settings.printer.resolutions[size_t(place)];
-                        }});
+                       Value<int>(settings.mode.resolution)
+                           .as<int>(
+                               [this](int dpi) {
+                                   const std::vector<int> &known = settings.printer.resolutions;
+                                   const auto found = std::ranges::find(known, dpi);
+                                   return found == known.end() ? -1 : int(found - known.begin());
+                               },
+                               [this](int place) { return settings.printer.resolutions[size_t(place)]; }));
     tofile = check("tofile", "Imprime em Ar&quivo", settings.intoFile);
     showUnavailable(button("btnavancadas", "Configurações A&vançadas", {}));
     endGroup();
 }
 
-Value<int> TFrmPrinter::trayValue(int TBinSource::*tray)
-{
-    return {[this, tray] { return trayPlace(settings.printer.trays, settings.trays.*tray); },
-            [this, tray](int place) {
-                if (place >= 0)
-                    settings.trays.*tray = settings.printer.trays[size_t(place)].code;
-            }};
-}
-
 void TFrmPrinter::trayFields()
 {
     beginGroup("Dispositivos de Armazenamento de Papel");
-    tipobin = choice("tipobin", "&Bandeja:", {}, trayValue(&TBinSource::Bin));
+    tipobin = choice("tipobin", "&Bandeja:", {}, trayValue(settings.trays.Bin, settings.printer.trays));
     intercala = check("intercala", "I&ntercalar Dispositivos", settings.trays.Interleave);
-    tipobinaux = choice("tipobinaux", "com:", {}, trayValue(&TBinSource::AuxBin));
+    tipobinaux = choice("tipobinaux", "com:", {}, trayValue(settings.trays.AuxBin, settings.printer.trays));
     qtdintercala = number("qtdintercala", "a cada", settings.trays.Every, 1, 9);
     unit(qtdintercala, "pagina(s)");
     btncustompage = button("btncustompage", "Custom Pa&ge", [this] { return changeTrays(); });

@@ -21,6 +21,12 @@ QStringList trayNames(const std::vector<TrayDescription> &trays)
     return names;
 }
 
+Value<int> trayValue(int &code, const std::vector<TrayDescription> &trays)
+{
+    return Value<int>(code).as<int>([&trays](int code) { return trayPlace(trays, code); },
+                                    [&trays](int place) { return trays[size_t(place)].code; });
+}
+
 // ---- Trays of a job
 
 static QString keyOf(const CopyTray &copy)

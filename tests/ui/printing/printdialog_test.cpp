@@ -24,6 +24,7 @@ private slots:
 
     void choicesReachTheRun();
     void anotherPrinterKeepsThePages();
+    void anotherPrinterIsCancelled();
     void printerThatGoesAway();
     void noPrinter();
     void refusedResolution();
@@ -147,6 +148,16 @@ void PrintDialogTest::anotherPrinterKeepsThePages()
     shown.press("BtnConfirma");
     QVERIFY(shown.dialog->isVisible());
     QCOMPARE(told->said, QStringList("Nenhuma página foi selecionada para Impressão"));
+}
+
+void PrintDialogTest::anotherPrinterIsCancelled()
+{
+    Shown shown;
+    shown.system.here.push_back(printer("Sem bandejas", {}, false));
+    shown.open();
+    shown.choose("impressoras", "Sem bandejas");
+    shown.press("BtnCancela");
+    QVERIFY(!shown.dialog->isVisible());
 }
 
 void PrintDialogTest::printerThatGoesAway()

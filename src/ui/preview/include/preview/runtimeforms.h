@@ -21,7 +21,6 @@ private:
     void takeDriver(const QString &name);
     Result<> changeDriver();
     Result<> changeTrays();
-    Value<int> trayValue(int TBinSource::*tray);
     void store();
 
     ProjectRecord &project;

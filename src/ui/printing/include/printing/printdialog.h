@@ -30,7 +30,6 @@ private:
     Result<> excludePages();
     Result<> includeAllPages();
     void buttons();
-    Value<int> trayValue(int TBinSource::*tray);
 
     int printerPlace() const; // -1: none is chosen, or it has gone
     void takePrinter(int place);

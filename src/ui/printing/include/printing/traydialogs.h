@@ -13,6 +13,9 @@ struct CopyTray
     QString finish{};
 };
 
+// A tray as its place in the list of a printer. Cancel gives back its code, since another printer has other places.
+Value<int> trayValue(int &code, const std::vector<TrayDescription> &trays);
+
 // For a project, which has little room: copies without a tray of their own and without a finish code need no line.
 Result<> shortenTrayList(QString &trayList);
 
