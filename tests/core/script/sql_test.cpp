@@ -169,6 +169,17 @@ private slots:
         QTEST(base.marks(), "marks");
     }
 
+    void decimalsOfWholeNumbers()
+    {
+        Database base(orders());
+        base.request.isForPages = true;
+        QCOMPARE(base.run("@COMMAND=select total from pedido\nTOTAL=Integer",
+                          "WHILE ReadSQL <> EOF DO WriteLn('1/' + IntToStr(SQL.TOTAL)); "
+                          "WriteLn('1/' + IntToStr(SQLInteger('select avg(total) from pedido')))"),
+                 "<ok>|");
+        QCOMPARE(base.marks(), "code 12.5"); // the average was to be rounded
+    }
+
     void details()
     {
         Database base(orders());

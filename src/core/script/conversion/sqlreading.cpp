@@ -6,6 +6,8 @@
 #include <QFileInfo>
 #include <QRegularExpression>
 
+#include <cmath>
+
 // The functions that read the rows of a script's commands and run queries that answer one value.
 
 void SqlRun::bindColumns(Reader &reader, const SqlRows &rows)
@@ -193,7 +195,9 @@ template <SqlType Type> ScriptValue singleValue(SqlRun &run, TArgList &args)
         return emptySqlValue(Type);
     if (!makesItsAnswer(args.text(0)))
         run.addToDigest(rows->value(0));
-    return run.take(rows->value(0), Type, args.text(0));
+    const QVariant value = rows->value(0);
+    const bool isRounded = Type == SqlType::Integer && value.metaType().id() == QMetaType::Double; // as it was asked for
+    return run.take(isRounded ? std::nearbyint(value.toDouble()) : value, Type, args.text(0));
 }
 
 ScriptValue allLines(SqlRun &run, TArgList &args)

@@ -216,8 +216,8 @@ ScriptValue sqlValue(const QVariant &value, SqlType type, bool *isCut)
 static Reading readingOfNumber(const QVariant &value, bool isWhole, double number)
 {
     constexpr double MostExact = 9007199254740992;
-    if (value.metaType().id() != QMetaType::QString)
-        return std::fabs(number) < MostExact ? Reading::AsWritten : Reading::OtherValue;
+    if (value.metaType().id() != QMetaType::QString) // the table may have got decimals behind the script's back
+        return std::fabs(number) < MostExact && value.toDouble() == number ? Reading::AsWritten : Reading::OtherValue;
     const QByteArray text = toAnsi(value.toString());
     if (readingOfCode(text, number) == Reading::AsWritten)
         return Reading::AsWritten;
