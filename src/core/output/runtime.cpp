@@ -553,9 +553,9 @@ RunResult Runtime::runDocument()
             failureOutput();
         return RunResult::Incomplete;
     }
+    const bool isPaper = run.RunMode == 1 && run.PrintFileName.isEmpty(); // nobody gets a file twice
     if (run.RunMode != 0 && run.KeepDataFile == false)
-        if (auto taken = dataTurn.take(run.DataFile, run.RunMode == 1 ? whatIsPrinted() : QString());
-            !taken && run.RunMode == 1)
+        if (auto taken = dataTurn.take(run.DataFile, isPaper ? whatIsPrinted() : QString()); !taken && run.RunMode == 1)
             return fail(taken.error().text);
     markNameKeys();
 

@@ -17,12 +17,25 @@
 namespace {
 
 constexpr int PatienceMs = 5000;
-const QString LockEnd = QStringLiteral(".lock"), NeededAgain = QStringLiteral("needed again");
+const QString LockEnd = QStringLiteral(".lock"), NeededAgain = QStringLiteral("needed again"),
+              OthersLack = QStringLiteral("others lack theirs");
 
 // Everybody can read these files, and nobody has to know what others print.
 QString markOf(const QString &text)
 {
     return QString::fromLatin1(QCryptographicHash::hash(text.toUtf8(), QCryptographicHash::Sha1).toHex());
+}
+
+QString timeOf(const QString &dataFile)
+{
+    return QString::number(QFileInfo(dataFile).lastModified().toMSecsSinceEpoch());
+}
+
+// By which a file is deleted: a link has its own.
+QString nameOf(const QString &dataFile)
+{
+    const QFileInfo file(dataFile);
+    return markOf(QFileInfo(file.path()).canonicalFilePath() + u'/' + file.fileName());
 }
 
 } // namespace
@@ -72,21 +85,19 @@ Result<> DataFileTurn::take(const QString &dataFile, const QString &work)
         leave(); // another file has taken its name meanwhile
     }
     const QString own = work.isEmpty() ? QString() : markOf(work);
-    const std::vector<Run> runs = others();
-    const bool isShared = std::ranges::any_of(runs, &Run::isUnderWay);
-    for (const Run &run : runs) {
+    for (const Run &run : others()) {
         const bool isSame = !own.isEmpty() && run.lines.value(0) == own;
-        if (isSame && (run.isUnderWay || (isShared && run.lines.value(1) == markOf(writtenFile(dataFile))))) {
+        if (isSame && (run.isUnderWay || run.lines.value(1) == timeOf(dataFile))) {
             leave();
             return run.isUnderWay ? underWay
-                                  : Error{QStringLiteral("O Arquivo de Dados %1 já foi impresso, e outra execução "
-                                                         "ainda o usa")
+                                  : Error{QStringLiteral("O Arquivo de Dados %1 já foi impresso, e só fica para outra "
+                                                         "execução. Sem -KS sai de novo")
                                               .arg(name)};
         }
-        if (isSame) // this run does it again
-            QFile::remove(run.file);
-        else if (!run.isUnderWay)
+        if (!run.isUnderWay)
             ended += run.file;
+        if (isSame && !QFile::remove(run.file)) // this run does it again; a colleague's file stays
+            (void)appendToDisk(run.file, "done again\n");
     }
     file = gateFile.chopped(LockEnd.size()) + u'-' + QUuid::createUuid().toString(QUuid::WithoutBraces) + LockEnd;
     if (auto taken = LockFile::take(file, 0, LockFile::SharedFolder)) {
@@ -99,16 +110,17 @@ Result<> DataFileTurn::take(const QString &dataFile, const QString &work)
 
 void DataFileTurn::finish(const QString &dataFile, bool isNeededAgain)
 {
-    bool isLast = !lock.held() || enter(), lacksSome = false;
+    bool isLast = !lock.held() || enter(), hasOtherName = false;
     for (const Run &run : others()) {
         isLast = isLast && !run.isUnderWay;
         if (run.isUnderWay || ended.contains(run.file))
             continue;
-        lacksSome = lacksSome || run.lines.size() < 2;
+        lacksSome = lacksSome || run.lines.size() < 2 || run.lines.contains(OthersLack);
         isNeededAgain = isNeededAgain || run.lines.contains(NeededAgain);
+        hasOtherName = hasOtherName || (run.lines.size() > 2 && run.lines[2] != nameOf(dataFile));
     }
-    if (!lacksSome)
-        done = markOf(writtenFile(dataFile)) + u'\n' + (isNeededAgain ? NeededAgain + u'\n' : QString());
+    done = timeOf(dataFile) + u'\n' + nameOf(dataFile) + u'\n' + (isNeededAgain ? NeededAgain + u'\n' : QString()) +
+           (lacksSome ? OthersLack + u'\n' : QString());
     if (!isLast)
         return;
     if (lacksSome)
@@ -119,18 +131,23 @@ void DataFileTurn::finish(const QString &dataFile, bool isNeededAgain)
                                     .arg(QFileInfo(aside).fileName()));
     else if (isNeededAgain || !QFile::remove(dataFile))
         WriteErrorLog(dataFile, QStringLiteral("Dados nao apagados: a proxima execucao os repete"));
+    else if (hasOtherName)
+        WriteErrorLog(dataFile, QStringLiteral("Os dados tem outro nome, e ficam nele: a proxima execucao os repete"));
 }
 
 void DataFileTurn::end()
 {
     if (lock.held() && (gate.held() || enter())) {
+        (void)appendToDisk(file, done.toLatin1());
         const std::vector<Run> runs = others();
-        if (std::ranges::any_of(runs, &Run::isUnderWay)) {
-            (void)appendToDisk(file, done.toLatin1());
-        } else {
+        if (std::ranges::none_of(runs, &Run::isUnderWay)) {
+            // Where the data stay for those who lack theirs, the others' runs are remembered.
+            const bool isKept = done.isEmpty() || lacksSome;
             for (const Run &run : runs)
-                QFile::remove(run.file);
-            QFile::remove(file);
+                if (!isKept || run.lines.size() < 2)
+                    QFile::remove(run.file);
+            if (!isKept || done.isEmpty())
+                QFile::remove(file);
         }
     }
     lock.release();

@@ -42,7 +42,8 @@ void DataFileTurnTest::stories_data()
     add("a+ b+ a! a+ a. b.", "");          // what failed was done again
     add("a+ b+ a! c+ b. c.", "dados.txt"); // c never saw a
     add("a+ a! b+ b.", "");
-    add("a+ b+ a! b. b+ b.", "");
+    add("a+ b+ a! b. b- a+ a.", ""); // whoever starts both again, in any order, prints what is missing
+    add("a+ b+ a. b! a- b+ b.", "");
     add("a+ a?", "dados.txt.ant");
     add("a+ b+ a? b.", "dados.txt.ant");
     add("a+ b+ a? b!", "dados.txt");
@@ -59,9 +60,9 @@ void DataFileTurnTest::stories()
     for (const QString &step : story.split(' ')) {
         const QChar run = step[0], what = step[1];
         if (what == '-') {
-            QVERIFY(!DataFileTurn().take(data, run));
+            QVERIFY(!DataFileTurn().take(data, run + story));
         } else if (what == '+') {
-            QVERIFY(runs[run].take(data, run));
+            QVERIFY(runs[run].take(data, run + story));
         } else {
             if (what != '!')
                 runs[run].finish(data, what == '?');

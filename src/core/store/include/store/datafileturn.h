@@ -14,7 +14,8 @@ public:
     ~DataFileTurn() { end(); }
 
     // What is printed from it is printed once: an error while another run prints the same, or where one has done so and
-    // the file is there for others alone. Work without a name is done by as many as like to.
+    // the file is there for others alone, who failed or aren't ready. Work without a name is done by as many as like
+    // to.
     Result<> take(const QString &dataFile, const QString &work = {});
     // All that this run was asked for has come out. The file is moved aside where somebody may need it again.
     void finish(const QString &dataFile, bool isNeededAgain = false);
@@ -34,5 +35,6 @@ private:
 
     QString gateFile, file, done;
     LockFile gate, lock;
-    QStringList ended; // before this one began
+    bool lacksSome = false; // others, whose runs failed
+    QStringList ended;      // before this one began
 };
