@@ -3,6 +3,7 @@
 #include "store/printer.h"
 
 #include <algorithm>
+#include <iterator>
 
 PrintAccount::~PrintAccount() = default;
 
@@ -15,13 +16,11 @@ void JobQueue::add(int number, const std::vector<int> &finished)
     ready.push_back({number, pages.size()});
 }
 
-std::vector<size_t> JobQueue::leaving() const
+std::vector<JobQueue::Ready> JobQueue::leaving() const
 {
-    std::vector<size_t> ends;
-    for (const Ready &job : ready)
-        if (job.end > gone)
-            ends.push_back(job.end);
-    return ends;
+    std::vector<Ready> jobs;
+    std::ranges::copy_if(ready, std::back_inserter(jobs), [this](const Ready &job) { return job.end > gone; });
+    return jobs;
 }
 
 Result<> JobQueue::letGo()

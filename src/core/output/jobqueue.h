@@ -11,16 +11,16 @@ public:
     JobQueue(TPrinter &printer, const JobRecord &job, PrintAccount *account);
 
     void add(int number, const std::vector<int> &pages); // of a job that has ended, from 0
-    std::vector<size_t> leaving() const; // where the jobs end, among all pages, that letGo is about to let go
+    struct Ready
+    {
+        int number;
+        size_t end; // of its pages, among all
+    };
+    std::vector<Ready> leaving() const; // that letGo is about to let go
     Result<> letGo();
     int pagesGone(const std::vector<int> &takenBack) const; // without those of jobs that were cancelled after all
 
 private:
-    struct Ready
-    {
-        int number;
-        size_t end; // of its pages
-    };
     TPrinter &printer;
     const JobRecord &job;
     PrintAccount *const account;

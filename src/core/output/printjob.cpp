@@ -246,10 +246,10 @@ private:
 };
 
 // For whoever prints the rest: the number of its first page among all.
-PrinterTurn::Leaving whatCameOut(const std::vector<int> &pages, size_t count)
+PrinterTurn::Leaving whatCameOut(const std::vector<int> &pages, size_t count, int job = 0)
 {
     const int next = count < pages.size() ? pages[count] + 1 : pages.back() + 2;
-    return {QStringLiteral("Impressas as paginas %1 a %2").arg(pages.front() + 1).arg(pages[count - 1] + 1),
+    return {job, QStringLiteral("Impressas as paginas %1 a %2").arg(pages.front() + 1).arg(pages[count - 1] + 1),
             QStringLiteral("Para imprimir o resto: -I%1").arg(next)};
 }
 
@@ -258,7 +258,7 @@ void tellWhatCameOut(const Host &host, const std::vector<int> &pages, int count,
 {
     if (count <= 0 || (size_t(count) >= pages.size() && !data.hasGrown()))
         return;
-    const auto [printed, rest] = whatCameOut(pages, size_t(count));
+    const auto [job, printed, rest] = whatCameOut(pages, size_t(count));
     WriteErrorLog(
         host.run.ProjectFile,
         printed + QStringLiteral(". ") +
@@ -392,15 +392,12 @@ RunResult printDocument(DocumentRun &document, ProjectSession &session, PrintSys
             return Error{QStringLiteral("O Arquivo de Dados foi alterado durante a execução")};
         std::vector<PrinterTurn::Leaving> leaving;
         if (!settings->masks && !account)
-            for (const size_t end : jobs.leaving())
-                leaving.push_back(whatCameOut(pages, end));
+            for (const auto &[number, end] : jobs.leaving())
+                leaving.push_back(whatCameOut(pages, end, system.numberOf(number)));
         const auto source = document.source();
         const bool isThere = source && source->isAt(document.givenFile()) && !source->hasChanged();
         turn.note(run.ProjectFile, isThere ? document.givenFile() : QString(), leaving);
-        const auto gone = jobs.letGo();
-        if (gone && !leaving.empty())
-            turn.noteGone();
-        return gone;
+        return jobs.letGo();
     };
     system.makeRoom = letGo;
     Progress shown{.caption = settings->masks ? QStringLiteral("Imprimindo Mascaras ...")

@@ -11,6 +11,8 @@
 #include <QFile>
 #include <QUuid>
 
+#include <algorithm>
+
 namespace {
 
 const QString LockEnd = QStringLiteral(".lock");
@@ -35,23 +37,22 @@ bool cancelRun(PrintSystem &system, const QString &file, bool onlyHeld = true, s
     return bool(jobs);
 }
 
-const QString Gone = QStringLiteral("gone");
-
-// Jobs go one behind the other, so those that were on hold still are the last ones.
-void tellWhatCameOut(const QString &file, size_t held)
+// Jobs go one behind the other: what came out ends before the first one that was on hold still.
+void tellWhatCameOut(const QString &file, const std::vector<int> &held)
 {
     const auto content = readFile(file);
-    QStringList lines = linesOf(QString::fromUtf8(content ? *content : QByteArray())).mid(1);
-    const bool areGone = !lines.isEmpty() && lines.last() == Gone;
-    lines.removeAll(Gone);
-    if (!areGone)
-        lines.resize(qMax<qsizetype>(0, lines.size() - qsizetype(held)));
-    const QStringList last = lines.isEmpty() ? QStringList() : lines.last().split(u'\t');
-    if (last.size() != 4)
+    QStringList last;
+    for (const QString &line : linesOf(QString::fromUtf8(content ? *content : QByteArray())).mid(1)) {
+        const QStringList job = line.split(u'\t');
+        if (job.size() != 5 || std::ranges::find(held, job[0].toInt()) != held.end())
+            break;
+        last = job;
+    }
+    if (last.isEmpty())
         return;
-    const bool isSame = !last[1].isEmpty() && last[1] == writtenFile(last[1].section(u'|', 0, -2));
-    WriteErrorLog(last[0], QStringLiteral("Uma impressao foi interrompida. ") + last[2] +
-                               (isSame ? QStringLiteral(". ") + last[3] : QString()));
+    const bool isSame = !last[2].isEmpty() && last[2] == writtenFile(last[2].section(u'|', 0, -2));
+    WriteErrorLog(last[1], QStringLiteral("Uma impressao foi interrompida. ") + last[3] +
+                               (isSame ? QStringLiteral(". ") + last[4] : QString()));
 }
 
 void cancelKilledRuns(PrintSystem &system)
@@ -61,7 +62,7 @@ void cancelKilledRuns(PrintSystem &system)
         const auto lock = LockFile::take(file);
         if (!lock || !cancelRun(system, file, true, &held))
             continue;
-        tellWhatCameOut(file, held.size());
+        tellWhatCameOut(file, held);
         QFile::remove(file);
     }
 }
@@ -128,16 +129,11 @@ std::vector<int> PrinterTurn::takeBack()
 void PrinterTurn::note(const QString &project, const QString &dataFile, const std::vector<Leaving> &jobs)
 {
     QString lines;
+    const QString data = writtenFile(dataFile);
     for (const Leaving &job : jobs)
-        lines += QStringList{project, writtenFile(dataFile), job.printed, job.rest}.join(u'\t') + u'\n';
+        lines += QStringList{QString::number(job.job), project, data, job.printed, job.rest}.join(u'\t') + u'\n';
     if (lock.held() && !jobs.empty())
         (void)appendToDisk(file, lines.toUtf8());
-}
-
-void PrinterTurn::noteGone()
-{
-    if (lock.held())
-        (void)appendToDisk(file, Gone.toUtf8() + '\n');
 }
 
 void PrinterTurn::clearUp(PrintSystem &system)

@@ -47,6 +47,7 @@ public:
     Result<> release(int job) override;
     void cancel(int job) override;
     std::optional<std::vector<int>> cancelRun(const QString &printer, const QString &run, bool onlyHeld) override;
+    int numberOf(int job) const { return replacement.value(job, job); } // that the print service has for it
 
 private:
     Result<> send(int job, const std::function<Result<>(int job)> &document);

@@ -25,10 +25,10 @@ public:
     // the last one that went has left, and how to print the rest while its data file is the same.
     struct Leaving
     {
+        int job;
         QString printed, rest;
     };
     void note(const QString &project, const QString &dataFile, const std::vector<Leaving> &jobs);
-    void noteGone(); // all of them
 
     // The jobs and documents of programs that were killed.
     static void clearUp(PrintSystem &system);
