@@ -57,8 +57,9 @@ void DeliveryRequest::ask(const QStringList &texts)
 
 // ---- The rule
 
-// It is the same letter to the same people, and not too late. Where only the date in it is new, or its days were over
-// long ago, it goes on for somebody who had nothing yet: else this is today's letter, and everybody gets it.
+// It is the same letter to the same people, and not too late. Where the date in it is new, or only the data file that
+// lay there each night has kept it from being too late, it goes on for somebody who had nothing yet. Else this is
+// today's letter, and everybody gets it.
 std::optional<DeliveryHistory::Memories> DeliveryHistory::goOn(const DeliveryRequest &now,
                                                                const IsMended &isMended) const
 {
