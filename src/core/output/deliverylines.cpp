@@ -34,8 +34,8 @@ QByteArray DeliveryHistory::startLine(const DeliveryRequest &request, const QStr
         parts += numberText(number);
     for (const QString &text : {request.pages, answerFolder, request.dataFile})
         parts += QUrl::toPercentEncoding(text);
-    parts += numberText(request.parameters);
-    return '\n' + parts.join(';') + ";\n";
+    parts += numberText(request.parameters); // where earlier versions, which can go on with it, have nothing
+    return '\n' + parts.join(';') + '\n';
 }
 
 QByteArray DeliveryHistory::documentLine(const DocumentMark &document, Fate fate)
@@ -96,7 +96,7 @@ void DeliveryHistory::readStart(const QByteArray &line)
     latest = {.time = QDateTime::fromString(QString::fromLatin1(parts[1]), Qt::ISODate),
               .road = numberFrom(parts[2]),
               .asked = numberFrom(parts[3]),
-              .parameters = numberFrom(parts[10]), // which earlier versions didn't write
+              .parameters = numberFrom(parts[10]),
               .projectFile = numberFrom(parts[4]),
               .project = numberFrom(parts[5]),
               .input = numberFrom(parts[6]),

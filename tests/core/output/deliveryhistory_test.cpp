@@ -96,7 +96,7 @@ public:
         if (!note)
             note = &notes.emplace_back();
         const QByteArray line = DeliveryHistory::startLine(request, {});
-        *note += special.isOld ? line.first(line.lastIndexOf(';', -3) + 1) + '\n' : line;
+        *note += special.isOld ? line.first(line.lastIndexOf(';') + 1) + '\n' : line;
 
         std::vector<size_t> left;
         for (size_t i = 0; i < known.size(); ++i)
@@ -323,6 +323,7 @@ void DeliveryHistoryTest::cutLines()
         QCOMPARE(unanswered.back().document.page, 12);
         QCOMPARE(unanswered.back().folder, QString("LV_2"));
     }
+    QCOMPARE(DeliveryHistory::startLine(request, "LV_1").count(';'), 10); // else earlier versions don't read it
     QVERIFY(!DeliveryHistory::of("\n40 1 80\n\n1 2 + 0123456789abcdef\n").isValid());
 }
 
