@@ -164,11 +164,10 @@ bool DeliveryHistory::wasMended(const DeliveryRequest &now, const IsMended &isMe
 
 // ---- How long it lasts
 
-// As long as each start is put off for half of them, the days begin anew.
+// Until everybody has had a turn its days begin anew with each start: the server may take only some a day.
 bool DeliveryHistory::isLate(const QDateTime &now) const
 {
-    return lastTurn.isValid() ? lastTurn.daysTo(now) >= DaysAfterLastTurn
-                              : (isWaiting ? latest : first).time.daysTo(now) >= DaysKept;
+    return lastTurn.isValid() ? lastTurn.daysTo(now) >= DaysAfterLastTurn : latest.time.daysTo(now) >= DaysKept;
 }
 
 // Where a command has found its data file each night as it was left, it goes on once somebody has corrected the file.

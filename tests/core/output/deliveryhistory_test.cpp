@@ -40,7 +40,7 @@ struct Start
         int heldBack = 0;            // the first ones can't be drawn
         int quota = -1;              // the server takes so many, and puts off the others
         QString refused{}, putOff{}; // recipients, by the server
-        bool stops = false;          // at whom it refuses
+        bool stops = false;          // at whom it refuses or puts off
         QString project{"as it was"};
         QString subject{"bills"};
         QString pages{};
@@ -124,9 +124,9 @@ public:
             else
                 *note += DeliveryHistory::documentLine(document, Fate::UnderWay) +
                          DeliveryHistory::resultLine(document.page, fate);
-            if (special.stops && fate == Fate::Failed)
-                return sent;
             sent += fate == Fate::Sent;
+            if (special.stops && fate != Fate::Sent)
+                return sent;
             for (QByteArray *other : fate == Fate::Sent ? others : QList<QByteArray *>())
                 *other += DeliveryHistory::documentLine(document, fate);
         }
@@ -267,14 +267,16 @@ void DeliveryHistoryTest::everybodyGetsTheirs_data()
         {{0, all, 0, {.refused = first, .stops = true}},
          {0, all.sliced(1), 39, {.pages = "2-", .whole = all}},
          {1, all, 1}});
-    const auto nights = [](int count, int people, int quota) {
+    const auto nights = [](int count, int people, int quota, bool stops = false) {
         QList<Start> starts;
         for (int night = 0; night < count; ++night)
-            starts += Start{night, ::people(people), quota, {.quota = quota}};
+            starts += Start{night, ::people(people), quota, {.quota = quota, .stops = stops}};
         return starts;
     };
     add("five mails a day", nights(8, 40, 5) + QList<Start>{{8, all, 0}, {12, all, 40}});
     add("two mails a day, for a month", nights(30, 60, 2) + QList<Start>{{30, people(60), 0}});
+    add("five mails a day, where each start stops at the first who is put off",
+        nights(25, 128, 5, true) + QList<Start>{{25, people(128), 3}});
     add("a full mailbox, emptied on Wednesday; a weekly list",
         {{0, all, 39, {.putOff = first}}, {3, all, 1}, {7, all, 40}});
     add("half of them are put off; next month", {{0, all, 20, {.quota = 20}}, {30, all, 40}});
