@@ -526,6 +526,18 @@ void DeliveriesTest::colleagues()
     writeData(customers);
     told = send(Bia);
     QVERIFY2(recipients() == QStringList("g"), qPrintable(told));
+    // Where only root may write, she goes on by what she can read there, and by her own note from then on.
+    init();
+    QVERIFY(make("TEMP", 0, 0, 0755));
+    customers.last().email = "sumido@x.com";
+    writeData(customers);
+    QCOMPARE(lvrun({"-X3", toCustomers()}), 1);
+    customers.last().email = "g@x.com";
+    writeData(customers);
+    for (const QStringList &expected : {QStringList("g"), QStringList()}) {
+        told = send(Bia);
+        QVERIFY2(recipients() == expected, qPrintable(told));
+    }
 }
 
 QTEST_GUILESS_MAIN(DeliveriesTest)

@@ -25,10 +25,10 @@ QString notesFolder()
     return commonFolder(Notes);
 }
 
-// Those in this user's own folder are of a time when the common one was closed to him.
-QFileInfoList notesIn(const QString &common)
+// Those in this user's own folder are of a time when the common one was closed to him. Where it is, he can read it.
+QFileInfoList notesIn(const QString &folder)
 {
-    QStringList folders{common, inUserFolder(Notes)};
+    QStringList folders{folder, inProgramFolder(Notes), inUserFolder(Notes)};
     folders.removeDuplicates();
     QFileInfoList notes;
     for (const QDir folder : folders)
@@ -187,7 +187,7 @@ Result<DeliveryNote::Earlier> DeliveryNote::find(const DeliveryRequest &request,
             addWhoHasTheirs(found, history, request);
         }
     }
-    if (auto ready = found.goesOn ? take(latest) : create(); !ready)
+    if (auto ready = found.goesOn ? take(latest) : create(start); !ready)
         return ready.error();
     if (request.documents.size() > 1) // programs that send single mails send thousands
         tellClosed(folder);
@@ -197,15 +197,24 @@ Result<DeliveryNote::Earlier> DeliveryNote::find(const DeliveryRequest &request,
 Result<> DeliveryNote::take(const QString &path)
 {
     auto taken = LockFile::take(path);
-    if (!taken)
-        return LockFile::isHeld(path) ? alreadyUnderWay() : taken.error();
-    lock = std::move(*taken);
-    file = path;
-    return {};
+    if (!taken && LockFile::isHeld(path))
+        return alreadyUnderWay();
+    if (taken && QFileInfo(path).isWritable()) {
+        lock = std::move(*taken);
+        file = path;
+        return {};
+    }
+    // A colleague's, which is closed to this user: he goes on in one of his own.
+    const auto before = readFile(path);
+    if (!before)
+        return before.error();
+    auto copied = create(*before);
+    isNew = false;
+    return copied;
 }
 
 // Others have to see from now on what is under way.
-Result<> DeliveryNote::create()
+Result<> DeliveryNote::create(const QByteArray &beginning)
 {
     const QString folder = notesFolder(),
                   name = QDateTime::currentDateTime().toString(QStringLiteral("yyyyMMdd_HHmmss_zzz_")) +
@@ -217,7 +226,7 @@ Result<> DeliveryNote::create()
     lock = std::move(*taken);
     file = path;
     isNew = isEmpty = true;
-    return appendToDisk(file, start);
+    return appendToDisk(file, beginning);
 }
 
 Result<> DeliveryNote::goOn()
@@ -227,9 +236,11 @@ Result<> DeliveryNote::goOn()
 
 Result<> DeliveryNote::beginAnew(const std::vector<DocumentMark> &leftOut)
 {
-    if (!isNew)
-        if (auto created = create(); !created)
+    if (!isNew) {
+        others += file; // nobody has to go on with that one for those who get theirs now
+        if (auto created = create(start); !created)
             return created;
+    }
     QByteArray lines;
     for (const DocumentMark &document : leftOut)
         lines += DeliveryHistory::documentLine(document, Fate::Sent);

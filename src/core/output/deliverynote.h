@@ -48,7 +48,7 @@ private:
     Result<Earlier> find(const DeliveryRequest &request, const DeliveryHistory::IsMended &isMended);
     const DeliveryRequest &forAllPages(const DeliveryRequest &request);
     Result<> take(const QString &path);
-    Result<> create();
+    Result<> create(const QByteArray &beginning);
     Result<bool> findLastAnswers(Host &host);
 
     QByteArray start; // the line of this one
