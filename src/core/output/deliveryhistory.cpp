@@ -113,13 +113,14 @@ bool DeliveryHistory::isMadeFromTheSame(const DeliveryRequest &now) const
     return latest.input == now.input && (latest.asked == now.asked || latest.parameters == now.parameters);
 }
 
-// Most of those who have theirs stand in it again. Where nobody has, those count who were tried.
+// Most of those who have theirs from it stand in it again. Where nobody has, those count who were tried.
 bool DeliveryHistory::isSameLot(const Memories &memories) const
 {
-    const auto sent = std::ranges::count_if(entries, &hasTheirs, &Entry::fate);
-    const auto same = std::ranges::count_if(
-        memories, [sent](const Memory &memory) { return sent > 0 ? hasTheirs(memory.fate) : memory.line > 0; });
-    return same * 2 > (sent > 0 ? sent : std::ssize(entries));
+    const auto wasTried = [](const auto &known) { return known.line > 0; };
+    const auto wasSent = [](const auto &known) { return known.line > 0 && hasTheirs(known.fate); };
+    const auto sent = std::ranges::count_if(entries, wasSent);
+    return sent > 0 ? std::ranges::count_if(memories, wasSent) * 2 > sent
+                    : std::ranges::count_if(memories, wasTried) * 2 > std::ranges::count_if(entries, wasTried);
 }
 
 // Somebody who has nothing gets his now. Else it is today's letter, and not what was missing yesterday.
@@ -198,6 +199,14 @@ bool DeliveryHistory::isRepeatedBy(const DeliveryRequest &now) const
 {
     return isValid() && latest.road == now.road && latest.pages == now.pages && isAskedBy(now) &&
            (isMadeFromTheSame(now) || isSameLot(recall(now.documents, By::Data)));
+}
+
+bool DeliveryHistory::mayLack(const DeliveryRequest &now) const
+{
+    const auto lack = std::ssize(entries) - std::ranges::count_if(entries, &hasTheirs, &Entry::fate);
+    return isValid() && !reachedAll && !isDone(now.time) && latest.road == now.road && latest.pages == now.pages &&
+           latest.project == now.project && isAskedBy(now) && std::ssize(now.documents) <= lack &&
+           lack < std::ssize(entries);
 }
 
 bool DeliveryHistory::isSameCommand(const DeliveryRequest &now) const

@@ -183,8 +183,11 @@ Result<DeliveryNote::Earlier> DeliveryNote::find(const DeliveryRequest &request,
                 others += latest;
             latest = path;
             found = {history.firstMail(), true, history.isSameCommand(request), *std::move(known)};
-        } else if (!found.goesOn) {
-            addWhoHasTheirs(found, history, request);
+        } else {
+            if (history.mayLack(request))
+                others += path;
+            if (!found.goesOn)
+                addWhoHasTheirs(found, history, request);
         }
     }
     if (auto ready = found.goesOn ? take(latest) : create(start); !ready)
@@ -243,7 +246,8 @@ Result<> DeliveryNote::beginAnew(const std::vector<DocumentMark> &leftOut)
     }
     QByteArray lines;
     for (const DocumentMark &document : leftOut)
-        lines += DeliveryHistory::documentLine(document, Fate::Sent);
+        lines += DeliveryHistory::documentLine(document, Fate::UnderWay) +
+                 DeliveryHistory::resultLine(document.page, Fate::Sent);
     return lines.isEmpty() ? Result<>() : appendToDisk(file, lines);
 }
 

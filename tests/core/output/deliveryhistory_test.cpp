@@ -89,7 +89,8 @@ public:
             if (auto memories = history.goOn(request, isMended)) {
                 note = &each;
                 known = *std::move(memories);
-            } else if (history.pages() != special.pages && history.recallSameLetter(whole, isMended)) {
+            } else if (history.pages() != special.pages ? bool(history.recallSameLetter(whole, isMended))
+                                                        : history.mayLack(request)) {
                 others += &each;
             }
         }
@@ -192,6 +193,12 @@ void DeliveryHistoryTest::everybodyGetsTheirs_data()
     add("two equal documents", {{0, all.first(1) + all.first(1), 2}});
     add("lots A, B, A", {{0, all, 20, {.stoppedAfter = 20}}, {0, people(40, "b"), 40}, {0, all, 20}});
     add("only the mended ones are exported", {{0, all, 30, {.heldBack = 10}}, {1, people(10, {}, 10), 10}});
+    Documents three = oneLacks;
+    three[8].recipient = three[9].recipient = QString();
+    add("those who lacked theirs are sent from a file of their own, then all",
+        {{0, three, 37}, {1, all.sliced(7, 3), 3}, {1, all, 0}});
+    add("another lot, as small as what lacked, then the first one again",
+        {{0, all, 2, {.heldBack = 38}}, {0, people(38, "b"), 38}, {0, all, 38}});
     add("all amounts were wrong", {{0, oneLacks, 39}, {1, people(40, {}, 40), 40}});
     add("weekly reminders, five have paid", {{0, oneLacks, 39}, {7, all.sliced(5), 35}});
     add("killed after the first mail", {{0, all, 1, {.stoppedAfter = 1}}, {0, all, 39}});
