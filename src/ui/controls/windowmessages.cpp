@@ -155,8 +155,7 @@ private:
             return !isLetter && !isBlank && !(isEnter && std::exchange(hasTyped, false));
         case Takes::SeenKeys:
             if (!isTooEarly(key) && (!isLetter || isAnswer(key))) {
-                if (key.modifiers() &
-                    Qt::ControlModifier) // the window behind was meant, and so is the Enter that follows
+                if (buttons().size() == 1) // what doesn't press it was meant for the window behind, as what follows
                     sinceKey.start();
                 break;
             }

@@ -416,9 +416,11 @@ void FormTest::refusalsAreSeen()
         QTest::qWait(pause);
         QTest::keyClick(button, Qt::Key_Return);
         QTest::qWait(2 * pause);
-        QTest::keyClick(button, Qt::Key_N, Qt::ControlModifier); // behind a pause too
-        QTest::keyClick(button, Qt::Key_Return);
-        QTest::qWait(2 * pause);
+        for (const auto &[key, with] : {std::pair(Qt::Key_N, Qt::ControlModifier), {Qt::Key_Tab, Qt::NoModifier}}) {
+            QTest::keyClick(button, key, with); // behind a pause too
+            QTest::keyClick(button, Qt::Key_Return);
+            QTest::qWait(2 * pause);
+        }
         isRead = button->isVisible();
         QTest::keyClick(button, Qt::Key_Return);
     });

@@ -196,7 +196,8 @@ template <SqlType Type> ScriptValue singleValue(SqlRun &run, TArgList &args)
     if (!makesItsAnswer(args.text(0)))
         run.addToDigest(rows->value(0));
     const QVariant value = rows->value(0);
-    const bool isRounded = Type == SqlType::Integer && value.metaType().id() == QMetaType::Double; // as it was asked for
+    const bool isRounded =
+        Type == SqlType::Integer && value.metaType().id() == QMetaType::Double; // as it was asked for
     return run.take(isRounded ? std::nearbyint(value.toDouble()) : value, Type, args.text(0));
 }
 
