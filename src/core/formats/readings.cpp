@@ -335,7 +335,9 @@ double WrittenAmount::value() const
 
 bool isShownAsWritten(QStringView text, QStringView shown)
 {
-    const auto written = WrittenAmount::read(text), there = WrittenAmount::read(shown);
+    // Who made 12 of "12.000" has taken the point of the thousands for a decimal sign.
+    const auto grouped = WrittenAmount::read(text, u','), written = grouped ? grouped : WrittenAmount::read(text),
+               there = WrittenAmount::read(shown);
     return written && there && !written->hasRemark && written->value() == there->value();
 }
 
@@ -402,10 +404,14 @@ std::optional<double> WrittenMoment::value() const
     return date == QDate(1, 1, 1) || date == QDate(1753, 1, 1) ? 0 : serialOf(date) + time;
 }
 
-Reading readingOfCode(QByteArrayView bytes, double value)
+Reading readingOfCode(QByteArrayView bytes, double value, QByteArrayView decimal)
 {
     const TextOfBytes all = textOf(bytes.trimmed());
     const QStringView text(all.data(), all.size());
+    if (decimal.trimmed() != "." && std::ranges::any_of(text, isSeparator))
+        if (const auto amount = WrittenAmount::read(text, u',');
+            amount && std::fabs(amount->value()) != std::fabs(value))
+            return Reading::OtherCode;
     const Reading asNumber = readingOf(text, u'.', 1, value, Reading::OtherCode);
     if (asNumber != Reading::OtherCode)
         return hasLetterOfCode(text) ? Reading::OtherCode : asNumber;

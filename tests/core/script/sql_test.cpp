@@ -145,8 +145,8 @@ private slots:
                                                            "",         "ISENTO",     "12/05/2026",
                                                            "(5,00)",   "R$ CR 5,00", "4111111111111111"}
                                  << "value 12/05/2026, value (5,00), credit R$ CR 5,00";
-        QTest::newRow("whole numbers") << "Integer" << QStringList{"12", "007", "12,00", "12-A", "26.996"}
-                                       << "code 12-A, code 26.996";
+        QTest::newRow("whole numbers") << "Integer" << QStringList{"12", "007", "12,00", "12-A", "26.996", "12.000"}
+                                       << "code 12-A, code 26.996, code 12.000";
         QTest::newRow("dates") << "Date" << QStringList{"12/05/2026", "2026-05-12", "20260512", "2026-05-12 10:11:12.7",
                                                         "46027",      "0000-00-00", "050127",   "2027-02-31",
                                                         "5/1/2027"}

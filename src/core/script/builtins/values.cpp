@@ -37,7 +37,7 @@ double below(double value)
 ScriptValue strToNumeric(BuiltInHost &host, TArgList &args)
 {
     const int value = integerOrZero(ParseIntegerText(args.bytes(0)));
-    return readValue(host, args.bytes(0), value, readingOfCode(args.bytes(0), value));
+    return readValue(host, args.bytes(0), value, readingOfCode(args.bytes(0), value, host.decimalSign()));
 }
 ScriptValue strToFloat(BuiltInHost &host, TArgList &args)
 {

@@ -86,11 +86,16 @@ static ScriptValue getString(TextRun &run, TArgList &args)
     return valueText(run, args).toByteArray();
 }
 
+QByteArrayView TextRun::decimalSign() const
+{
+    return setting(decimalPoint);
+}
+
 static ScriptValue getNumeric(TextRun &run, TArgList &args)
 {
     const QByteArrayView text = valueText(run, args);
     const double value = ParseIntegerText(text);
-    return readValue(run, text, value, readingOfCode(text, value));
+    return readValue(run, text, value, readingOfCode(text, value, run.decimalSign()));
 }
 
 static ScriptValue getFloat(TextRun &run, TArgList &args)

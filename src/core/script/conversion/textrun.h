@@ -32,6 +32,7 @@ public:
     // Reading settings are variables, which a script may change between two calls.
     TDataItem *fieldsSep = nullptr, *decimalPoint = nullptr, *decimals = nullptr;
     TDataItem *dateMask = nullptr, *timeMask = nullptr, *dateTimeMask = nullptr;
+    QByteArrayView decimalSign() const override;
 
 protected:
     Result<> prepare() override;

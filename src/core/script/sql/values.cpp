@@ -219,14 +219,15 @@ static Reading readingOfNumber(const QVariant &value, bool isWhole, double numbe
     if (value.metaType().id() != QMetaType::QString) // the table may have got decimals behind the script's back
         return std::fabs(number) < MostExact && value.toDouble() == number ? Reading::AsWritten : Reading::OtherValue;
     const QByteArray text = toAnsi(value.toString());
-    if (readingOfCode(text, number) == Reading::AsWritten)
+    if (readingOfCode(text, number, isWhole ? "," : ".") == Reading::AsWritten)
         return Reading::AsWritten;
-    const auto isExactly = [&](QChar sign) { // "26.996" became 27
-        const auto amount = WrittenAmount::read(value.toString(), sign);
-        return amount && std::fabs(amount->value()) == std::fabs(number);
-    };
-    if (isWhole && number != 0 && !isExactly(u'.') && !isExactly(u','))
-        return Reading::OtherCode;
+    if (isWhole && number != 0) { // "26.996" became 27, or "12.000" 12
+        auto amount = WrittenAmount::read(value.toString(), u',');
+        if (!amount)
+            amount = WrittenAmount::read(value.toString(), u'.');
+        if (!amount || std::fabs(amount->value()) != std::fabs(number))
+            return Reading::OtherCode;
+    }
     return std::min(readingOfAmount(text, number, "."), readingOfAmount(text, number, ",")); // databases write both
 }
 

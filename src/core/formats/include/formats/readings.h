@@ -57,7 +57,8 @@ struct WrittenMoment
 bool saysNothing(QStringView text); // no digits, or nothing but zeros or nines
 
 // What became of a text that a script has read as a value.
-Reading readingOfCode(QByteArrayView text, double value); // a whole number
+// A whole number. "12.00" says 12 everywhere, and "12.000" only where the point is the decimal sign.
+Reading readingOfCode(QByteArrayView text, double value, QByteArrayView decimal = ",");
 // Without a decimal sign the last separator in the text is it, or else so many digits are decimals.
 Reading readingOfAmount(QByteArrayView text, double value, QByteArrayView decimal, int decimals = 0);
 Reading readingOfMoment(QByteArrayView text, double value, QByteArrayView mask);

@@ -16,6 +16,7 @@ public:
     // Breaks a text into lines that fit a width in 1/96 inch; left as it is when nobody can measure text.
     TextWrapper WrapText;
 
+    virtual QByteArrayView decimalSign() const { return ","; } // of the texts that the script reads
     // Keeps a text that was read as another value until somebody has to be told.
     virtual Origin noteMisread(QByteArrayView, double, Reading) { return {}; }
     // Of an amount that is read from a text which the script has changed.
