@@ -95,7 +95,9 @@ bool ListSearch::eventFilter(QObject *watched, QEvent *event)
 
 bool ListSearch::press(const List &list, const QKeyEvent &key)
 {
-    if (key.key() == Qt::Key_Backspace && !word.isEmpty()) {
+    const bool isTyping = !word.isEmpty() && !sinceKey.hasExpired(QApplication::keyboardInputInterval());
+    if (key.key() == Qt::Key_Backspace && isTyping) { // later it leads to the folder above
+        sinceKey.start();
         word.chop(1);
         if (!word.isEmpty())
             choose(list, list.find(word, 0, true));

@@ -26,6 +26,7 @@ private slots:
     void lettersWithAltAreNoText();
     void listsTakeWords_data();
     void listsTakeWords();
+    void backspaceBehindAPause();
     void suggestionsLeaveLetters();
 };
 
@@ -129,6 +130,20 @@ void LookTest::listsTakeWords()
     box->setFocus(); // where no word is being typed a blank opens the list
     QTest::keyClick(box, Qt::Key_Space);
     QVERIFY(box->view()->isVisible());
+}
+
+// In a choice of files it leads to the folder above.
+void LookTest::backspaceBehindAPause()
+{
+    QListWidget folders;
+    folders.addItems({"dados", "projetos"});
+    folders.show();
+    QVERIFY(QTest::qWaitForWindowActive(&folders));
+    QTest::keyClicks(&folders, "pr");
+    QTest::qWait(QApplication::keyboardInputInterval() + 20);
+    QKeyEvent back(QEvent::KeyPress, Qt::Key_Backspace, Qt::NoModifier);
+    QApplication::sendEvent(&folders, &back);
+    QVERIFY(!back.isAccepted());
 }
 
 // The list of suggestions gets the keys of the box that it hangs from.
