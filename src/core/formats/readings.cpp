@@ -78,6 +78,14 @@ bool hasLetterAmongDigits(QStringView before, QStringView behind)
            std::ranges::all_of(letters, [](QChar c) { return c == u'O' || c == u'o'; });
 }
 
+// Hosts write the sign of "0000341K" into its last digit: it is -3412. C and D stand for credit and debit, too.
+bool hasSignedDigit(QStringView digits, QStringView behind)
+{
+    return behind.size() == 1 && (QStringView(u"{}").contains(behind[0]) ||
+                                  (digits.size() > 1 && digits[0] == u'0' &&
+                                   QStringView(u"ABEFGHIJKLMNOPQR").contains(behind[0])));
+}
+
 // "3x 50,00"
 bool isMultiplied(QStringView behind)
 {
@@ -280,7 +288,8 @@ std::optional<WrittenAmount> WrittenAmount::read(QStringView text, QChar decimal
     const bool isAlone =
         wordBehind.isEmpty() || isOneOf(CreditWords, wordBehind) || isOneOf(OtherAmountWords, wordBehind);
     if ((number.hasGap && !isAlone) || (before.endsWith(u' ') && wordBefore.endsWith(u',')) ||
-        (number.isWhole && isMultiplied(behind)) || hasLetterAmongDigits(before, behind))
+        (number.isWhole && (isMultiplied(behind) || hasSignedDigit(text.sliced(start), behind))) ||
+        hasLetterAmongDigits(before, behind))
         return {};
 
     WrittenAmount amount;
