@@ -3,6 +3,7 @@
 namespace {
 
 constexpr int MostLines = 100; // about one subject; also pages on a line
+constexpr int MostNames = 8;   // of labels that share a fault
 
 QString pagesFrom(int first, int last)
 {
@@ -16,8 +17,12 @@ void PageFaults::add(int page, const QString &text, const QString &about, const 
 {
     const auto known = latest.constFind(text);
     if (known != latest.cend() && faults[*known].last >= page - 1) {
-        faults[*known].last = page;
-        faults[*known].lastName = name;
+        Fault &fault = faults[*known];
+        fault.last = page;
+        if (fault.names.size() > MostNames)
+            fault.names.last() = name;
+        else if (fault.names.last() != name)
+            fault.names += name;
         return;
     }
     const QString &of = about.isEmpty() ? text : about;
@@ -33,18 +38,20 @@ void PageFaults::add(int page, const QString &text, const QString &about, const 
     }
     ++subject.lines;
     latest[text] = faults.size();
-    faults.push_back({page, page, text, name, name});
+    faults.push_back({page, page, text, {name}});
 }
 
 QStringList PageFaults::lines(const std::function<QString(int page)> &nameOf) const
 {
     QStringList told;
     for (const Fault &fault : faults) {
-        const auto named = [&nameOf](const QString &name, int page) {
-            return name.isEmpty() && nameOf ? nameOf(page) : name;
-        };
-        const QString first = named(fault.firstName, fault.first), last = named(fault.lastName, fault.last);
-        const QString names = first == last ? first : first + QLatin1String(" a ") + last;
+        QStringList named = fault.names;
+        if (named.first().isEmpty() && nameOf)
+            named = {nameOf(fault.first), nameOf(fault.last)};
+        const bool isRange = fault.names.first().isEmpty() || named.size() > MostNames;
+        const QString names = !isRange                        ? named.join(QLatin1String(", "))
+                              : named.first() == named.last() ? named.first()
+                                                              : named.first() + QLatin1String(" a ") + named.last();
         told += (fault.first == fault.last ? QStringLiteral("Página ") : QStringLiteral("Páginas ")) +
                 pagesFrom(fault.first, fault.last) + (names.isEmpty() ? names : QStringLiteral(" (%1)").arg(names)) +
                 QLatin1String(": ") + fault.text;

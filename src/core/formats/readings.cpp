@@ -41,6 +41,9 @@ bool isCurrency(QStringView text)
            (text.size() <= Longest && text.back().category() == QChar::Symbol_Currency);
 }
 
+// "55 mil" and "1,5k" are thousands.
+constexpr QStringView FactorWords[] = {u"MIL", u"K", u"MI", u"MILHÃO", u"MILHÕES"};
+
 // What stands beside a number, without its signs and brackets.
 QStringView bare(QStringView text)
 {
@@ -81,9 +84,15 @@ bool hasLetterAmongDigits(QStringView before, QStringView behind)
 // Hosts write the sign of "0000341K" into its last digit: it is -3412. C and D stand for credit and debit, too.
 bool hasSignedDigit(QStringView digits, QStringView behind)
 {
-    return behind.size() == 1 && (QStringView(u"{}").contains(behind[0]) ||
-                                  (digits.size() > 1 && digits[0] == u'0' &&
-                                   QStringView(u"ABEFGHIJKLMNOPQR").contains(behind[0])));
+    return behind.size() == 1 &&
+           (QStringView(u"{}").contains(behind[0]) ||
+            (digits.size() > 1 && digits[0] == u'0' && QStringView(u"ABEFGHIJKLMNOPQR").contains(behind[0])));
+}
+
+// "#####", "#N/D" and "#DIV/0!" of a spreadsheet
+bool isFailedCell(QStringView text)
+{
+    return text.size() > 1 && text[0] == u'#' && !isDigit(text[1]) && !text[1].isSpace();
 }
 
 // "3x 50,00"
@@ -257,6 +266,8 @@ QString misreading(Reading reading, const QString &text, const QString &value)
 
 bool saysNothing(QStringView text)
 {
+    if (isFailedCell(text.trimmed()))
+        return false;
     const auto first = std::ranges::find_if(text, isDigit);
     if (first == text.end())
         return !text.contains(u"**"); // they fill the place of a number that had no room
@@ -267,6 +278,8 @@ bool saysNothing(QStringView text)
 std::optional<WrittenAmount> WrittenAmount::read(QStringView text, QChar decimal)
 {
     text = text.trimmed();
+    if (isFailedCell(text))
+        return {};
     qsizetype start = std::ranges::find_if(text, isDigit) - text.begin();
     if (start == text.size()) { // a dash stands for nothing, "*****" for a number that had no room
         const auto isNothing = [](QChar c) { return c <= u' ' || isMinus(c) || isSeparator(c); };
@@ -284,17 +297,19 @@ std::optional<WrittenAmount> WrittenAmount::read(QStringView text, QChar decimal
     if (behind.size() > 1 && isDigit(behind[1]) &&
         (QStringView(u"-/:'’´`").contains(behind[0]) || (number.isWhole && behind[0].isSpace())))
         return {};
+    const auto firstOf = [](QStringView words) {
+        return words.first(words.contains(u' ') ? words.indexOf(u' ') : words.size());
+    };
     // So are "150, 10 vezes", ", 50" and "3x 50,00", which can be read in two ways.
     const bool isAlone =
         wordBehind.isEmpty() || isOneOf(CreditWords, wordBehind) || isOneOf(OtherAmountWords, wordBehind);
     if ((number.hasGap && !isAlone) || (before.endsWith(u' ') && wordBefore.endsWith(u',')) ||
         (number.isWhole && (isMultiplied(behind) || hasSignedDigit(text.sliced(start), behind))) ||
-        hasLetterAmongDigits(before, behind))
+        hasLetterAmongDigits(before, behind) || isOneOf(FactorWords, firstOf(wordBehind)))
         return {};
 
     WrittenAmount amount;
-    const QStringView said = withoutCurrency(wordBefore),
-                      firstWord = said.first(said.contains(u' ') ? said.indexOf(u' ') : said.size());
+    const QStringView firstWord = firstOf(withoutCurrency(wordBefore));
     amount.isCredit = isOneOf(CreditWords, wordBehind) || (firstWord.size() > 1 && isOneOf(CreditWords, firstWord));
     amount.hasRemark = !amount.isCredit && !(isCurrency(wordBefore) && wordBehind.isEmpty());
     const bool isInBrackets = (text.startsWith(u'(') && text.endsWith(u')')) || // as accounts write it

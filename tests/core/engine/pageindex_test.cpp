@@ -355,6 +355,11 @@ void PageIndexTest::manyFaults()
     QVERIFY(lines.contains("Páginas 1 a 60000: sempre"));
     QVERIFY(lines.contains("O mesmo problema em mais páginas - VALOR: 101 a 60000"));
     QVERIFY(lines[302].startsWith("O mesmo problema em mais páginas - a imagem falta: 201, 203, 205, "));
+
+    PageFaults labels; // those between them are right
+    for (const int label : {14, 27, 28})
+        labels.add(label / 14, "sem data", "DIA", QString::number(label));
+    QCOMPARE(labels.lines(), QStringList("Páginas 2 a 3 (14, 27, 28): sem data"));
 }
 
 void PageIndexTest::indexFile()

@@ -82,7 +82,7 @@ private:
     {
         int first, last;
         QString text;
-        QString firstName, lastName;
+        QStringList names; // of its own; the first ones and the last
     };
     std::vector<Fault> faults;
     struct Subject
