@@ -51,6 +51,7 @@ private slots:
     void printing();
     void runsAtOnePrinter();
     void fullQueue();
+    void serviceRestarts_data();
     void serviceRestarts();
     void printedOnce();
     void printingEndedFromOutside();
@@ -737,15 +738,30 @@ void LvrunTest::fullQueue()
     QVERIFY2(told.contains("cheia. A impressão aguarda") && told.contains("A impressão continua"), qPrintable(told));
 }
 
-// As it does every day for its logs. Each customer's sheets come out once.
+void LvrunTest::serviceRestarts_data()
+{
+    QTest::addColumn<QByteArray>("history");
+    QTest::addColumn<bool>("isKilled");
+    QTest::newRow("every day, for its logs") << QByteArray("Yes") << false;
+    QTest::newRow("without a history of its jobs") << QByteArray("No") << false;
+    QTest::newRow("killed") << QByteArray("Yes") << true;
+    QTest::newRow("killed, without a history") << QByteArray("No") << true;
+}
+
+// Each customer's sheets come out once. A service that was killed loses some, which the run tells.
 void LvrunTest::serviceRestarts()
 {
+    QFETCH(QByteArray, history);
+    QFETCH(bool, isKilled);
     startPrinting();
     const auto service = [this](const char *action) {
         return runProgram("bash", {SOURCE_FOLDER "/tests/support/cups.sh", action, at("cups")});
     };
     const auto jobs = [this] { return filesIn(at("cups/jobs"), "*.pdf"); };
     QVERIFY(waitFor(30000, [] { return runProgram("lpstat", {"-o"})->output.isEmpty(); }));
+    QVERIFY(service("stop"));
+    QVERIFY(appendToDisk(at("cups/cupsd.conf"), "PreserveJobHistory " + history + '\n'));
+    QVERIFY(service("start"));
     for (const QString &job : jobs())
         QFile::remove(at("cups/jobs/" + job));
     QStringList customers;
@@ -754,11 +770,22 @@ void LvrunTest::serviceRestarts()
     writeData(customers);
     QProcess run;
     run.setWorkingDirectory(home.path());
-    run.start(program, {"PRINT", "-Pnota.lvr", "-Ddados.txt", "-WLaser", "-$BONOTA.1=1,ANEXO.1=2", "-YS"});
+    run.start(program, {"PRINT", "-Pnota.lvr", "-Ddados.txt", "-WLaser", "-KS", "-$BONOTA.1=1,ANEXO.1=2", "-YS"});
     QVERIFY(waitFor(30000, [&] { return jobs().size() >= 5; }));
-    QVERIFY(service("stop") && service("start"));
+    if (isKilled)
+        ::kill(readFile(at("cups/pid"))->trimmed().toInt(), SIGKILL);
+    else
+        QVERIFY(service("stop"));
+    QVERIFY(service("start"));
     QVERIFY(run.waitForFinished(60000));
-    QVERIFY2(run.exitCode() == 0, run.readAllStandardError().constData());
+    const QByteArray told = run.readAllStandardError();
+    QVERIFY2(run.exitCode() == int(isKilled), told.constData());
+    QCOMPARE(QFile::exists(at("dados.txt")), isKilled);
+    if (isKilled) {
+        QVERIFY2(told.contains("talvez faltem") && told.contains(": -I"), told.constData());
+        (void)runProgram("cancel", {"-a", "-x", "Laser"});
+        return;
+    }
     QVERIFY(waitFor(30000, [] { return runProgram("lpstat", {"-o"})->output.isEmpty(); }));
     QString printed;
     for (const QString &job : jobs())

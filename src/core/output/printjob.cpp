@@ -266,6 +266,17 @@ void tellWhatCameOut(const Host &host, const std::vector<int> &pages, int count,
             (wasStopped ? QStringLiteral(". Confira a ultima folha: ela pode ser de uma pagina seguinte") : QString()));
 }
 
+// A print service that broke down can't say what became of them.
+void tellDoubtful(const Host &host, const std::vector<int> &pages, int from, int end, bool isRepeatable)
+{
+    const int first = pages[size_t(from)] + 1;
+    WriteErrorLog(host.run.ProjectFile,
+                  QStringLiteral("Confira as folhas: as paginas %1 a %2 talvez faltem, ou estao retidas na fila")
+                          .arg(first)
+                          .arg(pages[size_t(end) - 1] + 1) +
+                      (isRepeatable ? QStringLiteral(". Para imprimir a partir delas: -I%1").arg(first) : QString()));
+}
+
 // The same for whoever has cancelled in a window, or saw it fail.
 void tellOperator(Host &host, const std::vector<int> &pages, int count, bool wasStopped, bool wasCancelled)
 {
@@ -484,8 +495,12 @@ RunResult printDocument(DocumentRun &document, ProjectSession &session, PrintSys
             break;
         }
     }
+    const int gone = jobs.pagesGone(takenBack);
+    std::ranges::copy(system.lostJobs(turn.run()), std::back_inserter(takenBack));
     job.JobPagesDone = jobs.pagesGone(takenBack);
-    if (!settings->masks && !account)
+    if (gone > job.JobPagesDone && !settings->masks)
+        tellDoubtful(host, pages, job.JobPagesDone, gone, !account && !data.isLost());
+    else if (!settings->masks && !account)
         tellWhatCameOut(host, pages, job.JobPagesDone, !takenBack.empty(), data);
     const bool isWhole = result == RunResult::Complete;
     if (!settings->masks && !account && !isWhole && !data.isLost())

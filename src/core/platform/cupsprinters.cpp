@@ -48,7 +48,7 @@ class Connection
 public:
     enum Purpose { Work, End };
 
-    explicit Connection(QString &outage, Purpose purpose = Work)
+    explicit Connection(ServiceOutage &outage, Purpose purpose = Work)
         : outage(outage), purpose(purpose),
           http(httpConnect2(cupsServer(), ippPort(), nullptr, AF_UNSPEC, cupsEncryption(), 1, 3000, nullptr))
     {
@@ -70,14 +70,15 @@ public:
         const bool isAnswer = status > IPP_STATUS_OK_CONFLICTING && status != IPP_STATUS_ERROR_INTERNAL &&
                               status != IPP_STATUS_ERROR_SERVICE_UNAVAILABLE;
         if (!http)
-            outage = QStringLiteral("O serviço de impressão não está disponível");
+            outage.text = QStringLiteral("O serviço de impressão não está disponível");
         else if (silences >= patience())
-            outage = QStringLiteral("O serviço de impressão não responde");
+            outage.text = QStringLiteral("O serviço de impressão não responde");
         else if (isAnswer)
             return {QStringLiteral("%1: %2").arg(what, reasonOf(status))};
         else
-            outage = QStringLiteral("A conexão com o serviço de impressão foi interrompida");
-        return {outage};
+            outage.text = QStringLiteral("A conexão com o serviço de impressão foi interrompida");
+        outage.isNew = true;
+        return {outage.text};
     }
 
 private:
@@ -89,7 +90,7 @@ private:
         return self.silences < self.patience() && (self.purpose == End || !stopRequested());
     }
 
-    QString &outage;
+    ServiceOutage &outage;
     const Purpose purpose;
     int silences = 0; // of half a second
     http_t *http;
@@ -376,7 +377,7 @@ std::vector<PrinterDescription> SpoolerPrinters::printers()
                   wanted);
     ipp_t *answer = cupsDoRequest(connection.get(), request, "/");
     const auto freed = qScopeGuard([answer] { ippDelete(answer); });
-    trouble = answer ? QString() : connection.broken(QStringLiteral("Serviço de impressão")).text;
+    trouble.text = answer ? QString() : connection.broken(QStringLiteral("Serviço de impressão")).text;
     if (!answer || ippGetStatusCode(answer) > IPP_STATUS_OK_CONFLICTING)
         return {};
     const char *usual = cupsGetDefault2(connection.get());
@@ -425,7 +426,7 @@ Result<int> SpoolerPrinters::createJob(const PrintTicket &ticket)
     const auto printer = std::ranges::find_if(known, named);
     const Error missing{QStringLiteral("A impressora %1 não está instalada").arg(ticket.printer)};
     if (printer == known.end())
-        return trouble.isEmpty() ? missing : Error{trouble};
+        return trouble.text.isEmpty() ? missing : Error{trouble.text};
 
     cups_option_t *options = nullptr;
     int count = 0;
@@ -467,22 +468,26 @@ Result<int> SpoolerPrinters::createJob(const PrintTicket &ticket)
         return 0;
     if (number <= 0) {
         const Error why = connection.broken(ticket.printer);
-        if (why.silent || why.text != trouble)
+        if (why.silent || why.text != trouble.text)
             return why;
         // A printer that was removed breaks the talk, too.
         (void)printers();
-        if (trouble.isEmpty() && std::ranges::none_of(known, named))
+        if (trouble.text.isEmpty() && std::ranges::none_of(known, named))
             return missing;
-        trouble = why.text;
+        trouble.text = why.text;
         return why;
     }
-    queued.push_back({number, queue});
+    // A service that was killed counts on from what it had written down.
+    for (Queued &older : queued)
+        if (older.number >= number)
+            older.isLost = trouble.isNew = true;
+    queued.push_back({number, queue, ticket.run});
     return number;
 }
 
 SpoolerPrinters::Queued &SpoolerPrinters::queuedAs(int job)
 {
-    return *std::ranges::find(queued, job, &Queued::number);
+    return *std::ranges::find(queued.rbegin(), queued.rend(), job, &Queued::number);
 }
 
 Result<> SpoolerPrinters::send(int job, const char *format, const BlockAt &blockAt)
@@ -526,28 +531,6 @@ Result<> SpoolerPrinters::sendBlocks(int job, const BlockAt &blockAt)
     return send(job, CUPS_FORMAT_RAW, blockAt);
 }
 
-Result<> SpoolerPrinters::release(int job)
-{
-    const Connection connection(trouble, Connection::End);
-    if (!connection)
-        return connection.broken({});
-    Queued &own = queuedAs(job);
-    ipp_t *request = ippNewRequest(IPP_OP_RELEASE_JOB);
-    ippAddString(request, IPP_TAG_OPERATION, IPP_TAG_URI, "printer-uri", nullptr, queueAddress(own.queue).constData());
-    ippAddInteger(request, IPP_TAG_OPERATION, IPP_TAG_INTEGER, "job-id", job);
-    ippAddString(request, IPP_TAG_OPERATION, IPP_TAG_NAME, "requesting-user-name", nullptr, cupsUser());
-    ipp_t *answer = cupsDoRequest(connection.get(), request, "/jobs");
-    const auto freed = qScopeGuard([answer] { ippDelete(answer); });
-    const ipp_status_t status = cupsLastError();
-    if (answer && status <= IPP_STATUS_OK_CONFLICTING)
-        return {};
-    // Asked a second time, the service doesn't hold it any more, and may have forgotten it.
-    if (std::exchange(own.mayBeReleased, true) &&
-        (status == IPP_STATUS_ERROR_NOT_POSSIBLE || status == IPP_STATUS_ERROR_NOT_FOUND))
-        return {};
-    return connection.broken(QString::fromUtf8(own.queue));
-}
-
 namespace {
 
 // With its documents: the service keeps those of a cancelled job for a day, and they may be large.
@@ -556,24 +539,26 @@ void purge(const Connection &connection, const QByteArray &queue, int job)
     cupsCancelJob2(connection.get(), queue.constData(), job, 1);
 }
 
-} // namespace
-
-void SpoolerPrinters::cancel(int job)
+Error lostByService()
 {
-    if (const Connection connection(trouble, Connection::End); connection)
-        purge(connection, queuedAs(job).queue, job);
+    return {QStringLiteral("O serviço de impressão caiu e perdeu trabalhos")};
 }
 
-std::optional<std::vector<int>> SpoolerPrinters::cancelRun(const QString &printer, const QString &run, bool onlyHeld)
+struct KnownJob
 {
-    const Connection connection(trouble, Connection::End);
-    if (!connection)
-        return std::nullopt;
-    std::vector<int> left;
-    const QByteArray queue = printer.toUtf8(), mark = run.toUtf8();
+    int number = 0;
+    int state = 0;
+    QByteArray run;
+};
+
+// This user's jobs; nothing when the service can't be asked.
+std::optional<std::vector<KnownJob>> jobsAt(const Connection &connection, const QByteArray &queue, const char *which)
+{
+    std::vector<KnownJob> jobs;
     ipp_t *request = ippNewRequest(IPP_OP_GET_JOBS);
     ippAddString(request, IPP_TAG_OPERATION, IPP_TAG_URI, "printer-uri", nullptr, queueAddress(queue).constData());
     ippAddString(request, IPP_TAG_OPERATION, IPP_TAG_NAME, "requesting-user-name", nullptr, cupsUser());
+    ippAddString(request, IPP_TAG_OPERATION, IPP_TAG_KEYWORD, "which-jobs", nullptr, which);
     ippAddBoolean(request, IPP_TAG_OPERATION, "my-jobs", 1);
     static const char *const wanted[] = {"job-id", "job-state", RunMark};
     ippAddStrings(request, IPP_TAG_OPERATION, IPP_TAG_KEYWORD, "requested-attributes", std::size(wanted), nullptr,
@@ -582,29 +567,144 @@ std::optional<std::vector<int>> SpoolerPrinters::cancelRun(const QString &printe
     const auto freed = qScopeGuard([answer] { ippDelete(answer); });
     // A printer that is gone took its jobs along.
     if (answer && ippGetStatusCode(answer) == IPP_STATUS_ERROR_NOT_FOUND)
-        return left;
+        return jobs;
     if (!answer || ippGetStatusCode(answer) > IPP_STATUS_OK_CONFLICTING)
         return std::nullopt;
-    int job = 0;
-    bool isHeld = false, isOurs = false;
+    KnownJob job;
     const auto finish = [&] {
-        if (job > 0 && isOurs && (isHeld || !onlyHeld))
-            left.push_back(job);
-        job = 0;
-        isHeld = isOurs = false;
+        if (job.number > 0)
+            jobs.push_back(job);
+        job = {};
     };
     for (ipp_attribute_t *attribute = ippFirstAttribute(answer); attribute; attribute = ippNextAttribute(answer)) {
         const QByteArray name = ippGetName(attribute);
         if (ippGetGroupTag(attribute) != IPP_TAG_JOB || name.isEmpty())
             finish(); // a separator stands between two jobs
         else if (name == "job-id")
-            job = ippGetInteger(attribute, 0);
+            job.number = ippGetInteger(attribute, 0);
         else if (name == "job-state")
-            isHeld = ippGetInteger(attribute, 0) == IPP_JSTATE_HELD;
+            job.state = ippGetInteger(attribute, 0);
         else if (name == RunMark)
-            isOurs = mark == ippGetString(attribute, 0, nullptr);
+            job.run = ippGetString(attribute, 0, nullptr);
     }
     finish();
+    return jobs;
+}
+
+} // namespace
+
+// A service that was killed has forgotten the jobs of its last half minute, and holds others again that it had let go.
+// Nobody knows which of these have come out. One that was only restarted knows all jobs, but those that are done only
+// where it keeps a history.
+Result<> SpoolerPrinters::findLost(const QString &run, const QByteArray &queue)
+{
+    trouble.isNew = false;
+    const Connection connection(trouble, Connection::End);
+    const auto known = connection ? jobsAt(connection, queue, "all") : std::nullopt;
+    if (!known)
+        return connection.broken(QString::fromUtf8(queue));
+    std::vector<Queued *> doubtful; // the last ones: jobs come out one behind the other
+    bool isKilled = false;
+    for (auto own = queued.rbegin(); own != queued.rend(); ++own) {
+        if (own->run != run || own->queue != queue)
+            continue;
+        const auto job = std::ranges::find_if(*known, [&](const KnownJob &each) {
+            return each.number == own->number && each.run == run.toUtf8() && !own->isLost;
+        });
+        const bool isThere = job != known->end(), isHeld = isThere && job->state == IPP_JSTATE_HELD;
+        if (!own->wasLetGo && (isHeld || !own->mayBeReleased)) {
+            own->isLost = !isThere;
+            continue;
+        }
+        if (isThere && !isHeld)
+            break;
+        isKilled = isKilled || isHeld || own->isLost;
+        doubtful.push_back(&*own);
+    }
+    if (doubtful.empty())
+        return {};
+    // Where an older one is remembered, there is a history. Else the next number tells.
+    const int first = doubtful.back()->number;
+    isKilled = isKilled || std::ranges::any_of(*known, [first](const KnownJob &job) {
+                   return job.number < first && job.state >= IPP_JSTATE_CANCELED;
+               });
+    if (!isKilled) {
+        const int next = cupsCreateJob(connection.get(), queue.constData(), "-", 0, nullptr);
+        if (next > 0)
+            purge(connection, queue, next);
+        isKilled = next > 0 && next <= doubtful.front()->number;
+    }
+    if (!isKilled)
+        return {};
+    for (Queued *job : doubtful)
+        job->isLost = true;
+    return lostByService();
+}
+
+std::vector<int> SpoolerPrinters::lostJobs(const QString &run) const
+{
+    std::vector<int> lost;
+    for (const Queued &job : queued)
+        if (job.run == run && job.wasLetGo && job.isLost)
+            lost.push_back(job.number);
+    return lost;
+}
+
+Result<> SpoolerPrinters::release(int job)
+{
+    Queued &own = queuedAs(job);
+    if (trouble.isNew)
+        if (auto kept = findLost(own.run, own.queue); !kept)
+            return kept;
+    if (own.isLost)
+        return lostByService();
+    const Connection connection(trouble, Connection::End);
+    if (!connection)
+        return connection.broken({});
+    ipp_t *request = ippNewRequest(IPP_OP_RELEASE_JOB);
+    ippAddString(request, IPP_TAG_OPERATION, IPP_TAG_URI, "printer-uri", nullptr, queueAddress(own.queue).constData());
+    ippAddInteger(request, IPP_TAG_OPERATION, IPP_TAG_INTEGER, "job-id", job);
+    ippAddString(request, IPP_TAG_OPERATION, IPP_TAG_NAME, "requesting-user-name", nullptr, cupsUser());
+    ipp_t *answer = cupsDoRequest(connection.get(), request, "/jobs");
+    const auto freed = qScopeGuard([answer] { ippDelete(answer); });
+    const ipp_status_t status = cupsLastError();
+    own.wasLetGo = answer && status <= IPP_STATUS_OK_CONFLICTING;
+    if (own.wasLetGo)
+        return {};
+    const Error refused = connection.broken(QString::fromUtf8(own.queue));
+    const bool isGone = status == IPP_STATUS_ERROR_NOT_FOUND;
+    // Asked a second time, the service doesn't hold it any more, and may have forgotten it.
+    own.wasLetGo = std::exchange(own.mayBeReleased, true) && (isGone || status == IPP_STATUS_ERROR_NOT_POSSIBLE);
+    if (isGone)
+        if (auto kept = findLost(own.run, own.queue); !kept)
+            return kept;
+    return own.wasLetGo ? Result<>() : refused;
+}
+
+void SpoolerPrinters::cancel(int job)
+{
+    const Queued &own = queuedAs(job);
+    if (own.isLost) // its number may be another one's by now
+        return;
+    if (const Connection connection(trouble, Connection::End); connection)
+        purge(connection, own.queue, job);
+}
+
+std::optional<std::vector<int>> SpoolerPrinters::cancelRun(const QString &printer, const QString &run, bool onlyHeld)
+{
+    const Connection connection(trouble, Connection::End);
+    const QByteArray queue = printer.toUtf8();
+    const auto known = connection ? jobsAt(connection, queue, "not-completed") : std::nullopt;
+    if (!known)
+        return std::nullopt;
+    const auto wasLetGo = [&](int number) { // whoever looks after the printer may do so again
+        return std::ranges::any_of(
+            queued, [&](const Queued &own) { return own.number == number && own.run == run && own.wasLetGo; });
+    };
+    std::vector<int> left;
+    for (const KnownJob &job : *known)
+        if (job.run == run.toUtf8() && (!onlyHeld || (job.state == IPP_JSTATE_HELD && !wasLetGo(job.number))))
+            left.push_back(job.number);
     std::erase_if(left, [&](int each) { // some may have come out meanwhile
         const bool isDone =
             !onlyHeld && cupsCancelJob2(connection.get(), queue.constData(), each, 0) == IPP_STATUS_ERROR_NOT_POSSIBLE;
@@ -649,6 +749,10 @@ void SpoolerPrinters::cancel(int) {}
 std::optional<std::vector<int>> SpoolerPrinters::cancelRun(const QString &, const QString &, bool)
 {
     return std::vector<int>();
+}
+std::vector<int> SpoolerPrinters::lostJobs(const QString &) const
+{
+    return {};
 }
 
 #endif

@@ -10,12 +10,19 @@
 inline constexpr QLatin1String OlderTrayEnd("-tray");
 constexpr int FirstPlacedTray = 50;
 
+// What kept the print service from answering.
+struct ServiceOutage
+{
+    QString text;
+    bool isNew = false; // nobody has looked yet what became of the jobs
+};
+
 // The printers of the system's print service. Without a running service there are none, and a job is refused.
 class SpoolerPrinters : public PrintSystem
 {
 public:
     std::vector<PrinterDescription> printers() override;
-    QString outage() const override { return trouble; }
+    QString outage() const override { return trouble.text; }
     bool isThere() const { return wasReached; } // perhaps without an answer
     QString server() const override;
     Result<int> createJob(const PrintTicket &ticket) override;
@@ -25,19 +32,24 @@ public:
     Result<> release(int job) override;
     void cancel(int job) override;
     std::optional<std::vector<int>> cancelRun(const QString &printer, const QString &run, bool onlyHeld) override;
+    std::vector<int> lostJobs(const QString &run) const override;
 
 private:
     struct Queued
     {
         int number;
         QByteArray queue;
+        QString run;
+        bool wasLetGo = false;
         bool mayBeReleased = false; // the answer got lost
+        bool isLost = false;        // the service broke down, and has forgotten it, or holds it again
     };
+    Result<> findLost(const QString &run, const QByteArray &queue);
     Result<> send(int job, const char *format, const BlockAt &blockAt);
     Queued &queuedAs(int job);
     std::vector<Queued> queued;
     std::vector<PrinterDescription> known;                // as last asked for
     QHash<QString, QHash<QString, QString>> namesOfTrays; // asked for once
-    QString trouble;
+    ServiceOutage trouble;
     bool wasReached = false;
 };

@@ -114,6 +114,7 @@ public:
     {
         return spooler.cancelRun(printer, run, onlyHeld);
     }
+    std::vector<int> lostJobs(const QString &run) const override { return spooler.lostJobs(run); }
 
 private:
     static constexpr int FirstPdfJob = 1000000000;

@@ -142,9 +142,18 @@ void PatientPrintSystem::cancel(int job)
 
 std::optional<std::vector<int>> PatientPrintSystem::cancelRun(const QString &printer, const QString &run, bool onlyHeld)
 {
-    auto jobs = system.cancelRun(printer, run, onlyHeld);
-    if (jobs)
-        for (int &job : *jobs)
-            job = replacement.key(job, job);
+    const auto jobs = system.cancelRun(printer, run, onlyHeld);
+    return jobs ? std::optional(asCreated(*jobs)) : std::nullopt;
+}
+
+std::vector<int> PatientPrintSystem::lostJobs(const QString &run) const
+{
+    return asCreated(system.lostJobs(run));
+}
+
+std::vector<int> PatientPrintSystem::asCreated(std::vector<int> jobs) const
+{
+    for (int &job : jobs)
+        job = replacement.key(job, job);
     return jobs;
 }

@@ -96,6 +96,9 @@ public:
     // Cancels what a run has on hold, or all that isn't printed yet, also when its program ended long ago. Answers
     // these jobs; nothing when the print system can't be asked.
     virtual std::optional<std::vector<int>> cancelRun(const QString &printer, const QString &run, bool onlyHeld) = 0;
+    // The last jobs of a run that were let go, where the print service broke down and nobody knows if they came out. It
+    // may hold some of them again.
+    virtual std::vector<int> lostJobs(const QString &) const { return {}; }
 };
 
 // The printers of this machine: those of the print system, those described by files in the DRIVERS folder, and always

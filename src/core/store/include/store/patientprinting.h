@@ -47,9 +47,11 @@ public:
     Result<> release(int job) override;
     void cancel(int job) override;
     std::optional<std::vector<int>> cancelRun(const QString &printer, const QString &run, bool onlyHeld) override;
+    std::vector<int> lostJobs(const QString &run) const override;
     int numberOf(int job) const { return replacement.value(job, job); } // that the print service has for it
 
 private:
+    std::vector<int> asCreated(std::vector<int> jobs) const;
     Result<> send(int job, const std::function<Result<>(int job)> &document);
 
     PrintSystem &system;
