@@ -159,9 +159,11 @@ private:
                     sinceKey.start();
                 break;
             }
+            QApplication::beep();                                                // for who doesn't look
+            if (buttons().size() > 1 && !hasTyped && (isEnter || isAnswer(key))) // a question's answer, a little early
+                return false;
             hasTyped = hasTyped || isLetter;
             sinceKey.start();
-            QApplication::beep(); // for who doesn't look
             return false;
         }
         return true;

@@ -438,6 +438,15 @@ void FormTest::refusalsAreSeen()
         QTest::keyClick(QApplication::focusWidget(), Qt::Key_Return);
     });
     QVERIFY(!windows.mayReplace(nullptr, "conta.lvd"));
+
+    whenShown([pause](QWidget *button) { // by somebody who knows the question
+        QTest::keyClicks(button, "s");
+        QTest::qWait(pause);
+        QTest::keyClicks(button, "s");
+        if (button->isVisible())
+            QTest::keyClick(button, Qt::Key_Escape);
+    });
+    QVERIFY(windows.mayReplace(nullptr, "conta.lvd"));
 }
 
 void FormTest::aNumberIsTypedOver()
