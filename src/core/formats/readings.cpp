@@ -26,7 +26,8 @@ bool isMinus(QChar c)
 }
 
 // The words beside an amount that somebody gets: "17308.85CR".
-constexpr QStringView CreditWords[] = {u"C", u"CR", u"CRED", u"CRÉD", u"CREDITO", u"CRÉDITO", u"NEG", u"MENOS"};
+constexpr QStringView CreditWords[] = {u"C",       u"CR",         u"CRED",       u"CRÉD", u"CREDITO",
+                                       u"CRÉDITO", u"DE CREDITO", u"DE CRÉDITO", u"NEG",  u"MENOS"};
 constexpr QStringView OtherAmountWords[] = {u"D", u"DB", u"REAIS"};
 
 bool isOneOf(std::span<const QStringView> words, QStringView text)
@@ -93,6 +94,17 @@ bool hasSignedDigit(QStringView digits, QStringView behind)
 bool isFailedCell(QStringView text)
 {
     return text.size() > 1 && text[0] == u'#' && !isDigit(text[1]) && !text[1].isSpace();
+}
+
+// "05/jan" and "jan/27", which a spreadsheet makes of 5.1 and 1/27
+bool hasMonth(QStringView before, QStringView behind)
+{
+    constexpr QStringView Months[] = {u"JAN", u"FEV", u"MAR", u"ABR", u"MAI", u"JUN",
+                                      u"JUL", u"AGO", u"SET", u"OUT", u"NOV", u"DEZ"};
+    const auto parts = [](QChar c) { return c == u'/' || isMinus(c); };
+    return (behind.size() > 3 && parts(behind[0]) && isOneOf(Months, behind.sliced(1, 3)) &&
+            !(behind.size() > 4 && isLetter(behind[4]))) ||
+           (before.size() == 4 && parts(before[3]) && isOneOf(Months, before.first(3)));
 }
 
 // "3x 50,00"
@@ -305,7 +317,7 @@ std::optional<WrittenAmount> WrittenAmount::read(QStringView text, QChar decimal
         wordBehind.isEmpty() || isOneOf(CreditWords, wordBehind) || isOneOf(OtherAmountWords, wordBehind);
     if ((number.hasGap && !isAlone) || (before.endsWith(u' ') && wordBefore.endsWith(u',')) ||
         (number.isWhole && (isMultiplied(behind) || hasSignedDigit(text.sliced(start), behind))) ||
-        hasLetterAmongDigits(before, behind) || isOneOf(FactorWords, firstOf(wordBehind)))
+        hasLetterAmongDigits(before, behind) || hasMonth(before, behind) || isOneOf(FactorWords, firstOf(wordBehind)))
         return {};
 
     WrittenAmount amount;
