@@ -141,9 +141,9 @@ private slots:
         QTest::addColumn<QString>("type");
         QTest::addColumn<QStringList>("texts");
         QTest::addColumn<QString>("marks");
-        QTest::newRow("amounts") << "Float" << QStringList{"1.234,50", "1234.50",    "R$ 5",
-                                                           "",         "ISENTO",     "12/05/2026",
-                                                           "(5,00)",   "R$ CR 5,00", "4111111111111111"}
+        QTest::newRow("amounts") << "Float" << QStringList{"1.234,50",         "1234.50",    "R$ 5",   "",
+                                                           "ISENTO",           "12/05/2026", "(5,00)", "R$ CR 5,00",
+                                                           "4111111111111111", "1.5E3"}
                                  << "value 12/05/2026, value (5,00), credit R$ CR 5,00";
         QTest::newRow("whole numbers") << "Integer" << QStringList{"12", "007", "12,00", "12-A", "26.996", "12.000"}
                                        << "code 12-A, code 26.996, code 12.000";

@@ -219,6 +219,9 @@ static Reading readingOfNumber(const QVariant &value, bool isWhole, double numbe
     if (value.metaType().id() != QMetaType::QString) // the table may have got decimals behind the script's back
         return std::fabs(number) < MostExact && value.toDouble() == number ? Reading::AsWritten : Reading::OtherValue;
     const QByteArray text = toAnsi(value.toString());
+    if (!isWhole && value.toString().contains(u'e', Qt::CaseInsensitive) && text.toDouble() == number &&
+        number != 0) // "1.5E3"
+        return Reading::AsWritten;
     if (readingOfCode(text, number, isWhole ? "," : ".") == Reading::AsWritten)
         return Reading::AsWritten;
     if (isWhole && number != 0) { // "26.996" became 27, or "12.000" 12
