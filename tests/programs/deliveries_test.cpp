@@ -285,7 +285,26 @@ void DeliveriesTest::sameCommandAgain()
     arrive({"-I5"}, 0, {"caio"});
     arrive({}, 1, {"bia"});
     arrive({toCustomers().replace(":Aviso:", ":Convite:"), "-I3"}, 0, {"bia", "caio"});
-    QVERIFY2(log.contains(QRegularExpression("Outra vez os documentos de .*: 2\\r")), qPrintable(log));
+    const QRegularExpression twoAgain("Outra vez os documentos de .*: 2\\r");
+    QVERIFY2(log.contains(twoAgain), qPrintable(log));
+    // A list and a part of it that are both unfinished, and one that was complete before they began.
+    init();
+    QVERIFY(replaceFile(at("emailsilence.txt"), QByteArray()));
+    writeData({{"Ana", "ana@x.com"}, {"Bia", "bia@x.com"}, {"Caio", "recusado@x.com"}});
+    arrive({}, 1, {"ana", "bia"});
+    writeData({{"Ana", "ana@x.com"}, {"Dora", ""}});
+    arrive({}, 1, {"ana"});
+    writeData({{"Ana", "ana@x.com"}, {"Bia", "bia@x.com"}, {"Caio", "caio@x.com"}});
+    arrive({}, 0, {"caio"});
+    init();
+    writeData({{"Ana", "ana@x.com"}, {"Bia", "bia@x.com"}});
+    arrive({}, 0, {"ana", "bia"});
+    QVERIFY(replaceFile(at("emailsilence.txt"), QByteArray()));
+    writeData({{"Ana", ""}, {"Bia", ""}, {"Caio", "caio@x.com"}});
+    arrive({}, 1, {"caio"});
+    writeData({{"Ana", "ana@x.com"}, {"Bia", "bia@x.com"}, {"Caio", "caio@x.com"}});
+    arrive({}, 0, {"ana", "bia"});
+    QVERIFY2(log.contains(twoAgain), qPrintable(log));
 }
 
 // It goes when everybody has his document, also where each is sent alone.

@@ -203,10 +203,10 @@ bool DeliveryHistory::isRepeatedBy(const DeliveryRequest &now) const
 
 bool DeliveryHistory::mayLack(const DeliveryRequest &now) const
 {
-    const auto lack = std::ssize(entries) - std::ranges::count_if(entries, &hasTheirs, &Entry::fate);
+    const auto sent = std::ranges::count_if(entries, &hasTheirs, &Entry::fate);
     return isValid() && !reachedAll && !isDone(now.time) && latest.road == now.road && latest.pages == now.pages &&
-           latest.project == now.project && isAskedBy(now) && std::ssize(now.documents) <= lack &&
-           lack < std::ssize(entries);
+           latest.project == now.project && isAskedBy(now) && sent > 0 &&
+           (!lastTurn.isValid() || std::ssize(now.documents) <= std::ssize(entries) - sent);
 }
 
 bool DeliveryHistory::isSameCommand(const DeliveryRequest &now) const

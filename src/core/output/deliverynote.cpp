@@ -108,6 +108,23 @@ void addWhoHasTheirs(DeliveryNote::Earlier &earlier, const DeliveryHistory &hist
     }
 }
 
+// A list and a part of it can both be unfinished: whoever has his from either has it. Answers what the note has to
+// learn.
+QByteArray addWhoElseHasTheirs(DeliveryHistory::Memories &known, const DeliveryHistory::Memories &before,
+                               const DeliveryRequest &request)
+{
+    QByteArray lines;
+    for (size_t i = 0; i < known.size(); ++i) {
+        const Fate fate = before[i].fate;
+        if (known[i].fate == Fate::Sent || (fate != Fate::Sent && fate != Fate::UnderWay))
+            continue;
+        known[i] = before[i];
+        if (fate == Fate::Sent)
+            lines += DeliveryHistory::documentLine(request.documents[i], fate);
+    }
+    return lines;
+}
+
 Error alreadyUnderWay()
 {
     return {QStringLiteral("Este envio já está em andamento em outro programa")};
@@ -165,8 +182,9 @@ Result<DeliveryNote::Earlier> DeliveryNote::find(const DeliveryRequest &request,
     const auto turn = LockFile::take(folder + QStringLiteral("/vez"), PatienceMs, LockFile::SharedFolder);
     if (!turn)
         return turn.error();
-    Earlier found;
+    Earlier found, elsewhere; // by those that this one doesn't go on with
     QString latest;
+    QByteArray learned; // by the latest one
     for (const QString &path : notesLike(request, folder)) {
         const DeliveryHistory history = historyIn(path);
         const bool isUnderWay = LockFile::isHeld(path);
@@ -181,17 +199,28 @@ Result<DeliveryNote::Earlier> DeliveryNote::find(const DeliveryRequest &request,
         if (auto known = isUnderWay ? std::nullopt : history.goOn(request, isMended)) {
             if (found.goesOn) // the latest one counts
                 others += latest;
+            if (found.goesOn && found.isSameCommand && history.isSameCommand(request))
+                learned += addWhoElseHasTheirs(*known, found.known, request);
             latest = path;
             found = {history.firstMail(), true, history.isSameCommand(request), *std::move(known)};
         } else {
             if (history.mayLack(request))
                 others += path;
-            if (!found.goesOn)
-                addWhoHasTheirs(found, history, request);
+            addWhoHasTheirs(elsewhere, history, request);
         }
+    }
+    if (!found.goesOn) {
+        found = std::move(elsewhere);
+    } else if (elsewhere.firstMail.isValid()) {
+        found.firstOfOthers = elsewhere.firstMail;
+        for (size_t i = 0; i < found.known.size(); ++i)
+            found.again += found.known[i].fate != Fate::Sent && elsewhere.known[i].fate == Fate::Sent;
     }
     if (auto ready = found.goesOn ? take(latest) : create(start); !ready)
         return ready.error();
+    if (!learned.isEmpty())
+        if (auto written = appendToDisk(file, learned); !written)
+            return written.error();
     if (request.documents.size() > 1) // programs that send single mails send thousands
         tellClosed(folder);
     return found;

@@ -23,6 +23,9 @@ public:
         bool goesOn = false;        // by the rule; else everybody gets theirs, unless somebody wants it otherwise
         bool isSameCommand = false; // all that was asked for is as it was
         DeliveryHistory::Memories known{};
+        // Where it goes on, how many get theirs although others have sent the same, and since when.
+        int again = 0;
+        QDateTime firstOfOthers{};
     };
     using AllDocuments = std::function<std::vector<DocumentMark>()>; // those of all pages
     // Refused while somebody else sends the same. answers: the folder where the answer about a document under way will

@@ -472,12 +472,15 @@ Result<> Export::goOnByNote(std::vector<Parcel> &documents, const TempFolder &fo
         leavesOut = *answer;
     }
     const QString date = earlier->firstMail.toString(DeliveryTime);
+    const QString again = QStringLiteral("Outra vez os documentos de %1: %2");
     QStringList told;
     std::vector<DocumentMark> leftOut;
     if (leavesOut) {
         if (sent > 0 && asked.pages.isEmpty())
             told += QStringLiteral("Para enviar todos outra vez: -I1");
         told += doubtful;
+        if (earlier->again > 0)
+            told += again.arg(earlier->firstOfOthers.toString(DeliveryTime)).arg(earlier->again);
         if (sent > 0)
             told += QStringLiteral("Segue o envio de %1: enviados %2, faltam %3")
                         .arg(date)
@@ -488,7 +491,7 @@ Result<> Export::goOnByNote(std::vector<Parcel> &documents, const TempFolder &fo
                 leftOut.push_back(parcel.mark);
     } else {
         if (sent > 0)
-            told += QStringLiteral("Outra vez os documentos de %1: %2").arg(date).arg(sent);
+            told += again.arg(date).arg(sent);
         for (Parcel &parcel : documents) {
             parcel.fate = Fate::Untried;
             parcel.lastTry = 0;

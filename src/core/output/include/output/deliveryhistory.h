@@ -84,7 +84,7 @@ public:
     std::optional<Memories> recallLot(const DeliveryRequest &now) const;
     // While this one is under way, the request would send the same once more.
     bool isRepeatedBy(const DeliveryRequest &now) const;
-    // Those who lack theirs may have been put into a data file of their own.
+    // Those who lack theirs may have been put into a data file of their own; where not all were tried, anybody may.
     bool mayLack(const DeliveryRequest &now) const;
     // Who has the very same data, for a start that doesn't go on with it: from this command, or from a delivery of the
     // project that didn't reach everybody.
