@@ -189,15 +189,16 @@ void addRow(DateParts &parts, QString row, QStringView mask)
         add(parts, QStringView(row).first(2));
 }
 
-// A single capital at the digits of a code is part of it: "1234X", "A1234".
+// Capitals at the digits of a code are part of it: "ABC123", "A-12", "1234X". Several behind them are a unit: "120KG".
 bool hasLetterOfCode(QStringView text)
 {
-    const auto isAlone = [&text](qsizetype at, qsizetype next) {
-        return at >= 0 && at < text.size() && text[at].isUpper() &&
-               !(next >= 0 && next < text.size() && isLetter(text[next]));
-    };
-    for (qsizetype i = 0; i < text.size(); ++i)
-        if (isDigit(text[i]) && (isAlone(i - 1, i - 2) || isAlone(i + 1, i + 2)))
+    const auto first = std::ranges::find_if(text, isDigit);
+    const QStringView before = text.first(first - text.begin());
+    const QStringView prefix = before.endsWith(u'-') ? before.chopped(1) : before;
+    if (first != text.end() && !prefix.isEmpty() && prefix.back().isUpper() && !isCurrency(bare(prefix)))
+        return true;
+    for (qsizetype i = 1; i < text.size(); ++i)
+        if (isDigit(text[i - 1]) && text[i].isUpper() && !(i + 1 < text.size() && isLetter(text[i + 1])))
             return true;
     return false;
 }
