@@ -15,10 +15,7 @@ namespace {
 constexpr auto isDigit = [](auto c) { return c >= u'0' && c <= u'9'; };
 constexpr auto isLetter = [](QChar c) { return c.isLetter(); };
 
-bool isSeparator(QChar c)
-{
-    return c == u'.' || c == u',';
-}
+constexpr auto isSeparator = [](auto c) { return c == u'.' || c == u','; };
 
 bool isMinus(QChar c)
 {
@@ -220,15 +217,15 @@ TextOfBytes textOf(QByteArrayView bytes)
 }
 
 // "1234,50" or "1.234,50", as nearly all numbers are written: a conversion has millions of them.
-std::optional<double> tidyNumber(QStringView text, QChar decimal)
+std::optional<double> tidyNumber(QByteArrayView text, char decimal)
 {
     constexpr int MostDigits = 13;
     qint64 number = 0, scale = 1;
     int digits = 0, group = 0;
     bool isGrouped = false, isBehind = false;
-    for (const QChar c : text) {
+    for (const char c : text) {
         if (isDigit(c)) {
-            number = number * 10 + (c.unicode() - u'0');
+            number = number * 10 + (c - '0');
             scale *= isBehind ? 10 : 1;
             ++group;
             if (++digits > MostDigits)
@@ -246,15 +243,17 @@ std::optional<double> tidyNumber(QStringView text, QChar decimal)
 }
 
 // Whether the number is what the text says; Credit where it lacks the sign alone.
-Reading readingOf(QStringView text, QChar decimal, double scale, double value, Reading other)
+Reading readingOf(QByteArrayView bytes, char decimal, double scale, double value, Reading other)
 {
     constexpr double MostWithCents = 1e13, MostDigits = 1e15, MostExact = 9007199254740992;
     const bool isAmount = other == Reading::OtherValue;
     // The 2 of "12,50 (2x)" stands behind the cents, and changes none.
     const double allowed = isAmount ? 0.005 : 0;
-    if (const auto tidy = tidyNumber(text.trimmed(), decimal); tidy && std::fabs(*tidy / scale - value) <= allowed)
+    if (const auto tidy = tidyNumber(bytes.trimmed(), decimal); tidy && std::fabs(*tidy / scale - value) <= allowed)
         return Reading::AsWritten;
-    const auto written = WrittenAmount::read(text, decimal);
+    const TextOfBytes all = textOf(bytes);
+    const QStringView text(all.data(), all.size());
+    const auto written = WrittenAmount::read(text, QLatin1Char(decimal));
     if (!written)
         return value == 0 && saysNothing(text) ? Reading::AsWritten : other;
     const bool hasCents = std::ranges::any_of(written->part, [](char c) { return c != '0'; });
@@ -443,13 +442,15 @@ std::optional<double> WrittenMoment::value() const
 
 Reading readingOfCode(QByteArrayView bytes, double value, QByteArrayView decimal)
 {
+    if (tidyNumber(bytes, ',') == value)
+        return Reading::AsWritten;
     const TextOfBytes all = textOf(bytes.trimmed());
     const QStringView text(all.data(), all.size());
     if (decimal.trimmed() != "." && std::ranges::any_of(text, isSeparator))
         if (const auto amount = WrittenAmount::read(text, u',');
             amount && std::fabs(amount->value()) != std::fabs(value))
             return Reading::OtherCode;
-    const Reading asNumber = readingOf(text, u'.', 1, value, Reading::OtherCode);
+    const Reading asNumber = readingOf(bytes, '.', 1, value, Reading::OtherCode);
     if (asNumber != Reading::OtherCode)
         return hasLetterOfCode(text) ? Reading::OtherCode : asNumber;
     // All digits of "10/2026" or "11 98765 4321" are there, and masks put the signs back. "1234,50" has decimals.
@@ -466,14 +467,12 @@ Reading readingOfCode(QByteArrayView bytes, double value, QByteArrayView decimal
 
 Reading readingOfAmount(QByteArrayView bytes, double value, QByteArrayView decimal, int decimals)
 {
-    const TextOfBytes all = textOf(bytes);
-    const QStringView text(all.data(), all.size());
-    const QByteArrayView sign = decimal.trimmed();
-    if (sign.size() == 1)
-        return readingOf(text, QLatin1Char(sign[0]), 1, value, Reading::OtherValue);
-    const auto last = std::find_if(text.rbegin(), text.rend(), isSeparator);
-    const bool hasSign = last != text.rend();
-    return readingOf(text, hasSign ? *last : u',', hasSign ? 1 : std::pow(10.0, decimals), value, Reading::OtherValue);
+    const QByteArrayView given = decimal.trimmed();
+    if (given.size() == 1)
+        return readingOf(bytes, given[0], 1, value, Reading::OtherValue);
+    const auto last = std::find_if(bytes.rbegin(), bytes.rend(), isSeparator);
+    const bool hasSign = last != bytes.rend();
+    return readingOf(bytes, hasSign ? *last : ',', hasSign ? 1 : std::pow(10.0, decimals), value, Reading::OtherValue);
 }
 
 Reading readingOfMoment(QByteArrayView bytes, double value, QByteArrayView mask)

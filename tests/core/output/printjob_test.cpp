@@ -54,7 +54,8 @@ const char Data[] = "@BEGIN_PAGE NOTA\r\nAna\r\n@END_PAGE\r\n@BEGIN_PAGE ANEXO\r
 QByteArray longData()
 {
     const QByteArray note("@BEGIN_PAGE NOTA\r\nEva\r\n"), line = "Eva" + QByteArray(30000, ' ');
-    return QByteArray(Data).replace(note, (QByteArray(note).replace("Eva", line) + "@END_PAGE\r\n").repeated(20) + note);
+    return QByteArray(Data).replace(note,
+                                    (QByteArray(note).replace("Eva", line) + "@END_PAGE\r\n").repeated(20) + note);
 }
 
 PrinterDescription laser()
@@ -306,8 +307,8 @@ void PrintJobTest::changedBehindTheFirstSheets_data()
     QTest::newRow("more data, before anything went") << "send 2" << more << RunResult::Incomplete << 0 << changed;
     QTest::newRow("other data, before anything went: what was made goes")
         << "send 2" << other << RunResult::Incomplete << 2 << some + "Os dados das outras foram substituidos";
-    QTest::newRow("more data behind the last sheet")
-        << "release 5" << more << RunResult::Complete << 5 << "Impressas as paginas 1 a 47. Para imprimir o resto: -I48";
+    QTest::newRow("more data behind the last sheet") << "release 5" << more << RunResult::Complete << 5
+                                                     << "Impressas as paginas 1 a 47. Para imprimir o resto: -I48";
     QTest::newRow("other data behind the last page") << "send 5" << other << RunResult::Complete << 5 << "";
 }
 

@@ -182,7 +182,8 @@ ScriptValue formatNumeric(BuiltInHost &, TArgList &args)
         blank &= uchar(written) <= ' ';
     }
     // "1234,50", read as 123450, is itself again by "0000,00".
-    if (const qsizetype comma = mask.lastIndexOf(','); mask.size() - comma - 1 == args.origin.lostDecimals && comma >= 0)
+    if (const qsizetype comma = mask.lastIndexOf(',');
+        mask.size() - comma - 1 == args.origin.lostDecimals && comma >= 0)
         args.origin = args.origin.mended();
     // The sign takes the place of a blank, zero or literal; a digit that counts stays.
     if (negative && at(text, 0) >= '1' && at(text, 0) <= '9')

@@ -76,17 +76,18 @@ static ScriptValue writeRecord(ConversionRun &run, TArgList &args)
         for (const DataLayout::Field &field : run.layout.record(*run.CurrentPage, number)) {
             const qsizetype start = lines.size();
             DataLayout::appendValue(lines, field);
-            Origin origin = originOf(field);
+            const Origin origin = originOf(field);
             if (origin.isFromClock)
                 noteFromClock(run, lines, first, start);
             // A blank would be read from a barcode as part of its value.
             if (run.layout.formatted() && DataFile::keepAsValues(lines, start) && field.isBarcode)
                 run.fail(QStringLiteral("WriteRecord: o código de barras %1 começa como um comando do arquivo de dados")
                              .arg(field.variable->Name));
-            if (field.form == DataFile::ValueForm::Numeric)
-                origin = run.inNumericField(origin, QByteArrayView(lines).sliced(start));
-            if (lines.size() > start)
-                run.tellMisread(origin, lines, start, field.variable->Name);
+            if (origin.mark == 0 || lines.size() == start)
+                continue;
+            const bool showsCode = field.form == DataFile::ValueForm::Numeric;
+            run.tellMisread(showsCode ? run.inNumericField(origin, QByteArrayView(lines).sliced(start)) : origin, lines,
+                            start, field.variable->Name);
         }
         if (marked)
             DataFile::appendEndRecord(lines);
