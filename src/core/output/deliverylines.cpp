@@ -106,6 +106,8 @@ void DeliveryHistory::readStart(const QByteArray &line)
         first = latest;
     else if (!dataBefore.isEmpty() && dataBefore == latest.dataFile)
         lastLeft = latest.time;
+    if (lastTurn > latest.time) // by a clock that was ahead
+        lastTurn = latest.time;
     folders.push_back(text(8));
     tried = putOff = 0;
     placeOfPage.clear();

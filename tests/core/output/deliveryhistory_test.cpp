@@ -234,6 +234,8 @@ void DeliveryHistoryTest::everybodyGetsTheirs_data()
     add("corrected after it lay there for 25 nights", eachNight + QList<Start>{{25, all, 1, written}});
     add("the next month's data take its place", eachNight + QList<Start>{{25, oneLacks, 39, written}});
 
+    add("a clock that was a year ahead; a weekly list", {{365, oneLacks, 39}, {0, oneLacks, 0}, {7, oneLacks, 39}});
+
     // Only the date of the start is another one.
     const auto subject = [](const QString &text) { return Special{.subject = text}; };
     add("the address is there the next night",
