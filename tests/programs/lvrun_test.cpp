@@ -348,13 +348,20 @@ void LvrunTest::lostDisplay()
 // Whoever goes by the file must not take yesterday's for today's.
 void LvrunTest::failsBeforeItBegins()
 {
-    const QStringList asked{"EXPORT", "-Pnota.lvr", "-Dfalta.txt", "-X3", "-Tsaida.pdf"};
-    for (const bool goes : {true, false}) { // then it is missing because it has been printed
+    const struct
+    {
+        const char *data, *option, *reason;
+    } runs[] = {{"-Dfalta.txt", "-N1", "nao foi localizado"},
+                {"-Ddados.txt", "-I9", "Intervalo de paginas incorreto"},
+                {"-Dfalta.txt", "-KS", nullptr}}; // missing because it has been printed
+    for (const auto &[data, option, reason] : runs) {
         QVERIFY(replaceFile(at("saida.pdf"), "ontem"));
-        QCOMPARE(lvrun(asked + (goes ? QStringList{"-KS"} : QStringList())).status, 1);
-        QCOMPARE(*readFile(at("saida.pdf")) == "ontem", goes);
+        QCOMPARE(lvrun({"EXPORT", "-Pnota.lvr", data, "-X3", "-Tsaida.pdf", option}).status, 1);
+        if (reason)
+            QVERIFY2(textOf(at("saida.pdf")).contains(reason), qPrintable(textOf(at("saida.pdf"))));
+        else
+            QCOMPARE(*readFile(at("saida.pdf")), "ontem");
     }
-    QVERIFY2(textOf(at("saida.pdf")).contains("nao foi localizado"), qPrintable(textOf(at("saida.pdf"))));
 }
 
 void LvrunTest::otherWaysToAsk()
@@ -596,7 +603,7 @@ void LvrunTest::fullDisk()
                               "trap '' XFSZ; ulimit -f 100;");
     QCOMPARE(run.status, 1);
     QVERIFY2(run.log.contains("Erro na exportacao"), qPrintable(run.log));
-    QCOMPARE(*readFile(at("saida.pdf")), QByteArray("old"));
+    QVERIFY2(textOf(at("saida.pdf")).contains("Erro na exportacao"), "the reason has room, and is whole");
     QCOMPARE(filesIn(home.path(), "saida*"), QStringList({"saida.pdf"}));
 
     // What the first file has no room for, the others haven't either.

@@ -13,7 +13,7 @@ QString unscannable(const QString &typed, const QString &type)
     const BarcodeType &known = barcodeType(type);
     QString value = typed.trimmed();
     if (known.symbology == Symbology::Postal && known.check == BarcodeType::None)
-        value.remove(u'-'); // as people write postal codes, and the bars leave it out
+        value.remove(u'-').remove(u'.'); // as people write postal codes, and the bars leave them out
     if (value.isEmpty() || !known || known.symbology == Symbology::Bubbles) // what isn't a 1 stays blank
         return {};
     // These bars end with the check digit that the value brings along.

@@ -302,6 +302,7 @@ RunResult Export::writeAll(std::vector<OutputFile> files)
             helper.join();
         result = worse(result, output.report());
         for (const OutputFile &file : some) {
+            host.job.HasWritten = host.job.HasWritten || file.written;
             if (!file.written && !file.written.error().silent && !isTold) {
                 const QString &why = file.written.error().text;
                 result = RunResult::Incomplete;
@@ -310,7 +311,6 @@ RunResult Export::writeAll(std::vector<OutputFile> files)
                 else
                     failedToWrite(why);
                 isTold = !file.lacksPassword;
-                host.job.LacksPassword = file.lacksPassword && files.size() == 1;
             }
             if (run.ExportType == ExportFormat::Pdf)
                 logEnd(host.steps);

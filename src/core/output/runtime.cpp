@@ -579,7 +579,7 @@ RunResult Runtime::runDocument()
                                    run.RunMode == 1 ? printDocument(document, *session, printSystem(), ask)
                                                     : exportDocument(document, *session));
     data = document.source();
-    if (result == RunResult::Incomplete && host.job.LacksPassword)
+    if (result == RunResult::Incomplete && run.RunMode == 2 && !host.job.HasWritten)
         failureOutput();
     // What is on paper, or with its recipients, counts; files can be made again.
     const bool makesFiles = run.RunMode == 2 ? !isDeliveryAddress(run.ExportLocation) : !run.PrintFileName.isEmpty();

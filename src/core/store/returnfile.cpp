@@ -50,15 +50,17 @@ Result<> BuildReturnFile(const ProjectRecord &project, const QString &dataFile, 
 
 Result<bool> ReadReturnFile(const SourceFile &file, const QString &target)
 {
-    constexpr QByteArrayView Start = "@BF\r\n@DESCRIPTION: ";
-    if (plainText(file, Start.size()) != Start)
+    constexpr QByteArrayView Start = "@BF\n@DESCRIPTION: ";
+    // Some mail programs change the line ends.
+    if (!plainText(file, Start.size() + 4).replace('\r', "").startsWith(Start))
         return false;
     const QByteArray text = plainText(file, file.size()).trimmed();
     const qsizetype date = text.indexOf("\n@DATE: ") + 1;
     if (date == 0 || !text.endsWith("\n@EF"))
         return Error{QStringLiteral("O Arquivo de Dados recebido está incompleto. Peça que seja enviado outra vez.")};
-    QByteArray data = text.sliced(text.indexOf('\n', date) + 1).chopped(3);
-    while (data.first(data.indexOf('\n') + 1).toUpper().contains(DataFile::Command))
+    QByteArray data = text.sliced(text.indexOf('\n', date) + 1).chopped(3), spare;
+    const auto first = [&] { return DataFile::cleaned(QByteArrayView(data).first(data.indexOf('\n') + 1), spare); };
+    while (first().toByteArray().toUpper().contains(DataFile::Command))
         data.remove(0, data.indexOf('\n') + 1);
     const auto written = replaceFile(target, data);
     return written ? Result<bool>(true) : written.error();

@@ -122,7 +122,7 @@ private slots:
     void typedElsewhere()
     {
         open(Script.arg("TEXTO", EachLine));
-        write("digitado.txt", "@COMMAND@ PRINT -Poutro.lvr\n@command@ WINDOWS\n" + Ready);
+        write("digitado.txt", "@COMMAND@ PRINT -Poutro.lvr\n@com\fmand@ WINDOWS\n" + Ready);
         host.job.DataFileName = home->filePath("nota.ret");
         QVERIFY(BuildReturnFile(session->content().project, home->filePath("digitado.txt"), host.job.DataFileName));
         DocumentRun run(*session);
@@ -131,6 +131,10 @@ private slots:
         QCOMPARE(*readFile(host.job.DataFileName), toAnsi(withCrLf(Ready)));
 
         const QByteArray sent = *readFile(home->filePath("nota.ret"));
+        QVERIFY(replaceFile(home->filePath("nota.ret"), QByteArray(sent).replace("\r\n", "\n"))); // by a mail program
+        host.job.DataFileName = home->filePath("nota.ret");
+        QVERIFY2(run.StartRun(), qPrintable(LastErrorMessage()));
+
         for (const qsizetype arrived : {sent.size() - 3, sent.size() - 20, qsizetype(30)}) {
             QVERIFY(replaceFile(home->filePath("nota.ret"), sent.first(arrived)));
             host.job.DataFileName = home->filePath("nota.ret");

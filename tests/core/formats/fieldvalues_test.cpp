@@ -32,7 +32,7 @@ private slots:
         row("Ean13dv_B", "7896012202587", "é 6, e não 7");
         row("Ean8dv", "78900226", "");
         row("Ean14dv", "17896012202583", "São 14 algarismos em vez de 13");
-        row("ECTSymbol", "13010-0507", "");
+        row("ECTSymbol", "13.010-0507", "");
         row("BolhaCode6cpi", "1 1", "");
         row("Ean8", "78900226", "");
         row("I25", "12A4", "O código aceita");
