@@ -820,6 +820,8 @@ void LvrunTest::printedOnce()
     first.kill();
     QVERIFY(first.waitForFinished(30000));
     QCOMPARE(lvrun(printing + QStringList{"-J1"}).status, 0);
+    QVERIFY(QFile::exists(at("dados.txt"))); // the others lack theirs still
+    QCOMPARE(lvrun(printing + QStringList{"-I150000"}).status, 0);
     QVERIFY(!QFile::exists(at("dados.txt")));
 }
 

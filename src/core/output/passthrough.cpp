@@ -181,7 +181,9 @@ const PrinterDescription *printerNamed(const std::vector<PrinterDescription> &pr
 Result<> printPassThrough(const PassThrough &what, const PassThroughJob &job, PrintSystem &system)
 {
     DataFileTurn turn;
-    if (auto taken = what.deleteFile ? turn.take(what.file, QStringLiteral("BYPASS")) : Result<>(); !taken)
+    if (auto taken =
+            what.deleteFile ? turn.take(what.file, {.what = QStringLiteral("BYPASS"), .isOnce = true}) : Result<>();
+        !taken)
         return taken;
     const auto data = SourceFile::open(what.file);
     if (!data || data->size() < what.start)

@@ -97,7 +97,7 @@ private:
     bool findDataFile();
     void markNameKeys();
     QString jobTitle() const;
-    QString whatIsPrinted() const;
+    DataFileTurn::Work workOnData() const;
     void logRequest() const;
     RunResult describe();
     RunResult work();
@@ -532,17 +532,24 @@ RunResult Runtime::work()
     });
 }
 
-// Invoices and labels can come from one data file, and two printers can share a lot.
-QString Runtime::whatIsPrinted() const
+// Invoices and labels can come from one data file, and two printers can share a lot. Nobody gets a file twice, and a
+// delivery knows by itself who lacks his.
+DataFileTurn::Work Runtime::workOnData() const
 {
+    const bool isDelivery = run.RunMode == 2 && isDeliveryAddress(run.ExportLocation);
+    const bool isPaper = run.RunMode == 1 && run.PrintFileName.isEmpty();
     const auto isLeftOut = [](std::optional<bool> pages) { return QString::number(pages == false); };
-    return QStringList{QFileInfo(run.ProjectFile).canonicalFilePath(),
-                       run.ScriptParameters,
-                       QString::number(qMax(1, run.FirstPage)),
-                       QString::number(run.LastPage),
-                       isLeftOut(run.PrintEven),
-                       isLeftOut(run.PrintOdd)}
-        .join(u'|');
+    DataFileTurn::Work work;
+    work.what = QStringList{isPaper ? QString() : QString::number(run.RunMode) + QString::number(int(isDelivery)),
+                            QFileInfo(run.ProjectFile).canonicalFilePath(), run.ScriptParameters,
+                            isLeftOut(run.PrintEven), isLeftOut(run.PrintOdd)}
+                    .join(u'|');
+    work.isOnce = isPaper;
+    if (!isDelivery) {
+        work.firstPage = qMax(1, run.FirstPage);
+        work.lastPage = run.LastPage;
+    }
+    return work;
 }
 
 RunResult Runtime::runDocument()
@@ -553,9 +560,8 @@ RunResult Runtime::runDocument()
             failureOutput();
         return RunResult::Incomplete;
     }
-    const bool isPaper = run.RunMode == 1 && run.PrintFileName.isEmpty(); // nobody gets a file twice
     if (run.RunMode != 0 && run.KeepDataFile == false)
-        if (auto taken = dataTurn.take(run.DataFile, isPaper ? whatIsPrinted() : QString()); !taken && run.RunMode == 1)
+        if (auto taken = dataTurn.take(run.DataFile, workOnData()); !taken && run.RunMode == 1)
             return fail(taken.error().text);
     markNameKeys();
 
@@ -574,7 +580,14 @@ RunResult Runtime::runDocument()
         return RunResult::Incomplete;
     }
     host.job.DocCurrentPage = 1;
-    const auto ask = windows ? windows->askPrintSettings : AskPrintSettings();
+    AskPrintSettings ask;
+    if (windows && windows->askPrintSettings)
+        ask = [this](Host &asking, const ProjectLayout &project, PrintSystem &system) {
+            auto settings = windows->askPrintSettings(asking, project, system);
+            if (!settings)
+                dataTurn.withdraw();
+            return settings;
+        };
     const RunResult result = worse(document.lacksData() ? resultOf(FaultKind::OtherCode) : RunResult::Complete,
                                    run.RunMode == 1 ? printDocument(document, *session, printSystem(), ask)
                                                     : exportDocument(document, *session));

@@ -32,7 +32,15 @@ Result<> TFrmPreview::print()
         return Error{"O Arquivo de Dados foi alterado. Nada foi impresso: abra-o outra vez e imprima de novo."};
     host.job.DocPageCount = pageCount();
     host.job.DocCurrentPage = CurrentPage;
-    (void)printDocument(document, session, printSystem(), askPrintSettings); // it has told what went wrong
+    bool isAsked = false; // who leaves the dialog misses nothing
+    const auto ask = [this, &isAsked](Host &asking, const ProjectLayout &project, PrintSystem &system) {
+        auto settings = askPrintSettings(asking, project, system);
+        isAsked = settings.has_value();
+        return settings;
+    };
+    const RunResult result = printDocument(document, session, printSystem(), ask); // it has told what went wrong
+    if (isAsked)
+        lacksSheets = result == RunResult::Incomplete;
     return {};
 }
 

@@ -1,6 +1,7 @@
 #include "preview/previewwindow.h"
 
 #include "platform/files.h"
+#include "platform/log.h"
 #include "platform/rounding.h"
 #include "platform/text.h"
 #include "platform/trust.h"
@@ -253,7 +254,9 @@ void TFrmPreview::closeEvent(QCloseEvent *event)
     // name, or its place, meanwhile.
     if (host.run.KeepDataFile == false && source && source->isAt(asked.DataFile) && !source->hasChanged()) {
         DataFileTurn turn;
-        if (turn.take(asked.DataFile))
+        if (lacksSheets)
+            WriteErrorLog(asked.DataFile, QStringLiteral("Dados mantidos: a impressao nao terminou"));
+        else if (turn.take(asked.DataFile, {}))
             turn.finish(asked.DataFile, host.job.HasDoubtfulPages);
     }
     host.run = asked;

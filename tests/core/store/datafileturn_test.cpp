@@ -21,8 +21,9 @@ private:
     QTemporaryDir home;
 };
 
-// A letter is what a run prints. "a+" starts it, "a." ends it well, "a?" with pages that have to be looked at, and "a!"
-// badly; "a-" is a start that is refused.
+// A letter is what a run prints; x is the first half of z, and y the second one. "a+" starts it, "a." ends it well,
+// "a?" with pages that have to be looked at, and "a!" badly; "a-" is a start that is refused, and "a~" one that is
+// given up. "new" are other data in the same file.
 void DataFileTurnTest::stories_data()
 {
     QTest::addColumn<QString>("story");
@@ -41,7 +42,16 @@ void DataFileTurnTest::stories_data()
     add("a+ b+ a. a- b.", "");             // it has come out once
     add("a+ b+ a! a+ a. b.", "");          // what failed was done again
     add("a+ b+ a! c+ b. c.", "dados.txt"); // c never saw a
-    add("a+ a! b+ b.", "");
+    add("a+ a! b+ b.", "dados.txt");
+    add("a+ a! b+ b. b- a+ a.", "");
+    add("x+ x! y+ y! x+ x.", "dados.txt");
+    add("x+ x! y+ y! x+ x. y+ y.", "");
+    add("x+ x! z+ z.", "");
+    add("z+ z! y+ y.", ""); // the rest
+    add("z+ z! x+ x.", "dados.txt");
+    add("a+ a~ b+ b.", "");
+    add("a+ a! new b+ b.", "");
+    add("a+ b+ a. b! new a+ a.", "");
     add("a+ b+ a! b. b- a+ a.", ""); // whoever starts both again, in any order, prints what is missing
     add("a+ b+ a. b! a- b+ b.", "");
     add("a+ a?", "dados.txt.ant");
@@ -57,12 +67,21 @@ void DataFileTurnTest::stories()
     QFile::remove(data + ".ant");
     QVERIFY(replaceFile(data, "x"));
     std::map<QChar, DataFileTurn> runs;
+    const auto workOf = [&story](QChar run) -> DataFileTurn::Work {
+        const bool isHalf = run == 'x' || run == 'y';
+        return {(isHalf ? 'z' : run) + story, run == 'y' ? 7 : 1, run == 'x' ? 6 : 0, true};
+    };
     for (const QString &step : story.split(' ')) {
         const QChar run = step[0], what = step[1];
-        if (what == '-') {
-            QVERIFY(!DataFileTurn().take(data, run + story));
+        if (step == "new") {
+            QTest::qWait(5); // the file's time tells
+            QVERIFY(appendToDisk(data, "y"));
+        } else if (what == '-') {
+            QVERIFY(!DataFileTurn().take(data, workOf(run)));
         } else if (what == '+') {
-            QVERIFY(runs[run].take(data, run + story));
+            QVERIFY(runs[run].take(data, workOf(run)));
+        } else if (what == '~') {
+            runs[run].withdraw();
         } else {
             if (what != '!')
                 runs[run].finish(data, what == '?');

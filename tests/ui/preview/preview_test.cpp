@@ -33,6 +33,7 @@ private slots:
     void anotherDataFile();
     void dataFileGoes_data();
     void dataFileGoes();
+    void printThatFails();
     void exports();
     void documentArchive();
 
@@ -308,6 +309,31 @@ void PreviewTest::dataFileGoes()
     }
     preview->close();
     QVERIFY(QFile::exists(at("dados.txt")));
+}
+
+// With -KS the data file goes with the window, but not while its sheets are missing.
+void PreviewTest::printThatFails()
+{
+    PrinterDescription laser;
+    laser.name = laser.driver = "Laser";
+    laser.isDefault = true;
+    laser.papers = standardPapers();
+    auto system = std::make_unique<RecordingPrintSystem>(std::vector{laser});
+    RecordingPrintSystem &printer = *system;
+    auto usual = installPrintSystem(std::move(system));
+    for (const QString &refusal : {QString("Sem toner"), QString()}) {
+        printer.refusal = refusal;
+        preview.reset(PreviewSample::preview(at("p"), at("dados.txt"), {}, false));
+        preview->show();
+        preview->askPrintSettings = [](Host &host, const ProjectLayout &document, PrintSystem &on) {
+            return confirmedPrintSettings(host, document.project, on);
+        };
+        press("btnprint");
+        preview->close();
+        QCOMPARE(QFile::exists(at("dados.txt")), !refusal.isEmpty());
+    }
+    QCOMPARE(printer.releases.size(), size_t(1));
+    installPrintSystem(std::move(usual));
 }
 
 void PreviewTest::exports()

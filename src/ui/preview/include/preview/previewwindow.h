@@ -92,6 +92,7 @@ private:
     QWidget *const hostWindow;
     const RunParameters asked; // given back when the window closes
     std::shared_ptr<const SourceFile> source;
+    bool lacksSheets = false; // of the last print, which failed or was cancelled
 
     std::optional<PagePainter> painter;
     int CurrentPage = 0;
