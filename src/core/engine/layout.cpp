@@ -225,9 +225,9 @@ QString FieldLayout::faultOf(const QString &line) const
     default:
         break;
     }
-    QString wrong = ValidateFieldValue(type, record.barcodeType, value, items);
-    if (wrong.isEmpty() && type == FieldType::BarCode)
-        wrong = unscannable(value, record.barcodeType);
+    QString wrong = type == FieldType::BarCode ? unscannable(value, record.barcodeType) : QString();
+    if (wrong.isEmpty())
+        wrong = ValidateFieldValue(type, record.barcodeType, value, items);
     if (!wrong.isEmpty())
         return QStringLiteral("\"%1\" no campo %2 - %3").arg(text.left(LongestTold), record.description, wrong);
     const bool isNumber = type == FieldType::Numeric || type == FieldType::Float;

@@ -613,7 +613,7 @@ QString commandLineHelp()
                "\nAo terminar responde 0 se tudo saiu, 1 se nada saiu ou faltam páginas ou documentos, e 2 se\n"
                "todas as páginas saíram, mas com alguma destas falhas:\n"
                "  <\?\?\?> ou \"erro\" no lugar de um valor, código ou linha de boleto\n"
-               "  dígitos cortados em um campo, objeto ou código de barras\n"
+               "  dígitos cortados em um campo, objeto ou código de barras, ou um código que nenhum leitor lê\n"
                "  um valor que o script não leu, ou letras que ele perdeu\n"
                "  em um gráfico, um valor que não é número\n"
                "  uma imagem danificada ou que não foi encontrada\n"
