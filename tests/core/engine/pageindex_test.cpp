@@ -355,6 +355,8 @@ void PageIndexTest::manyFaults()
     QVERIFY(lines.contains("Páginas 1 a 60000: sempre"));
     QVERIFY(lines.contains("O mesmo problema em mais páginas - VALOR: 101 a 60000"));
     QVERIFY(lines[302].startsWith("O mesmo problema em mais páginas - a imagem falta: 201, 203, 205, "));
+    QVERIFY(faults.lines([](int page) { return QStringLiteral("cliente %1").arg(page); })[302].contains(
+        ": 201 (cliente 200), 203 (cliente 202), "));
 
     PageFaults labels; // those between them are right
     for (const int label : {14, 27, 28})

@@ -78,17 +78,23 @@ public:
     QStringList lines(const std::function<QString(int page)> &nameOf = {}) const;
 
 private:
-    struct Fault
+    struct Pages // in a row
     {
         int first, last;
+        QStringList names; // of the first labels with the fault
+        void add(int page, const QString &name);
+        QString text(const std::function<QString(int page)> &nameOf) const;
+    };
+    struct Fault
+    {
+        Pages pages;
         QString text;
-        QStringList names; // of its own; the first ones and the last
     };
     std::vector<Fault> faults;
     struct Subject
     {
         int lines = 0;
-        std::vector<std::pair<int, int>> more; // pages without a line of their own, from the first to the last in a row
+        std::vector<Pages> more; // without a line of their own
     };
     QHash<QString, size_t> latest; // fault of each text
     QHash<QString, Subject> subjects;
