@@ -283,7 +283,8 @@ bool saysNothing(QStringView text)
     const auto first = std::ranges::find_if(text, isDigit);
     if (first == text.end())
         return !text.contains(u"**"); // they fill the place of a number that had no room
-    return (*first == u'0' || *first == u'9') &&
+    constexpr auto ShortestDate = 6;  // 99/99/99, and not "9 mil"
+    return (*first == u'0' || (*first == u'9' && std::ranges::count(text, u'9') >= ShortestDate)) &&
            std::ranges::all_of(text, [only = *first](QChar c) { return !isDigit(c) || c == only; });
 }
 

@@ -143,8 +143,8 @@ private slots:
         QTest::addColumn<QString>("marks");
         QTest::newRow("amounts") << "Float" << QStringList{"1.234,50",         "1234.50",    "R$ 5",   "",
                                                            "ISENTO",           "12/05/2026", "(5,00)", "R$ CR 5,00",
-                                                           "4111111111111111", "1.5E3"}
-                                 << "value 12/05/2026, value (5,00), credit R$ CR 5,00";
+                                                           "4111111111111111", "1.5E3",      "9 mil"}
+                                 << "value 12/05/2026, value (5,00), credit R$ CR 5,00, value 9 mil";
         QTest::newRow("whole numbers") << "Integer" << QStringList{"12", "007", "12,00", "12-A", "26.996", "12.000"}
                                        << "code 12-A, code 26.996, code 12.000";
         QTest::newRow("dates") << "Date" << QStringList{"12/05/2026", "2026-05-12", "20260512", "2026-05-12 10:11:12.7",
