@@ -28,6 +28,7 @@ private slots:
     void answeredAfterKill();
     void sameCommandAgain();
     void dataFileThatStays();
+    void startedTwice();
     void dataWrittenMeanwhile();
     void serverTroubles_data();
     void serverTroubles();
@@ -326,6 +327,18 @@ void DeliveriesTest::dataFileThatStays()
     writeData({{"Ana", "ana@x.com"}, {"Bia", "bia@x.com"}, {"Caio", "caio@x.com"}});
     arrive({"-I5", "-J6"}, 0, {"caio"});
     QVERIFY(!QFile::exists(at("dados.txt")));
+}
+
+// The second one is refused, and the data go with the first: else the next night's start would mail everybody again.
+void DeliveriesTest::startedTwice()
+{
+    const QString sender = at("lv_email1");
+    const auto removed = qScopeGuard([&sender] { QFile::remove(sender); });
+    const QString same = BUILD_FOLDER "/bin/lvrun EXPORT -Paviso.lvr -Ddados.txt -YS -X3 -KS '" + toCustomers() + "'";
+    QVERIFY(replaceFile(sender, "#!/bin/sh\n[ -f outro ] || { >outro; " + same.toUtf8() + "; }\necho OK >\"$1\"\n"));
+    QVERIFY(QFile::setPermissions(sender, QFile::ReadOwner | QFile::WriteOwner | QFile::ExeOwner));
+    QVERIFY2(lvrun({"-X3", "-KS", toCustomers()}) == 0 && log.contains("em andamento"), qPrintable(log));
+    QVERIFY2(!QFile::exists(at("dados.txt")), qPrintable(log));
 }
 
 // Whoever got his mail has it, and the next start sends only what is new.

@@ -10,6 +10,8 @@
 
 namespace {
 
+constexpr int MostDrawn = 200; // to see whether they are mended: most faults are those of all
+
 bool hasTheirs(Fate fate)
 {
     return fate == Fate::Sent || fate == Fate::UnderWay;
@@ -66,8 +68,8 @@ std::optional<DeliveryHistory::Memories> DeliveryHistory::goOn(const DeliveryReq
     if (latest.pages != now.pages || (isDone(now.time) && !isLeftFile(now)))
         return {};
     auto memories = recallSameLetter(now, isMended);
-    const bool isAsBefore = isLeftFile(now) || (latest.asked == now.asked && !isLate(now.time));
-    if (memories && !isAsBefore && !reachesAnother(now, *memories))
+    const bool isAsBefore = isLeftFile(now) || isUnfinished || (latest.asked == now.asked && !isLate(now.time));
+    if (memories && !isAsBefore && !reachesAnother(now, *memories, isMended))
         return {};
     return memories;
 }
@@ -124,23 +126,28 @@ bool DeliveryHistory::isSameLot(const Memories &memories) const
 }
 
 // Somebody who has nothing gets his now. Else it is today's letter, and not what was missing yesterday.
-bool DeliveryHistory::reachesAnother(const DeliveryRequest &now, const Memories &memories) const
+bool DeliveryHistory::reachesAnother(const DeliveryRequest &now, const Memories &memories,
+                                     const IsMended &isMended) const
 {
     QSet<quint64> reached{0};
     for (const Entry &entry : entries)
         if (hasTheirs(entry.fate))
             reached.insert(entry.document.recipient);
-    for (size_t i = 0; i < memories.size(); ++i)
-        if ((memories[i].fate == Fate::Untried || memories[i].fate == Fate::PutOff) &&
-            !reached.contains(now.documents[i].recipient))
+    int drawn = 0;
+    for (size_t i = 0; i < memories.size(); ++i) {
+        const Fate fate = memories[i].fate;
+        const DocumentMark &document = now.documents[i];
+        if (!reached.contains(document.recipient) &&
+            (fate == Fate::Untried || fate == Fate::PutOff ||
+             (fate == Fate::HeldBack && drawn++ < MostDrawn && isMended(document))))
             return true;
+    }
     return false;
 }
 
 // Another project is another delivery, unless it was changed for those whose documents were held back.
 bool DeliveryHistory::wasMended(const DeliveryRequest &now, const IsMended &isMended) const
 {
-    constexpr int MostTried = 200; // each is drawn, and most faults are those of all
     if (latest.projectFile != now.projectFile)
         return false;
     QSet<quint64> held, heldPages;
@@ -151,13 +158,13 @@ bool DeliveryHistory::wasMended(const DeliveryRequest &now, const IsMended &isMe
         if (latest.input == now.input) // where the script was mended the data are others now
             heldPages.insert(keyOf(entry.document, By::Page));
     }
-    int tried = 0;
+    int drawn = 0;
     for (const DocumentMark &document : now.documents) {
         if (!held.contains(document.data) && !heldPages.contains(keyOf(document, By::Page)))
             continue;
         if (isMended(document))
             return true;
-        if (++tried == MostTried)
+        if (++drawn == MostDrawn)
             break;
     }
     return false;
@@ -197,7 +204,8 @@ bool DeliveryHistory::isLike(const DeliveryRequest &now) const
 
 bool DeliveryHistory::isRepeatedBy(const DeliveryRequest &now) const
 {
-    return isValid() && latest.road == now.road && latest.pages == now.pages && isAskedBy(now) &&
+    const bool isSameProject = latest.projectFile == now.projectFile || latest.project == now.project;
+    return isValid() && latest.road == now.road && latest.pages == now.pages && isSameProject && isAskedBy(now) &&
            (isMadeFromTheSame(now) || isSameLot(recall(now.documents, By::Data)));
 }
 

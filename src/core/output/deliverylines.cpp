@@ -110,6 +110,7 @@ void DeliveryHistory::readStart(const QByteArray &line)
         lastTurn = latest.time;
     folders.push_back(text(8));
     tried = putOff = 0;
+    isUnfinished = true;
     placeOfPage.clear();
     left.clear();
     for (size_t place = 0; place < entries.size(); ++place)
@@ -129,6 +130,7 @@ void DeliveryHistory::readLastTurn(const QByteArray &line)
 void DeliveryHistory::readEnd()
 {
     hasEnded = true;
+    isUnfinished = false;
     reachedAll = reachedAll ||
                  (folders.size() == 1 && std::ranges::count(entries, Fate::Sent, &Entry::fate) == std::ssize(entries));
 }

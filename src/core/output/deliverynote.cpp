@@ -125,11 +125,6 @@ QByteArray addWhoElseHasTheirs(DeliveryHistory::Memories &known, const DeliveryH
     return lines;
 }
 
-Error alreadyUnderWay()
-{
-    return {QStringLiteral("Este envio já está em andamento em outro programa")};
-}
-
 } // namespace
 
 // Older versions made them for one user alone, and so does root who tries a mail before TEMP is anybody else's.
@@ -140,6 +135,12 @@ void DeliveryNote::openToColleagues()
     if (openAsFolderAbove(notes))
         for (const QFileInfo &note : QDir(notes).entryInfoList(QDir::Files))
             (void)openAsFolderAbove(note.filePath());
+}
+
+Error DeliveryNote::alreadyUnderWay()
+{
+    isElsewhere = true;
+    return {QStringLiteral("Este envio já está em andamento em outro programa")};
 }
 
 DeliveryNote::~DeliveryNote()

@@ -33,6 +33,7 @@ public:
     Result<Earlier> open(Host &host, const DeliveryRequest &request, const QString &answers,
                          const DeliveryHistory::IsMended &isMended, const AllDocuments &all);
     bool isOpen() const { return lock.held(); }
+    bool isUnderWayElsewhere() const { return isElsewhere; }
     // One of these before the first document.
     Result<> goOn();
     Result<> beginAnew(const std::vector<DocumentMark> &leftOut); // by hand, since they have theirs
@@ -51,6 +52,7 @@ private:
     Result<Earlier> find(const DeliveryRequest &request, const DeliveryHistory::IsMended &isMended);
     const DeliveryRequest &forAllPages(const DeliveryRequest &request);
     Result<> take(const QString &path);
+    Error alreadyUnderWay();
     Result<> create(const QByteArray &beginning);
     Result<bool> findLastAnswers(Host &host);
 
@@ -61,6 +63,6 @@ private:
     AllDocuments allDocuments;
     std::optional<DeliveryRequest> whole; // the request as it would be for all pages
     LockFile lock;
-    bool isNew = false, isEmpty = true, wasLastTurn = false;
+    bool isNew = false, isEmpty = true, wasLastTurn = false, isElsewhere = false;
     int underWay = 0; // the page of the document that the note ends with
 };

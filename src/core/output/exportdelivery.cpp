@@ -672,8 +672,10 @@ RunResult Export::deliver()
     std::vector<Parcel> documents = parcels(range);
     // Into a folder nobody gets anything twice.
     if (mail || (named && named->server)) {
-        if (auto ready = goOnByNote(documents, folder); !ready)
+        if (auto ready = goOnByNote(documents, folder); !ready) {
+            host.job.IsSentByAnother = note.isUnderWayElsewhere();
             return ready.error().silent ? RunResult::Incomplete : fail(ready.error().text);
+        }
     } else if (named && !mayReplaceAll(documents, *named, folder)) {
         return RunResult::Incomplete;
     }

@@ -592,6 +592,8 @@ RunResult Runtime::runDocument()
                                    run.RunMode == 1 ? printDocument(document, *session, printSystem(), ask)
                                                     : exportDocument(document, *session));
     data = document.source();
+    if (host.job.IsSentByAnother)
+        dataTurn.withdraw();
     if (result == RunResult::Incomplete && run.RunMode == 2 && !host.job.HasWritten)
         failureOutput();
     // What is on paper, or with its recipients, counts; files can be made again.

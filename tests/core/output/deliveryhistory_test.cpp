@@ -46,8 +46,9 @@ struct Start
         QString pages{};
         Documents whole{}; // those of all pages, when some were chosen
         QString dataFile{};
-        QString input{};    // the same although the documents differ
-        bool isOld = false; // its note is of the version before
+        QString input{};          // the same although the documents differ
+        bool isOld = false;       // its note is of the version before
+        bool isRewritten = false; // the data, while it sends
     } special{};
 };
 
@@ -133,7 +134,8 @@ public:
         }
         if (tried != special.stoppedAfter) {
             tellLastTurn();
-            *note += DeliveryHistory::endLine();
+            if (!special.isRewritten)
+                *note += DeliveryHistory::endLine();
         }
         return sent;
     }
@@ -246,6 +248,13 @@ void DeliveryHistoryTest::everybodyGetsTheirs_data()
         {{0, oneLacks, 39, subject("lot 25/12, sent on 25/12")}, {1, all, 1, subject("lot 25/12, sent on 26/12")}});
     add("killed, and the next night",
         {{0, all, 20, {.stoppedAfter = 20, .subject = "2026-12-25"}}, {1, all, 20, subject("2026-12-26")}});
+    add("an amount is corrected while they go out, the next night, and once more",
+        {{0, all, 40, {.subject = "bills of 25/12", .isRewritten = true}},
+         {1, people(40, {}, 1), 1, subject("bills of 26/12")},
+         {2, people(40, {}, 1), 40, subject("bills of 27/12")}});
+    add("the project is mended, the next night", {{0, all, 39, {.heldBack = 1, .subject = "bills of 25/12"}},
+                                                  {1, all, 39, {.heldBack = 1, .subject = "bills of 26/12"}},
+                                                  {2, all, 1, {.project = "mended", .subject = "bills of 27/12"}}});
     add("the same words again after some days",
         {{0, all, 20, {.stoppedAfter = 20, .subject = "bills of 25/12"}}, {4, all, 20, subject("bills of 25/12")}});
     QList<Start> days, balances;
@@ -276,6 +285,11 @@ void DeliveryHistoryTest::everybodyGetsTheirs_data()
         {{0, all, 0, {.refused = first, .stops = true}},
          {0, all.sliced(1), 39, {.pages = "2-", .whole = all}},
          {1, all, 1}});
+    const auto killedAt = [&](int count, const QString &date) {
+        return Special{.stoppedAfter = count, .refused = first, .subject = "bills of " + date};
+    };
+    add("killed behind the last one who can be reached, and the next nights",
+        {{0, all, 39, killedAt(40, "25/12")}, {1, all, 0, killedAt(-1, "26/12")}, {2, all, 39, killedAt(-1, "27/12")}});
     const auto nights = [](int count, int people, int quota, bool stops = false) {
         QList<Start> starts;
         for (int night = 0; night < count; ++night)

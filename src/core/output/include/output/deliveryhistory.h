@@ -135,7 +135,7 @@ private:
     bool isLeftFile(const DeliveryRequest &now) const;
     bool isMadeFromTheSame(const DeliveryRequest &now) const;
     bool isSameLot(const Memories &memories) const;
-    bool reachesAnother(const DeliveryRequest &now, const Memories &memories) const;
+    bool reachesAnother(const DeliveryRequest &now, const Memories &memories, const IsMended &isMended) const;
     bool wasMended(const DeliveryRequest &now, const IsMended &isMended) const;
 
     DeliveryRequest first, latest;             // without documents
@@ -145,6 +145,7 @@ private:
     QDateTime lastLeft;                        // when a start found the data file as the one before had left it
     bool isWaiting = false;                    // the server put off half of those whom a start tried
     bool hasEnded = false, reachedAll = false; // at once
+    bool isUnfinished = false;                 // the latest start was killed, or its data were written anew meanwhile
     std::vector<Entry> entries;
     QHash<int, int> placeOfPage;     // among the entries, in the latest start
     QMultiHash<quint64, int> left;   // what the starts before it couldn't send, by its data
