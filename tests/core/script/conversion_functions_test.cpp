@@ -225,6 +225,7 @@ private slots:
         add("value 1234.50 e outros", {"VALOR := (GetFloat(L, 1) + GetNumeric(L, 7)) / 100.0"});
         add("value 1234.50", {"VALOR := StrToFloat(Replace(Replace(GetString(L, 1), '.', ''), ',', '.')) + 1.0"});
         add("code 12-A", {"VALOR := GetNumeric(L, 7) / 100.0"});
+        add("value 28,080", {"VALOR := StrToFloat('28,080')"});
         add("", {"v := GetFloat(L, 1); v := 2.0; VALOR := v", "NOME := IntToStr(Length(FormatFloat(GetFloat(L, 1))))",
                  "NOME := FormatFloat(GetFloat(L, 3), '9,9') + 'C'", "IF GetFloat(L, 1) > 5.0 THEN VALOR := 1.0",
                  "VALOR := (GetNumeric(L, 4) + GetNumeric(L, 4)) / 100.0", "VALOR := GetFloat(L, 1) * 3.0 * 0.01",

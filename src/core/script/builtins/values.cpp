@@ -44,7 +44,9 @@ ScriptValue strToFloat(BuiltInHost &host, TArgList &args)
     const double value = ParseDecimalText(args.bytes(0), ".", 8);
     if (args.origin.isKnown())
         args.origin = host.ofChangedAmount(args.origin, args.bytes(0));
-    return readValue(host, args.bytes(0), value, readingOfAmount(args.bytes(0), value, "."));
+    // "28,080" is 28.08 where the data have a decimal comma.
+    const bool hasComma = args.bytes(0).contains(',') && !args.bytes(0).contains('.') && host.decimalSign() != ".";
+    return readValue(host, args.bytes(0), value, readingOfAmount(args.bytes(0), value, hasComma ? "," : "."));
 }
 template <double (*Parse)(QByteArrayView, QByteArrayView)>
 ScriptValue strToMoment(BuiltInHost &host, TArgList &args, const char *mask)
