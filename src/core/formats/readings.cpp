@@ -153,6 +153,38 @@ struct NumberPlace
     }
 };
 
+// The amount with the digits that it is made of; nothing where their separators part no thousands.
+std::optional<WrittenAmount> withDigits(WrittenAmount amount, QStringView digits, QChar decimal)
+{
+    if (digits.endsWith(u'.')) // of a sentence
+        digits.chop(1);
+    qsizetype point = digits.indexOf(decimal.isNull() ? u',' : decimal);
+    if (point < 0 && decimal.isNull())
+        point = digits.indexOf(u'.');
+    bool isGrouped = false;
+    qsizetype group = 0; // digits since the last separator
+    for (const QChar c : digits.first(point < 0 ? digits.size() : point)) {
+        if (isDigit(c)) {
+            amount.whole.append(char(c.unicode()));
+            ++group;
+            continue;
+        }
+        // "1234,567" has decimals behind its comma, whatever the sign for them should be.
+        if (isGrouped ? group != 3 : group > 3 && point < 0 && isSeparator(c))
+            return {};
+        isGrouped = true;
+        group = 0;
+    }
+    if (isGrouped && group != 3)
+        return {};
+    for (const QChar c : digits.sliced(point < 0 ? digits.size() : point + 1)) {
+        if (!isDigit(c))
+            return {};
+        amount.part.append(char(c.unicode()));
+    }
+    return amount;
+}
+
 struct DatePart
 {
     int number;
@@ -291,6 +323,10 @@ bool saysNothing(QStringView text)
 std::optional<WrittenAmount> WrittenAmount::read(QStringView text, QChar decimal)
 {
     text = text.trimmed();
+    // Most amounts stand alone, and a print reads millions of them.
+    if (!text.isEmpty() && isDigit(text[0]) &&
+        std::ranges::all_of(text, [](QChar c) { return isDigit(c) || isSeparator(c); }))
+        return withDigits({}, text, decimal);
     if (isFailedCell(text))
         return {};
     qsizetype start = std::ranges::find_if(text, isDigit) - text.begin();
@@ -330,34 +366,7 @@ std::optional<WrittenAmount> WrittenAmount::read(QStringView text, QChar decimal
     amount.isNegative = isInBrackets || std::ranges::any_of(before, isMinus) || behind.startsWith(u'-') ||
                         (wordBehind.isEmpty() && std::ranges::any_of(behind, isMinus));
 
-    QStringView digits(number.digits.data(), number.digits.size());
-    if (digits.endsWith(u'.')) // of a sentence
-        digits.chop(1);
-    qsizetype point = digits.indexOf(decimal.isNull() ? u',' : decimal);
-    if (point < 0 && decimal.isNull())
-        point = digits.indexOf(u'.');
-    bool isGrouped = false;
-    qsizetype group = 0; // digits since the last separator
-    for (const QChar c : digits.first(point < 0 ? digits.size() : point)) {
-        if (isDigit(c)) {
-            amount.whole.append(char(c.unicode()));
-            ++group;
-            continue;
-        }
-        // "1234,567" has decimals behind its comma, whatever the sign for them should be.
-        if (isGrouped ? group != 3 : group > 3 && point < 0 && isSeparator(c))
-            return {};
-        isGrouped = true;
-        group = 0;
-    }
-    if (isGrouped && group != 3)
-        return {};
-    for (const QChar c : digits.sliced(point < 0 ? digits.size() : point + 1)) {
-        if (!isDigit(c))
-            return {};
-        amount.part.append(char(c.unicode()));
-    }
-    return amount;
+    return withDigits(std::move(amount), QStringView(number.digits.data(), number.digits.size()), decimal);
 }
 
 double WrittenAmount::value() const
