@@ -267,6 +267,16 @@ private slots:
                               "WriteLn: \"1234.50\" foi lido como 123450 (linha 2 da entrada)"}));
     }
 
+    void errorsNameTheLineOfTheirData()
+    {
+        Conversion conversion;
+        conversion.request.isForPages = true;
+        conversion.input = "1\n99999999999\n";
+        const QString result = conversion.run("WHILE ReadLn(L) <> EOF DO "
+                                              "WriteLn(LinhaBBC18('001', '9', 0, StrToFloat(L), '1', '1', '1'))");
+        QVERIFY2(result.endsWith("não cabe no código de barras (linha 2 da entrada)"), qPrintable(result));
+    }
+
     void impossibleSettings()
     {
         Conversion conversion;

@@ -63,6 +63,9 @@ QString ConversionRun::run()
         if (caller.lostPatience())
             ErrorText = GivenUpText;
         outcome = result(error.inScript ? 3 : 4, qMax(0, error.Position), error.text);
+        // One customer's value has stopped the documents of all.
+        if (const double line = countLine->Value().toFloat(); request.isForPages && ErrorText.isEmpty() && line > 0)
+            outcome = outcome.trimmed() + QStringLiteral(" (linha %1 da entrada)").arg(line, 0, 'f', 0);
     }
     finish();
     tellLosses(QStringLiteral("WriteLn só grava 255 letras de cada linha, e perdeu o fim de um texto: "), cutLines);
