@@ -65,6 +65,14 @@ PatientPrintSystem::PatientPrintSystem(PrintSystem &system, std::function<bool()
 
 Result<int> PatientPrintSystem::createJob(const PrintTicket &ticket)
 {
+    const auto job = create(ticket);
+    if (job)
+        wait.end();
+    return job;
+}
+
+Result<int> PatientPrintSystem::create(const PrintTicket &ticket)
+{
     const QString isFull = QStringLiteral("A fila de impressão está cheia");
     for (const QDeadlineTimer end(QueuePatienceMs);;) {
         int job = 0;
@@ -77,7 +85,6 @@ Result<int> PatientPrintSystem::createJob(const PrintTicket &ticket)
             },
             wait);
         if (job > 0) {
-            wait.end();
             last = ticket;
             hasBegun = true;
             return job;
@@ -103,7 +110,7 @@ Result<> PatientPrintSystem::send(int job, const std::function<Result<>(int job)
         [&]() -> Result<> {
             if (isBroken) {
                 cancel(job);
-                const auto again = createJob(last);
+                const auto again = create(last); // the wait goes on until the document has arrived
                 if (!again)
                     return again.error();
                 replacement[job] = *again;

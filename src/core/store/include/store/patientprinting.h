@@ -52,6 +52,7 @@ public:
 
 private:
     std::vector<int> asCreated(std::vector<int> jobs) const;
+    Result<int> create(const PrintTicket &ticket);
     Result<> send(int job, const std::function<Result<>(int job)> &document);
 
     PrintSystem &system;
