@@ -327,6 +327,21 @@ void DeliveriesTest::dataFileThatStays()
     writeData({{"Ana", "ana@x.com"}, {"Bia", "bia@x.com"}, {"Caio", "caio@x.com"}});
     arrive({"-I5", "-J6"}, 0, {"caio"});
     QVERIFY(!QFile::exists(at("dados.txt")));
+    // Of two halves one isn't complete.
+    writeData({{"Ana", "ana@x.com"}, {"Bia", ""}, {"Caio", ""}, {"Dora", "dora@x.com"}, {"Eva", "eva@x.com"}});
+    arrive({"-I1", "-J6"}, 1, {"ana"});
+    arrive({"-I7"}, 0, {"dora", "eva"});
+    QVERIFY2(log.contains("Dados mantidos"), qPrintable(log));
+    writeData({{"Ana", "ana@x.com"}, {"Bia", "bia@x.com"}, {"Caio", ""}, {"Dora", "dora@x.com"}, {"Eva", "eva@x.com"}});
+    arrive({"-I3", "-J4"}, 0, {"bia"});
+    QVERIFY2(log.contains("Dados mantidos"), qPrintable(log));
+    writeData({{"Ana", "ana@x.com"},
+               {"Bia", "bia@x.com"},
+               {"Caio", "caio@x.com"},
+               {"Dora", "dora@x.com"},
+               {"Eva", "eva@x.com"}});
+    arrive({"-I5", "-J6"}, 0, {"caio"});
+    QVERIFY2(!QFile::exists(at("dados.txt")), qPrintable(log));
 }
 
 // The second one is refused, and the data go with the first: else the next night's start would mail everybody again.

@@ -222,6 +222,17 @@ bool DeliveryHistory::isSameCommand(const DeliveryRequest &now) const
     return isValid() && latest.road == now.road && latest.asked == now.asked && latest.project == now.project;
 }
 
+bool DeliveryHistory::lacksSome(const DeliveryRequest &whole) const
+{
+    const int from = pages().section(u'-', 0, 0).toInt(), to = pages().section(u'-', -1).toInt(); // 0 to the end
+    const Memories known = recall(whole.documents, By::Data);
+    for (size_t i = 0; i < known.size(); ++i)
+        if (const int page = whole.documents[i].page;
+            page >= from && (to == 0 || page <= to) && known[i].fate != Fate::Sent)
+            return true;
+    return false;
+}
+
 DeliveryHistory::Memories DeliveryHistory::recall(const DeliveryRequest &now) const
 {
     const bool tells = isSameCommand(now) ||

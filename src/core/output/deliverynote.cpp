@@ -191,12 +191,19 @@ Result<DeliveryNote::Earlier> DeliveryNote::find(const DeliveryRequest &request,
         const bool isUnderWay = LockFile::isHeld(path);
         if (isUnderWay && history.isRepeatedBy(request))
             return alreadyUnderWay();
-        if (history.pages() != request.pages && (!history.isDone(request.time) || !history.dataFile().isEmpty()) &&
-            history.recallSameLetter(forAllPages(request), isMended))
+        const bool hasOtherPages = history.pages() != request.pages,
+                   isSameLetter = hasOtherPages && (!history.isDone(request.time) || !history.dataFile().isEmpty()) &&
+                                  history.recallSameLetter(forAllPages(request), isMended);
+        if (isSameLetter)
             others += path;
         if (history.pages().isEmpty() && !request.pages.isEmpty() && !request.dataFile.isEmpty() &&
             history.recallLot(forAllPages(request)))
             ofAllPages = path;
+        if (hasOtherPages && !request.pages.isEmpty() && !request.dataFile.isEmpty() && !history.dataFile().isEmpty() &&
+            (isSameLetter || history.dataFile() == request.dataFile)) {
+            ofOtherPages += path;
+            (void)forAllPages(request);
+        }
         if (auto known = isUnderWay ? std::nullopt : history.goOn(request, isMended)) {
             if (found.goesOn) // the latest one counts
                 others += latest;
@@ -345,7 +352,8 @@ void DeliveryNote::tellEnd()
 bool DeliveryNote::othersLackTheirs() const
 {
     const auto known = ofAllPages.isEmpty() ? std::nullopt : historyIn(ofAllPages).recallLot(*whole);
-    return known && std::ranges::any_of(*known, [](const auto &memory) { return memory.fate != Fate::Sent; });
+    return (known && std::ranges::any_of(*known, [](const auto &memory) { return memory.fate != Fate::Sent; })) ||
+           std::ranges::any_of(ofOtherPages, [this](const QString &path) { return historyIn(path).lacksSome(*whole); });
 }
 
 bool DeliveryNote::isLeft(const QString &writtenFile)

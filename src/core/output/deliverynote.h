@@ -41,7 +41,7 @@ public:
     Result<> write(const DocumentMark &document, Fate fate);
     Result<> tellLastTurn(); // the last one who wasn't tried yet is about to be
     void tellEnd();
-    // This is a delivery of some pages, and in that of all pages somebody still lacks his document.
+    // This is a delivery of some pages, and in that of all pages, or of others, somebody still lacks his document.
     bool othersLackTheirs() const;
     // Somebody lacks his document from a data file that lies there as it was left.
     static bool isLeft(const QString &writtenFile);
@@ -58,8 +58,9 @@ private:
 
     QByteArray start; // the line of this one
     QString file;
-    QStringList others; // notes of the same documents, which learn what goes out
-    QString ofAllPages; // the latest one of them, when this is a delivery of some
+    QStringList others;       // notes of the same documents, which learn what goes out
+    QString ofAllPages;       // the latest one of them, when this is a delivery of some
+    QStringList ofOtherPages; // that are to delete the data file, too
     AllDocuments allDocuments;
     std::optional<DeliveryRequest> whole; // the request as it would be for all pages
     LockFile lock;

@@ -90,6 +90,8 @@ public:
     // project that didn't reach everybody.
     Memories recall(const DeliveryRequest &now) const;
     bool isSameCommand(const DeliveryRequest &now) const;
+    // Of its own pages, when those of all are given.
+    bool lacksSome(const DeliveryRequest &whole) const;
 
     // The last document of a start that was killed, and the folder where the answer about it may be.
     struct Unanswered
