@@ -77,7 +77,9 @@ std::optional<DeliveryHistory::Memories> DeliveryHistory::goOn(const DeliveryReq
 std::optional<DeliveryHistory::Memories> DeliveryHistory::recallSameLetter(const DeliveryRequest &now,
                                                                            const IsMended &isMended) const
 {
-    if (!isValid() || reachedAll || latest.road != now.road || !isAskedBy(now))
+    // Data that lie there for somebody else's run have been sent, though chosen pages are sent each time.
+    const bool isOver = reachedAll && !(now.pages.isEmpty() && isLeftFile(now));
+    if (!isValid() || isOver || latest.road != now.road || !isAskedBy(now))
         return {};
     auto memories = recallLot(now);
     if (memories && latest.project != now.project && !isLeftFile(now) && !wasMended(now, isMended))

@@ -234,6 +234,8 @@ void DeliveryHistoryTest::everybodyGetsTheirs_data()
         eachNight += Start{night, oneLacks, 0, left};
     const Special written{.subject = left.subject, .dataFile = "data.txt 2"};
     add("corrected after it lay there for 25 nights", eachNight + QList<Start>{{25, all, 1, written}});
+    add("everybody has theirs, and the data are left for another letter, which failed",
+        {{0, all, 40, left}, {1, all, 0, left}, {1, all, 40, written}});
     add("the next month's data take its place", eachNight + QList<Start>{{25, oneLacks, 39, written}});
 
     add("a clock that was a year ahead; a weekly list", {{365, oneLacks, 39}, {0, oneLacks, 0}, {7, oneLacks, 39}});
