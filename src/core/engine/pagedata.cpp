@@ -187,9 +187,10 @@ Result<> PageData::take(size_t slot, QByteArrayView raw, bool formatted)
     else if (field.type == FieldType::Date || field.type == FieldType::Time || field.type == FieldType::DateTime)
         value.value = CutTextUnlessTagged(field.momentOf(value.text), size);
     else {
-        value.reading = std::max(value.reading, field.readingOf(line, line));
-        value.value =
-            isBold && field.type == FieldType::String ? Bold + value.text : CutTextUnlessTagged(value.text, size);
+        const bool isUncut = isBold && field.type == FieldType::String;
+        if (!isUncut)
+            value.reading = std::max(value.reading, field.readingOf(line, line));
+        value.value = isUncut ? Bold + value.text : CutTextUnlessTagged(value.text, size);
     }
     anyMisread = anyMisread || value.reading != Reading::AsWritten;
     value.formatted = isSaidInWords(field, value.value) ? value.text : field.mask.format(value.value);

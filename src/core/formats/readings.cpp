@@ -387,6 +387,16 @@ bool isShownAsWritten(QStringView text, QStringView shown)
     return written && there && !written->hasRemark && written->value() == there->value();
 }
 
+bool isCutAmount(QStringView text, qsizetype size)
+{
+    constexpr double Cent = 0.00999;
+    const auto written = text.size() > size ? WrittenAmount::read(text, u',') : std::nullopt;
+    if (!written || written->hasRemark || written->part.isEmpty())
+        return false;
+    const auto left = WrittenAmount::read(text.first(size), u',');
+    return !left || std::fabs(written->value() - left->value()) > Cent;
+}
+
 std::optional<WrittenMoment> WrittenMoment::read(QStringView text, QStringView mask)
 {
     DateParts parts;

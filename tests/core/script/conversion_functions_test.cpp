@@ -245,11 +245,25 @@ private slots:
         Conversion conversion;
         conversion.request.isForPages = true;
         conversion.intPar = "FIELDS_SEP=;\nDECIMAL_POINT=,\nDATE_MASK=DD/MM/AAAA";
+        conversion.layout.replace("NOME,STRING,5", "NOME,STRING,60");
         conversion.input = "1234.50;(10,00);12,50CR;1234,50;;100,00;12-A\n";
         script.replace("NOME :=", "NOTA.REC1.NOME :=").replace("VALOR :=", "NOTA.REC1.VALOR :=");
         QCOMPARE(conversion.run("ReadLn(L); " + script + "; BeginPage(NOTA); WriteRecord(NOTA, REC1); EndPage(NOTA)"),
                  "<ok>|");
         QTEST(conversion.marks(), "mark");
+    }
+
+    // Of amounts alone: texts and codes are cut on purpose.
+    void cutAmounts()
+    {
+        Conversion conversion;
+        conversion.request.isForPages = true;
+        conversion.layout += "PAGE=FICHA,N,1,1,1,1,1\nFIELD=FICHA,V,STRING,8,1,0,\n";
+        conversion.input = "1.234.567,89\n123.456,78\n12,34567\n1.234,5000\n12.345.678/0001-95\nRua 7, 1234,50\n";
+        QCOMPARE(conversion.run("WHILE ReadLn(L) <> EOF DO BEGIN FICHA.REC1.V := L; BeginPage(FICHA); "
+                                "WriteRecord(FICHA, REC1); EndPage(FICHA) END"),
+                 "<ok>|");
+        QCOMPARE(conversion.marks(), "code 1.234.567,89, code 123.456,78");
     }
 
     // Other programs get the values alone.

@@ -1,5 +1,6 @@
 #include "conversion/run.h"
 
+#include "platform/text.h"
 #include "script/texts.h"
 
 #include <algorithm>
@@ -39,10 +40,13 @@ static ScriptValue endPage(ConversionRun &run, TArgList &args)
     return true;
 }
 
-static Origin originOf(const DataLayout::Field &field)
+static Origin originOf(ConversionRun &run, const DataLayout::Field &field)
 {
     const ScriptValue &value = field.variable->Value();
     Origin origin = value.origin;
+    if (field.form == DataFile::ValueForm::Text && value.kind() == ScriptValue::Text &&
+        value.bytes().size() > field.size && isCutAmount(fromAnsi(value.bytes()), field.size))
+        origin |= run.noteMisread(value.bytes(), 0, Reading::OtherCode);
     if (value.kind() == ScriptValue::Array)
         for (const ScriptValue &element : value.array().elements)
             origin |= element.origin;
@@ -76,7 +80,7 @@ static ScriptValue writeRecord(ConversionRun &run, TArgList &args)
         for (const DataLayout::Field &field : run.layout.record(*run.CurrentPage, number)) {
             const qsizetype start = lines.size();
             DataLayout::appendValue(lines, field);
-            const Origin origin = originOf(field);
+            const Origin origin = originOf(run, field);
             if (origin.isFromClock)
                 noteFromClock(run, lines, first, start);
             // A blank would be read from a barcode as part of its value.
