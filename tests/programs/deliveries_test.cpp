@@ -342,6 +342,17 @@ void DeliveriesTest::dataFileThatStays()
                {"Eva", "eva@x.com"}});
     arrive({"-I5", "-J6"}, 0, {"caio"});
     QVERIFY2(!QFile::exists(at("dados.txt")), qPrintable(log));
+    // Two letters of one file lack the same address.
+    init();
+    QVERIFY(QFile::copy(at("aviso.lvr"), at("carta.lvr")));
+    const QStringList letter{"-Pcarta.lvr", toCustomers().replace(":Aviso:", ":Carta:")};
+    writeData({{"Ana", "ana@x.com"}, {"Bia", ""}});
+    arrive({}, 1, {"ana"});
+    arrive(letter, 1, {"ana"});
+    writeData({{"Ana", "ana@x.com"}, {"Bia", "bia@x.com"}});
+    arrive({}, 0, {"bia"});
+    arrive(letter, 0, {"bia"});
+    QVERIFY2(!QFile::exists(at("dados.txt")), qPrintable(log));
 }
 
 // The second one is refused, and the data go with the first: else the next night's start would mail everybody again.

@@ -235,6 +235,13 @@ bool DeliveryHistory::lacksSome(const DeliveryRequest &whole) const
     return false;
 }
 
+bool DeliveryHistory::isLeftBehindBy(const DeliveryHistory &other) const
+{
+    return !latest.dataFile.isEmpty() && latest.dataFile != other.latest.dataFile &&
+           latest.projectFile != other.latest.projectFile && other.dataFiles.contains(latest.dataFile) &&
+           (isUnfinished || std::ranges::any_of(entries, [](const Entry &entry) { return entry.fate != Fate::Sent; }));
+}
+
 DeliveryHistory::Memories DeliveryHistory::recall(const DeliveryRequest &now) const
 {
     const bool tells = isSameCommand(now) ||

@@ -109,6 +109,7 @@ void DeliveryHistory::readStart(const QByteArray &line)
     if (lastTurn > latest.time) // by a clock that was ahead
         lastTurn = latest.time;
     folders.push_back(text(8));
+    dataFiles += latest.dataFile;
     tried = putOff = 0;
     isUnfinished = true;
     placeOfPage.clear();

@@ -356,6 +356,14 @@ bool DeliveryNote::othersLackTheirs() const
            std::ranges::any_of(ofOtherPages, [this](const QString &path) { return historyIn(path).lacksSome(*whole); });
 }
 
+bool DeliveryNote::leavesOneBehind() const
+{
+    const DeliveryHistory own = historyIn(file);
+    return std::ranges::any_of(notesIn(notesFolder()), [&own](const QFileInfo &other) {
+        return historyIn(other.filePath()).isLeftBehindBy(own);
+    });
+}
+
 bool DeliveryNote::isLeft(const QString &writtenFile)
 {
     return std::ranges::any_of(notesIn(notesFolder()), [&writtenFile](const QFileInfo &note) {

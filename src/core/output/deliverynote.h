@@ -43,6 +43,8 @@ public:
     void tellEnd();
     // This is a delivery of some pages, and in that of all pages, or of others, somebody still lacks his document.
     bool othersLackTheirs() const;
+    // Another letter from the same data does, and needs them as they were corrected.
+    bool leavesOneBehind() const;
     // Somebody lacks his document from a data file that lies there as it was left.
     static bool isLeft(const QString &writtenFile);
     // A mail of its own that has arrived at once is nothing to go on with, and some programs send thousands of them.

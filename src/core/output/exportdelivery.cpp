@@ -700,6 +700,10 @@ RunResult Export::deliver()
         run.KeepDataFile = true;
         if (result != RunResult::Incomplete)
             WriteErrorLog(run.ProjectFile, QStringLiteral("Dados mantidos: falta enviar outras páginas"));
+    } else if (run.KeepDataFile == false && note.isOpen() && note.leavesOneBehind()) {
+        run.KeepDataFile = true;
+        host.job.IsSentByAnother = true; // what is still missing
+        WriteErrorLog(run.ProjectFile, QStringLiteral("Dados mantidos: outro envio deles ainda não chegou a todos"));
     }
     return result;
 }

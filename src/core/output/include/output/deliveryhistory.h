@@ -92,6 +92,8 @@ public:
     bool isSameCommand(const DeliveryRequest &now) const;
     // Of its own pages, when those of all are given.
     bool lacksSome(const DeliveryRequest &whole) const;
+    // Another project's letter that began with the same data lacks somebody, and waits since they were corrected.
+    bool isLeftBehindBy(const DeliveryHistory &other) const;
 
     // The last document of a start that was killed, and the folder where the answer about it may be.
     struct Unanswered
@@ -141,6 +143,7 @@ private:
     bool wasMended(const DeliveryRequest &now, const IsMended &isMended) const;
 
     DeliveryRequest first, latest;             // without documents
+    QStringList dataFiles;                     // of the starts
     std::vector<QString> folders;              // of the starts
     int tried = 0, putOff = 0;                 // in the latest start
     QDateTime lastTurn;                        // when everybody had had one
