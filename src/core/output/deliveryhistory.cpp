@@ -237,9 +237,11 @@ bool DeliveryHistory::lacksSome(const DeliveryRequest &whole) const
 
 bool DeliveryHistory::isLeftBehindBy(const DeliveryHistory &other) const
 {
-    return !latest.dataFile.isEmpty() && latest.dataFile != other.latest.dataFile &&
-           latest.projectFile != other.latest.projectFile && other.dataFiles.contains(latest.dataFile) &&
-           (isUnfinished || std::ranges::any_of(entries, [](const Entry &entry) { return entry.fate != Fate::Sent; }));
+    const auto lacks = [last = int(folders.size())](const Entry &entry) { // what was corrected has an older start
+        return entry.start == last && entry.fate != Fate::Sent;
+    };
+    return !latest.dataFile.isEmpty() && latest.projectFile != other.latest.projectFile &&
+           other.dataFiles.contains(latest.dataFile) && (isUnfinished || std::ranges::any_of(entries, lacks));
 }
 
 DeliveryHistory::Memories DeliveryHistory::recall(const DeliveryRequest &now) const

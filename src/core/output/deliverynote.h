@@ -43,7 +43,7 @@ public:
     void tellEnd();
     // This is a delivery of some pages, and in that of all pages, or of others, somebody still lacks his document.
     bool othersLackTheirs() const;
-    // Another letter from the same data does, and needs them as they were corrected.
+    // Another letter from the same data lacks somebody, which a lock no longer tells once the machine was off.
     bool leavesOneBehind() const;
     // Somebody lacks his document from a data file that lies there as it was left.
     static bool isLeft(const QString &writtenFile);

@@ -92,7 +92,7 @@ public:
     bool isSameCommand(const DeliveryRequest &now) const;
     // Of its own pages, when those of all are given.
     bool lacksSome(const DeliveryRequest &whole) const;
-    // Another project's letter that began with the same data lacks somebody, and waits since they were corrected.
+    // Another project's letter from the same data lacks somebody, also where they were corrected since its start.
     bool isLeftBehindBy(const DeliveryHistory &other) const;
 
     // The last document of a start that was killed, and the folder where the answer about it may be.
