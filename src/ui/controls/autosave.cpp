@@ -3,17 +3,20 @@
 #include <QApplication>
 #include <QTimer>
 
+bool maySaveNow(bool asks)
+{
+    return !asks || QApplication::activeWindow();
+}
+
 void saveEvery(int minutes, bool asks, QObject *owner, const std::function<void()> &save)
 {
     if (minutes <= 0)
         return;
-    constexpr int Soon = 500; // ms
     auto *timer = new QTimer(owner);
     QObject::connect(timer, &QTimer::timeout, owner, [=] {
-        const bool mayAsk = !asks || QApplication::activeWindow();
-        if (!mayAsk)
-            return timer->setInterval(Soon);
-        if (timer->interval() == Soon)
+        if (!maySaveNow(asks))
+            return timer->setInterval(SaveSoon);
+        if (timer->interval() == SaveSoon)
             timer->setInterval(minutes * 60'000);
         save();
     });

@@ -1,4 +1,5 @@
 #include "config/projectsetup.h"
+#include "controls/autosave.h"
 #include "controls/savename.h"
 #include "designer/formsedition.h"
 #include "designer/mainwindow.h"
@@ -51,14 +52,12 @@ void TFrmMain::startAutoSave()
         autoSave.start(settings.AutoSaveMinutes * 60000);
 }
 
-// A question in the middle of a drag would take its release, and over another program the next key that is typed there.
-// The next one comes after the same time again, however long this one is read.
+// A question in the middle of a drag would take its release. The next one comes after the same time again, however long
+// this one is read.
 void TFrmMain::saveAutomatically()
 {
-    constexpr int Soon = 500; // ms
-    const bool isElsewhere = settings.AutoSaveConfirm && !QApplication::activeWindow();
-    if (isElsewhere || page->hasGesture() || QApplication::mouseButtons() != Qt::NoButton) {
-        autoSave.start(Soon);
+    if (!maySaveNow(settings.AutoSaveConfirm) || page->hasGesture() || QApplication::mouseButtons() != Qt::NoButton) {
+        autoSave.start(SaveSoon);
         return;
     }
     autoSave.stop();
