@@ -214,10 +214,13 @@ bool goesOnSilently()
     return !filesNamed(SilenceMarker).isEmpty();
 }
 
-void goOnSilently(bool silently)
+Result<> goOnSilently(bool silently)
 {
-    if (silently && !goesOnSilently())
-        (void)replaceFile(commonFile(SilenceMarker), QByteArray());
-    for (const QString &marker : silently ? QStringList() : filesNamed(SilenceMarker))
-        QFile::remove(marker);
+    if (silently)
+        return goesOnSilently() ? Result<>() : replaceFile(commonFile(SilenceMarker), QByteArray());
+    for (const QString &marker : filesNamed(SilenceMarker))
+        if (!QFile::remove(marker))
+            return Error{QStringLiteral("A execução silenciosa vale para todos, e só %1 pode desligá-la, apagando %2")
+                             .arg(QFileInfo(marker).owner(), marker)};
+    return {};
 }

@@ -57,8 +57,10 @@ TFrmEnviarEmail::TFrmEnviarEmail(Host &programHost, const ProjectContent &conten
     btnsenhapdf = findChild<QPushButton *>("btnsenhapdf");
     endLine();
     // The marker is the value: other runs see it too.
-    QCheckBox *silently = check("vsilenciosa", "E&xecução Silenciosa",
-                                {[] { return goesOnSilently(); }, [](bool value) { goOnSilently(value); }});
+    QCheckBox *silently = check(
+        "vsilenciosa", "E&xecução Silenciosa",
+        {[] { return goesOnSilently(); }, [this](bool value) { attempt([value] { return goOnSilently(value); }); }});
+    connect(silently, &QCheckBox::toggled, silently, [silently] { silently->setChecked(goesOnSilently()); });
     silently->setToolTip("Os documentos que não puderem ser enviados são anotados em lvrun.log, e o envio continua");
     nextColumn();
     if (MultiFile)

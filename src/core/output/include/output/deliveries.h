@@ -41,6 +41,6 @@ QSet<QString> FilesByFtp(Host &host, FtpCommand command, const TempFolder &folde
 std::optional<FtpCommand> NormalizeFtpSource(const QString &address);
 
 // While the marker "emailsilence.txt" stands in the program folder, documents that can't be delivered are logged and
-// the others go on.
+// the others go on. Refused where somebody else has put it there for all.
 bool goesOnSilently();
-void goOnSilently(bool silently);
+Result<> goOnSilently(bool silently);
