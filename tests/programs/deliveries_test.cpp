@@ -573,7 +573,7 @@ void DeliveriesTest::colleagues()
         return process.waitForFinished(60000) ? QString::fromUtf8(process.readAllStandardError()) : "no end";
     };
     QString told = send(Ana);
-    QVERIFY2(told.contains("Um colega que continuar este envio") && recipients().size() == 3, qPrintable(told));
+    QVERIFY2(told.contains("Quem continuar o envio de um colega") && recipients().size() == 3, qPrintable(told));
     QCOMPARE(lvrun({"-X3", "-Tsaida.pdf"}), 0);
     QList<Customer> customers{{"D", "d@x.com"}, {"E", "e@x.com"}, {"F", "f@x.com"}, {"G", "sumido@x.com"}};
     writeData(customers);

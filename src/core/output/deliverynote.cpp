@@ -47,7 +47,7 @@ void tellClosed(const QString &folder)
     const QString owner = closed.owner(), openers = owner == QLatin1String("root") ? owner : owner + " ou root";
     WriteErrorLog(
         closed.filePath(),
-        QStringLiteral("Um colega que continuar este envio o repetirá para todos: ") +
+        QStringLiteral("Quem continuar o envio de um colega pode repeti-lo para todos: ") +
             (temp.isWritable() || programs.isWritable()
                  ? QStringLiteral("a pasta é só de %1. Ela se abre quando %2 usar o lvrun").arg(owner, openers)
                  : QStringLiteral("os dois precisam poder gravar em %1").arg(temp.filePath())));

@@ -232,7 +232,8 @@ Result<SqlTarget> SqlTarget::from(const QString &user, const QString &password, 
         const auto settings = sectionNamed(name, &distrusted);
         if (!distrusted.isEmpty())
             target.note = " A seção " + name + " de " + distrusted + " não a completa, pois o arquivo é de " +
-                          QFileInfo(distrusted).owner() + '.';
+                          QFileInfo(distrusted).owner() + ". Escreva a seção inteira em " + settingsFiles().first() +
+                          '.';
         if (!settings) {
             QStringList places = settingsFiles();
             for (QString &file : places)
