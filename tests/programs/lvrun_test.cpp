@@ -820,9 +820,9 @@ void LvrunTest::printedOnce()
     first.kill();
     QVERIFY(first.waitForFinished(30000));
     QCOMPARE(lvrun(printing + QStringList{"-J1"}).status, 0);
-    QVERIFY(QFile::exists(at("dados.txt"))); // the others lack theirs still
+    QVERIFY(!QFile::exists(at("dados.txt")) && QFile::exists(at("dados.txt.ant"))); // the others lack theirs still
     QCOMPARE(lvrun(printing + QStringList{"-I150000"}).status, 0);
-    QVERIFY(!QFile::exists(at("dados.txt")));
+    QCOMPARE(filesIn(home.path(), "dados*"), QStringList());
 }
 
 // Jobs that nobody will release go, at once or with the next run.

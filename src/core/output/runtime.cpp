@@ -396,7 +396,9 @@ bool Runtime::findDataFile()
         if (!local)
             return refuse(local.error().text);
         run.DataFile = *local;
-    } else if (!run.DataFile.isEmpty() && !QFileInfo(run.DataFile).isFile()) {
+    } else if (!run.DataFile.isEmpty() && !QFileInfo(run.DataFile).isFile() &&
+               (run.RunMode == 0 || run.KeepDataFile != false ||
+                !DataFileTurn::bringBack(run.DataFile, workOnData()))) {
         return refuse(QStringLiteral("Arquivo de Dados %1 não foi localizado").arg(run.DataFile),
                       QStringLiteral("Arquivo de Dados %1 nao foi localizado").arg(run.DataFile));
     } else if (!run.DataFile.isEmpty() && !QFileInfo(run.DataFile).isReadable()) {
@@ -545,10 +547,8 @@ DataFileTurn::Work Runtime::workOnData() const
                             isLeftOut(run.PrintEven), isLeftOut(run.PrintOdd)}
                     .join(u'|');
     work.isOnce = isPaper;
-    if (!isDelivery) {
-        work.firstPage = qMax(1, run.FirstPage);
-        work.lastPage = run.LastPage;
-    }
+    work.firstPage = isDelivery ? 0 : qMax(1, run.FirstPage);
+    work.lastPage = isDelivery ? 0 : run.LastPage;
     return work;
 }
 
@@ -580,6 +580,7 @@ RunResult Runtime::runDocument()
         return RunResult::Incomplete;
     }
     host.job.DocCurrentPage = 1;
+    host.job.DocPageCount = document.pageCount();
     AskPrintSettings ask;
     if (windows && windows->askPrintSettings)
         ask = [this](Host &asking, const ProjectLayout &project, PrintSystem &system) {
@@ -656,7 +657,7 @@ RunResult Runtime::start(const QStringList &arguments)
     const bool isUsed = result != RunResult::Incomplete && data && data->isAt(run.DataFile) && !data->hasChanged();
     data.reset();
     if (isUsed && run.KeepDataFile == false)
-        dataTurn.finish(run.DataFile, host.job.HasDoubtfulPages);
+        dataTurn.finish(host.job.HasDoubtfulPages, run.LastPage >= host.job.DocPageCount);
     dataTurn.end();
     if (!request.StepModeRequested) // each step has told its own
         status.tell(result);

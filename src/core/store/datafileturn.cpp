@@ -20,7 +20,8 @@ namespace {
 
 constexpr int PatienceMs = 5000;
 const QString LockEnd = QStringLiteral(".lock"), Done = QStringLiteral("done"),
-              NeededAgain = QStringLiteral("needed again"), DoneAgain = QStringLiteral("done again");
+              NeededAgain = QStringLiteral("needed again"), DoneAgain = QStringLiteral("done again"),
+              ToTheEnd = QStringLiteral("to the end"), AsideEnd = QStringLiteral(".ant");
 enum Line { What, FirstPage, LastPage, DataTime, Outcome, Name };
 
 // Everybody can read these files, and nobody has to know what others print.
@@ -34,11 +35,24 @@ QString timeOf(const QString &dataFile)
     return QString::number(QFileInfo(dataFile).lastModified().toMSecsSinceEpoch());
 }
 
+// The same under all names of the file.
+QString gateOf(const QString &dataFile)
+{
+    const auto data = SourceFile::open(dataFile);
+    return data ? commonLock(QStringLiteral("data"), data->identity()) : QString();
+}
+
 // By which a file is deleted: a link has its own.
 QString nameOf(const QString &dataFile)
 {
     const QFileInfo file(dataFile);
     return markOf(QFileInfo(file.path()).canonicalFilePath() + u'/' + file.fileName());
+}
+
+// Where data wait for a run that lacks its pages.
+QString asideName(const QString &dataFile, int number)
+{
+    return dataFile + (number > 1 ? u'.' + QString::number(number) : QString()) + AsideEnd;
 }
 
 // What runs have left that failed, and whose data are gone, too.
@@ -58,23 +72,40 @@ int endOf(int lastPage)
     return lastPage > 0 ? lastPage : INT_MAX;
 }
 
+int endOf(const QStringList &run)
+{
+    return run.contains(ToTheEnd) ? INT_MAX : endOf(run.value(LastPage).toInt());
+}
+
 // The same pages, or the rest of them: whoever asks for it knows which sheets lie there.
 bool goesOnWith(const DataFileTurn::Work &work, const QStringList &failed)
 {
-    const int end = endOf(failed.value(LastPage).toInt());
+    const int end = endOf(failed);
     return markOf(work.what) == failed.value(What) && work.firstPage <= end && endOf(work.lastPage) >= end;
+}
+
+// Pages that no run was asked for yet. The other half of a lot may begin when the first one is over.
+bool haveGaps(std::vector<QStringList> runs)
+{
+    const auto first = [](const QStringList &run) { return run.value(FirstPage).toInt(); };
+    std::ranges::sort(runs, {}, first);
+    int end = 0;
+    for (const QStringList &run : runs)
+        if (end >= first(run) - 1)
+            end = qMax(end, endOf(run));
+    return end < INT_MAX;
 }
 
 } // namespace
 
-std::vector<DataFileTurn::Run> DataFileTurn::others() const
+std::vector<DataFileTurn::Run> DataFileTurn::runsAt(const QString &gate, const QString &except)
 {
     std::vector<Run> runs;
-    if (gateFile.isEmpty())
+    if (gate.isEmpty())
         return runs;
-    const QFileInfo common(gateFile);
+    const QFileInfo common(gate);
     for (const QString &name : filesIn(common.path(), common.completeBaseName() + QStringLiteral("-*")))
-        if (const QString path = common.path() + u'/' + name; path != file) {
+        if (const QString path = common.path() + u'/' + name; path != except) {
             const auto text = readFile(path);
             runs.push_back({path, LockFile::isHeld(path, LockFile::SharedFolder),
                             linesOf(QString::fromLatin1(text ? *text : QByteArray()))});
@@ -96,24 +127,26 @@ void DataFileTurn::leave()
     gate.release();
 }
 
-Result<> DataFileTurn::take(const QString &dataFile, const Work &work)
+Result<> DataFileTurn::take(const QString &name, const Work &work)
 {
-    const QString name = QDir::toNativeSeparators(dataFile);
-    const Error underWay{QStringLiteral("O Arquivo de Dados %1 já está sendo impresso por outra execução").arg(name)};
+    lock.release(); // the step before
+    dataFile = name;
+    const QString shown = QDir::toNativeSeparators(dataFile);
+    const Error underWay{QStringLiteral("O Arquivo de Dados %1 já está sendo impresso por outra execução").arg(shown)};
     for (;;) {
         const auto data = SourceFile::open(dataFile);
         if (!data) // whoever reads it says why
             return {};
         gateFile = commonLock(QStringLiteral("data"), data->identity());
+        file = gateFile.chopped(LockEnd.size()) + u'-' + QUuid::createUuid().toString(QUuid::WithoutBraces) + LockEnd;
+        own = {markOf(work.what), QString::number(work.firstPage), QString::number(work.lastPage), timeOf(dataFile)};
         if (!enter()) // pages that come out twice are better than none
             return LockFile::isHeld(gateFile, LockFile::SharedFolder) ? Result<>(underWay) : Result<>();
         if (data->isAt(dataFile) || !QFileInfo::exists(dataFile))
             break;
         leave(); // another file has taken its name meanwhile
     }
-    const QStringList own{markOf(work.what), QString::number(work.firstPage), QString::number(work.lastPage),
-                          timeOf(dataFile)};
-    const std::vector<Run> runs = others();
+    const std::vector<Run> runs = runsAt(gateFile);
     for (const Run &run : runs)
         if (work.isOnce && run.lines.first(qMin<qsizetype>(run.lines.size(), DataTime)) == own.first(DataTime) &&
             (run.isUnderWay || (run.lines.value(DataTime) == own[DataTime] && run.lines.value(Outcome) == Done))) {
@@ -121,16 +154,19 @@ Result<> DataFileTurn::take(const QString &dataFile, const Work &work)
             return run.isUnderWay ? underWay
                                   : Error{QStringLiteral("O Arquivo de Dados %1 já foi impresso, e só fica para outra "
                                                          "execução. Sem -KS sai de novo")
-                                              .arg(name)};
+                                              .arg(shown)};
         }
     for (const Run &run : runs) {
         const bool isOld = run.lines.value(DataTime) != own[DataTime];
         const bool isDoneAgain = run.lines.value(Outcome) != Done && goesOnWith(work, run.lines);
-        if (!run.isUnderWay && (isOld || isDoneAgain) && !QFile::remove(run.file)) // a colleague's file stays
+        if (run.isUnderWay || (!isOld && !isDoneAgain))
+            continue;
+        if (isDoneAgain) // with the pages that had come out
+            own[FirstPage] = QString::number(qMin(own[FirstPage].toInt(), run.lines.value(FirstPage).toInt()));
+        if (!QFile::remove(run.file)) // a colleague's file stays
             (void)appendToDisk(run.file, DoneAgain.toLatin1() + '\n');
     }
     removeOldRuns(QFileInfo(gateFile));
-    file = gateFile.chopped(LockEnd.size()) + u'-' + QUuid::createUuid().toString(QUuid::WithoutBraces) + LockEnd;
     if (auto taken = LockFile::take(file, 0, LockFile::SharedFolder)) {
         lock = std::move(*taken);
         (void)appendToDisk(file, own.join(u'\n').toLatin1() + '\n');
@@ -139,53 +175,119 @@ Result<> DataFileTurn::take(const QString &dataFile, const Work &work)
     return {};
 }
 
-void DataFileTurn::finish(const QString &dataFile, bool isNeededAgain)
+void DataFileTurn::finish(bool isNeededAgain, bool isToTheEnd)
 {
-    bool isLast = !lock.held() || enter(), lacksSome = false, hasOtherName = false;
-    for (const Run &run : others()) {
-        isLast = isLast && !run.isUnderWay;
-        if (run.isUnderWay || run.lines.value(DataTime) != timeOf(dataFile) || run.lines.contains(DoneAgain))
-            continue;
-        const bool isDone = run.lines.value(Outcome) == Done;
-        lacksSome = lacksSome || !isDone;
-        isNeededAgain = isNeededAgain || run.lines.contains(NeededAgain);
-        hasOtherName = hasOtherName || (isDone && run.lines.value(Name) != nameOf(dataFile));
-    }
-    done = Done + u'\n' + nameOf(dataFile) + u'\n' + (isNeededAgain ? NeededAgain + u'\n' : QString());
-    isKept = lacksSome;
-    if (!isLast)
-        return;
-    if (lacksSome)
-        WriteErrorLog(dataFile, QStringLiteral("Dados mantidos: outra execucao que os usava falhou ou foi "
-                                               "interrompida. Repita-a, ou apague-os"));
-    else if (const QString aside = dataFile + QLatin1String(".ant"); isNeededAgain && moveOver(dataFile, aside))
-        WriteErrorLog(dataFile, QStringLiteral("Ha valores por conferir nas paginas: os dados ficam em %1")
-                                    .arg(QFileInfo(aside).fileName()));
-    else if (isNeededAgain || !QFile::remove(dataFile))
-        WriteErrorLog(dataFile, QStringLiteral("Dados nao apagados: a proxima execucao os repete"));
-    else if (hasOtherName)
-        WriteErrorLog(dataFile, QStringLiteral("Os dados tem outro nome, e ficam nele: a proxima execucao os repete"));
+    outcome = {Done, nameOf(dataFile)};
+    if (isToTheEnd)
+        outcome += ToTheEnd;
+    if (isNeededAgain)
+        outcome += NeededAgain;
 }
 
 void DataFileTurn::withdraw()
 {
-    if (lock.held())
-        QFile::remove(file);
-    lock.release();
+    outcome = {DoneAgain};
 }
 
 void DataFileTurn::end()
 {
-    if (lock.held() && (gate.held() || enter())) {
-        (void)appendToDisk(file, done.toLatin1());
-        // Where the data stay for those who lack theirs, all runs are remembered.
-        const std::vector<Run> runs = others();
-        if (!done.isEmpty() && !isKept && std::ranges::none_of(runs, &Run::isUnderWay)) {
-            for (const Run &run : runs)
-                QFile::remove(run.file);
-            QFile::remove(file);
-        }
+    // Where it could have no lock, others don't know of this run, but it knows of them.
+    if (lock.held() ? enter() : !outcome.isEmpty() && !gateFile.isEmpty()) {
+        if (lock.held() && !outcome.isEmpty())
+            (void)appendToDisk(file, outcome.join(u'\n').toLatin1() + '\n');
+        lock.release();
+        settle();
     }
     lock.release();
     leave();
+    outcome.clear();
+}
+
+void DataFileTurn::settle()
+{
+    const QString time = timeOf(dataFile), name = nameOf(dataFile);
+    std::vector<Run> runs = runsAt(gateFile, file);
+    if (std::ranges::any_of(runs, &Run::isUnderWay) || gateOf(dataFile) != gateFile) // or other data have the name
+        return;
+    runs.push_back({file, false, own.first(DataTime) + QStringList{time} + outcome});
+    std::vector<QStringList> done;
+    bool lacksPages = false, lacksMails = false, isNeededAgain = false, hasOtherName = false;
+    for (const auto &[run, isUnderWay, lines] : runs) {
+        if (lines.value(DataTime) != time || lines.contains(DoneAgain))
+            continue;
+        if (lines.value(Outcome) == Done)
+            done.push_back(lines);
+        else
+            (lines.value(FirstPage).toInt() > 0 ? lacksPages : lacksMails) = true;
+        isNeededAgain = isNeededAgain || lines.contains(NeededAgain);
+        hasOtherName = hasOtherName || (lines.value(Outcome) == Done && !lines.contains(name));
+    }
+    if (done.empty())
+        return;
+    lacksPages = lacksPages || lacksMails || haveGaps(done);
+    const QString aside = placeAside();
+    const bool isAside =
+        !lacksMails && (lacksPages || isNeededAgain) && (aside == dataFile || moveOver(dataFile, aside));
+    const QString place = isAside ? aside : dataFile, shown = QFileInfo(place).fileName();
+    if (lacksPages) {
+        WriteErrorLog(dataFile, QStringLiteral("Faltam paginas de uma execucao que falhou ou nao comecou. Os dados "
+                                               "ficam em %1: repita-a com -D e esse nome, ou apague-os")
+                                    .arg(shown));
+        for (const Run &run : runs) // so that nobody takes it for another name that the data have
+            if (run.lines.value(Outcome) == Done)
+                (void)appendToDisk(run.file, nameOf(place).toLatin1() + '\n');
+        return;
+    }
+    if (isAside)
+        WriteErrorLog(dataFile, QStringLiteral("Ha valores por conferir nas paginas: os dados ficam em %1").arg(shown));
+    else if (isNeededAgain || !QFile::remove(dataFile))
+        WriteErrorLog(dataFile, QStringLiteral("Dados nao apagados: a proxima execucao os repete"));
+    else if (hasOtherName)
+        WriteErrorLog(dataFile, QStringLiteral("Os dados tem outro nome, e ficam nele: a proxima execucao os repete"));
+    for (const Run &run : runs)
+        QFile::remove(run.file);
+}
+
+// An older file there is replaced, unless a run that failed needs it.
+QString DataFileTurn::placeAside() const
+{
+    if (dataFile.endsWith(AsideEnd))
+        return dataFile;
+    for (int number = 1;; ++number) {
+        const QString place = asideName(dataFile, number);
+        const auto isNeeded = [time = timeOf(place)](const Run &run) {
+            return run.isUnderWay || (run.lines.value(DataTime) == time && run.lines.value(Outcome).isEmpty());
+        };
+        if (std::ranges::none_of(runsAt(gateOf(place)), isNeeded))
+            return place;
+    }
+}
+
+QStringList DataFileTurn::places(const QString &dataFile)
+{
+    QStringList names{dataFile};
+    for (int number = 1; number < 100; ++number)
+        names += asideName(dataFile, number);
+    names.removeIf([](const QString &name) { return !QFileInfo(name).isFile(); });
+    return names;
+}
+
+bool DataFileTurn::bringBack(const QString &dataFile, const Work &work)
+{
+    for (const QString &place : places(dataFile)) {
+        const QString time = timeOf(place);
+        bool lacksPages = false, hasSome = false;
+        for (const Run &run : runsAt(gateOf(place))) {
+            if (run.lines.value(DataTime) != time || run.lines.value(What) != markOf(work.what))
+                continue;
+            const bool isDone = run.lines.value(Outcome) == Done;
+            const bool isOther =
+                work.firstPage > endOf(run.lines) || endOf(work.lastPage) < run.lines.value(FirstPage).toInt();
+            hasSome = hasSome || (isDone && !isOther);
+            lacksPages = lacksPages || (isDone ? isOther : goesOnWith(work, run.lines));
+        }
+        if (lacksPages && !hasSome && QFile::rename(place, dataFile))
+            return true;
+    }
+    return false;
 }

@@ -6,6 +6,7 @@
 #include "platform/processes.h"
 #include "platform/text.h"
 #include "platform/trust.h"
+#include "store/datafileturn.h"
 
 #include <QDir>
 #include <QFile>
@@ -50,7 +51,11 @@ void tellWhatCameOut(const QString &file, const std::vector<int> &held)
     }
     if (last.isEmpty())
         return;
-    const bool isSame = !last[2].isEmpty() && last[2] == writtenFile(last[2].section(u'|', 0, -2));
+    // Other runs may have moved the data aside for this one.
+    const QString time = last[2].section(u'|', -1);
+    const bool isSame =
+        std::ranges::any_of(DataFileTurn::places(last[2].section(u'|', 0, -2)),
+                            [&time](const QString &place) { return writtenFile(place).section(u'|', -1) == time; });
     WriteErrorLog(last[1], QStringLiteral("Uma impressao foi interrompida. ") + last[3] +
                                (isSame ? QStringLiteral(". ") + last[4] : QString()));
 }

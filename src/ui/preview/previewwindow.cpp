@@ -257,7 +257,7 @@ void TFrmPreview::closeEvent(QCloseEvent *event)
         if (lacksSheets)
             WriteErrorLog(asked.DataFile, QStringLiteral("Dados mantidos: a impressao nao terminou"));
         else if (turn.take(asked.DataFile, {}))
-            turn.finish(asked.DataFile, host.job.HasDoubtfulPages);
+            turn.finish(host.job.HasDoubtfulPages);
     }
     host.run = asked;
     if (CurrentPage > 0)

@@ -22,8 +22,8 @@ private:
 };
 
 // A letter is what a run prints; x is the first half of z, and y the second one. "a+" starts it, "a." ends it well,
-// "a?" with pages that have to be looked at, and "a!" badly; "a-" is a start that is refused, and "a~" one that is
-// given up. "new" are other data in the same file.
+// "a?" with pages that have to be looked at, and "a!" badly; "a-" is a start that is refused or finds no data, and "a~"
+// one that is given up. "new" are the next data, added to the file.
 void DataFileTurnTest::stories_data()
 {
     QTest::addColumn<QString>("story");
@@ -37,26 +37,30 @@ void DataFileTurnTest::stories_data()
     add("a+ b+ a.", "dados.txt");
     add("a+ b+ a. b.", "");
     add("a+ b+ b. a.", "");
-    add("a+ b+ a! b.", "dados.txt");
-    add("a+ b+ a. b!", "dados.txt");
-    add("a+ b+ a. a- b.", "");             // it has come out once
-    add("a+ b+ a! a+ a. b.", "");          // what failed was done again
-    add("a+ b+ a! c+ b. c.", "dados.txt"); // c never saw a
-    add("a+ a! b+ b.", "dados.txt");
+    add("a+ b+ a! b.", "dados.txt.ant");
+    add("a+ b+ a. b!", "dados.txt.ant");
+    add("a+ b+ a. a- b.", "");                 // it has come out once
+    add("a+ b+ a! a+ a. b.", "");              // what failed was done again
+    add("a+ b+ a! c+ b. c.", "dados.txt.ant"); // c never saw a
+    add("a+ a! b+ b.", "dados.txt.ant");
     add("a+ a! b+ b. b- a+ a.", "");
-    add("x+ x! y+ y! x+ x.", "dados.txt");
+    add("x+ x! y+ y! x+ x.", "dados.txt.ant");
     add("x+ x! y+ y! x+ x. y+ y.", "");
     add("x+ x! z+ z.", "");
     add("z+ z! y+ y.", ""); // the rest
-    add("z+ z! x+ x.", "dados.txt");
+    add("z+ z! x+ x.", "dados.txt.ant");
+    add("x+ x.", "dados.txt.ant");
+    add("x+ x. x- z- y+ y.", ""); // the second half began late
     add("a+ a~ b+ b.", "");
+    add("a+ b+ a. b~", "");
     add("a+ a! new b+ b.", "");
-    add("a+ b+ a. b! new a+ a.", "");
+    add("a+ b+ a. b! new a+ a.", "dados.txt.ant");
+    add("a+ b+ a. b! new a+ b+ a. b!", "dados.txt.2.ant dados.txt.ant"); // of each night
     add("a+ b+ a! b. b- a+ a.", ""); // whoever starts both again, in any order, prints what is missing
     add("a+ b+ a. b! a- b+ b.", "");
     add("a+ a?", "dados.txt.ant");
     add("a+ b+ a? b.", "dados.txt.ant");
-    add("a+ b+ a? b!", "dados.txt");
+    add("a+ b+ a? b!", "dados.txt.ant");
 }
 
 void DataFileTurnTest::stories()
@@ -64,7 +68,8 @@ void DataFileTurnTest::stories()
     QFETCH(QString, story);
     QFETCH(QString, left);
     const QString data = home.filePath("dados.txt");
-    QFile::remove(data + ".ant");
+    for (const QString &old : filesIn(home.path(), "dados*"))
+        QFile::remove(home.filePath(old));
     QVERIFY(replaceFile(data, "x"));
     std::map<QChar, DataFileTurn> runs;
     const auto workOf = [&story](QChar run) -> DataFileTurn::Work {
@@ -73,18 +78,20 @@ void DataFileTurnTest::stories()
     };
     for (const QString &step : story.split(' ')) {
         const QChar run = step[0], what = step[1];
+        const bool isThere = QFile::exists(data) || DataFileTurn::bringBack(data, workOf(run));
         if (step == "new") {
             QTest::qWait(5); // the file's time tells
-            QVERIFY(appendToDisk(data, "y"));
+            QFile file(data);
+            QVERIFY(file.open(QIODevice::Append) && file.write("y") == 1);
         } else if (what == '-') {
-            QVERIFY(!DataFileTurn().take(data, workOf(run)));
+            QVERIFY(!isThere || !DataFileTurn().take(data, workOf(run)));
         } else if (what == '+') {
-            QVERIFY(runs[run].take(data, workOf(run)));
-        } else if (what == '~') {
-            runs[run].withdraw();
+            QVERIFY(isThere && runs[run].take(data, workOf(run)));
         } else {
-            if (what != '!')
-                runs[run].finish(data, what == '?');
+            if (what == '~')
+                runs[run].withdraw();
+            else if (what != '!')
+                runs[run].finish(what == '?');
             runs.erase(run);
         }
     }

@@ -7,8 +7,10 @@
 #include <vector>
 
 // A data file that goes when everybody has his pages from it. Several runs may work from it, side by side or one after
-// the other, whoever started them: it stays while one of them works, and after one that failed or was stopped until
-// that is done again, or the data are new. Who only reads the file notices nothing.
+// the other, whoever started them, and the last one at work settles what becomes of it: it stays where no run has
+// finished, it is deleted where all pages have come out, and else it is moved aside for those that are missing. So who
+// adds tomorrow's data to the file doesn't print today's again, and who replaces it destroys nothing. Mails that are
+// missing leave it in its place, since a delivery knows by it who has his.
 class DataFileTurn
 {
 public:
@@ -17,15 +19,18 @@ public:
     struct Work
     {
         QString what;
-        int firstPage = 1, lastPage = 0; // 0: to the end
+        int firstPage = 1, lastPage = 0; // 0: a delivery, and to the end
         bool isOnce = false;             // sheets of paper that nobody wants twice
     };
     // An error while another run prints the same once, or where one has done so and the file is there for others alone.
     Result<> take(const QString &dataFile, const Work &work);
-    // All that this run was asked for has come out. The file is moved aside where somebody may need it again.
-    void finish(const QString &dataFile, bool isNeededAgain = false);
+    static QStringList places(const QString &dataFile); // where there are data, its own one first
+    // Where the data lie aside, and these pages are missing, they take their old place.
+    static bool bringBack(const QString &dataFile, const Work &work);
+    // All that this run was asked for has come out. The file is moved aside, too, where somebody may need it again.
+    void finish(bool isNeededAgain = false, bool isToTheEnd = false);
     void withdraw(); // nobody misses what this run would have made
-    void end();
+    void end();      // a run that hasn't finished lacks its pages
 
 private:
     // Each run has a file beside that of the lock.
@@ -35,11 +40,13 @@ private:
         bool isUnderWay;
         QStringList lines; // its work, first and last page, and the time of the data; then what it left behind
     };
-    std::vector<Run> others() const;
+    static std::vector<Run> runsAt(const QString &gate, const QString &except = {});
     bool enter(); // those who come and go do so one by one
     void leave();
+    void settle();
+    QString placeAside() const;
 
-    QString gateFile, file, done;
+    QString dataFile, gateFile, file;
+    QStringList own, outcome; // lines of its file
     LockFile gate, lock;
-    bool isKept = false;
 };
