@@ -226,8 +226,11 @@ void DataFileTurn::settle()
         return;
     lacksPages = lacksPages || lacksMails || haveGaps(done);
     const QString aside = placeAside();
-    const bool isAside =
-        !lacksMails && (lacksPages || isNeededAgain) && (aside == dataFile || moveOver(dataFile, aside));
+    bool isAside = !lacksMails && (lacksPages || isNeededAgain);
+    if (isAside && aside != dataFile) { // in a colleague's folder it may have to stay, and no copy is left behind
+        QFile::remove(aside);
+        isAside = QFile::rename(dataFile, aside);
+    }
     const QString place = isAside ? aside : dataFile, shown = QFileInfo(place).fileName();
     if (lacksPages) {
         WriteErrorLog(dataFile, QStringLiteral("Faltam paginas de uma execucao que falhou ou nao comecou. Os dados "
