@@ -211,22 +211,23 @@ void DataFileTurn::settle()
         return;
     runs.push_back({file, false, own.first(DataTime) + QStringList{time} + outcome});
     std::vector<QStringList> done;
-    bool lacksPages = false, lacksMails = false, isNeededAgain = false, hasOtherName = false;
+    bool lacksPages = false, areMails = true, isNeededAgain = false, hasOtherName = false;
     for (const auto &[run, isUnderWay, lines] : runs) {
         if (lines.value(DataTime) != time || lines.contains(DoneAgain))
             continue;
         if (lines.value(Outcome) == Done)
             done.push_back(lines);
         else
-            (lines.value(FirstPage).toInt() > 0 ? lacksPages : lacksMails) = true;
+            lacksPages = true;
+        areMails = areMails && lines.value(FirstPage).toInt() == 0;
         isNeededAgain = isNeededAgain || lines.contains(NeededAgain);
         hasOtherName = hasOtherName || (lines.value(Outcome) == Done && !lines.contains(name));
     }
     if (done.empty())
         return;
-    lacksPages = lacksPages || lacksMails || haveGaps(done);
+    lacksPages = lacksPages || haveGaps(done);
     const QString aside = placeAside();
-    bool isAside = !lacksMails && (lacksPages || isNeededAgain);
+    bool isAside = lacksPages ? !areMails : isNeededAgain;
     if (isAside && aside != dataFile) { // in a colleague's folder it may have to stay, and no copy is left behind
         QFile::remove(aside);
         isAside = QFile::rename(dataFile, aside);

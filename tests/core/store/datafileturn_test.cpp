@@ -21,9 +21,9 @@ private:
     QTemporaryDir home;
 };
 
-// A letter is what a run prints; x is the first half of z, and y the second one. "a+" starts it, "a." ends it well,
-// "a?" with pages that have to be looked at, and "a!" badly; "a-" is a start that is refused or finds no data, and "a~"
-// one that is given up. "new" are the next data, added to the file.
+// A letter is what a run prints; x is the first half of z, y the second one, m and n are mails. "a+" starts it, "a."
+// ends it well, "a?" with pages that have to be looked at, and "a!" badly; "a-" is a start that is refused or finds no
+// data, and "a~" one that is given up. "new" are the next data, added to the file.
 void DataFileTurnTest::stories_data()
 {
     QTest::addColumn<QString>("story");
@@ -61,6 +61,9 @@ void DataFileTurnTest::stories_data()
     add("a+ a?", "dados.txt.ant");
     add("a+ b+ a? b.", "dados.txt.ant");
     add("a+ b+ a? b!", "dados.txt.ant");
+    add("m+ n+ m. n!", "dados.txt");
+    add("a+ m+ a. m!", "dados.txt.ant");
+    add("a+ m+ a. m! m+ m.", "");
 }
 
 void DataFileTurnTest::stories()
@@ -74,7 +77,8 @@ void DataFileTurnTest::stories()
     std::map<QChar, DataFileTurn> runs;
     const auto workOf = [&story](QChar run) -> DataFileTurn::Work {
         const bool isHalf = run == 'x' || run == 'y';
-        return {(isHalf ? 'z' : run) + story, run == 'y' ? 7 : 1, run == 'x' ? 6 : 0, true};
+        const bool isMail = run == 'm' || run == 'n';
+        return {(isHalf ? 'z' : run) + story, isMail ? 0 : run == 'y' ? 7 : 1, run == 'x' ? 6 : 0, !isMail};
     };
     for (const QString &step : story.split(' ')) {
         const QChar run = step[0], what = step[1];

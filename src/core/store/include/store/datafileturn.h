@@ -9,8 +9,8 @@
 // A data file that goes when everybody has his pages from it. Several runs may work from it, side by side or one after
 // the other, whoever started them, and the last one at work settles what becomes of it: it stays where no run has
 // finished, it is deleted where all pages have come out, and else it is moved aside for those that are missing. So who
-// adds tomorrow's data to the file doesn't print today's again, and who replaces it destroys nothing. Mails that are
-// missing leave it in its place, since a delivery knows by it who has his.
+// adds tomorrow's data to the file doesn't print today's again, and who replaces it destroys nothing. Deliveries
+// alone leave it in its place: they know who has his.
 class DataFileTurn
 {
 public:
