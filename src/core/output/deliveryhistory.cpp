@@ -89,6 +89,8 @@ std::optional<DeliveryHistory::Memories> DeliveryHistory::recallSameLetter(const
 
 std::optional<DeliveryHistory::Memories> DeliveryHistory::recallLot(const DeliveryRequest &now) const
 {
+    if (!isOfProject(now))
+        return {};
     Memories memories = recall(now.documents, By::Data);
     if (!isSameLot(memories) && (latest.project == now.project || isLeftFile(now)) && isMadeFromTheSame(now))
         memories = recall(now.documents, By::Page); // a script takes new numbers each time
@@ -112,6 +114,11 @@ bool DeliveryHistory::isLeftFile(const DeliveryRequest &now) const
     return !now.dataFile.isEmpty() && latest.dataFile == now.dataFile && latest.projectFile == now.projectFile;
 }
 
+bool DeliveryHistory::isOfProject(const DeliveryRequest &now) const
+{
+    return latest.projectFile == now.projectFile || latest.project == now.project;
+}
+
 bool DeliveryHistory::isMadeFromTheSame(const DeliveryRequest &now) const
 {
     return latest.input == now.input && (latest.asked == now.asked || latest.parameters == now.parameters);
@@ -132,16 +139,15 @@ bool DeliveryHistory::reachesAnother(const DeliveryRequest &now, const Memories 
                                      const IsMended &isMended) const
 {
     QSet<quint64> reached{0};
-    for (const Entry &entry : entries)
-        if (hasTheirs(entry.fate))
+    for (const Entry &entry : entries) // what an earlier start left in doubt still waits for its turn
+        if (entry.fate == Fate::Sent || (entry.fate == Fate::UnderWay && entry.start == int(folders.size())))
             reached.insert(entry.document.recipient);
     int drawn = 0;
     for (size_t i = 0; i < memories.size(); ++i) {
         const Fate fate = memories[i].fate;
         const DocumentMark &document = now.documents[i];
-        if (!reached.contains(document.recipient) &&
-            (fate == Fate::Untried || fate == Fate::PutOff ||
-             (fate == Fate::HeldBack && drawn++ < MostDrawn && isMended(document))))
+        if (!reached.contains(document.recipient) && fate != Fate::Failed &&
+            (fate != Fate::HeldBack || (drawn++ < MostDrawn && isMended(document))))
             return true;
     }
     return false;
@@ -181,15 +187,11 @@ bool DeliveryHistory::isLate(const QDateTime &now) const
 }
 
 // Where a command has found its data file each night as it was left, it goes on once somebody has corrected the file.
-bool DeliveryHistory::hasRunOut(const QDateTime &now) const
-{
-    return isLate(now) && !(lastLeft.isValid() && lastLeft.daysTo(now) < DaysAfterLastTurn);
-}
-
 // Chosen pages are sent each time, once they have had a turn.
 bool DeliveryHistory::isDone(const QDateTime &now) const
 {
-    return hasRunOut(now) || (!latest.pages.isEmpty() && hasEnded && lastTurn.isValid());
+    const bool wasLeft = lastLeft.isValid() && lastLeft.daysTo(now) < DaysAfterLastTurn;
+    return (isLate(now) && !wasLeft) || (!latest.pages.isEmpty() && !isUnfinished && lastTurn.isValid());
 }
 
 bool DeliveryHistory::isForgotten(const QDateTime &now) const
@@ -206,8 +208,7 @@ bool DeliveryHistory::isLike(const DeliveryRequest &now) const
 
 bool DeliveryHistory::isRepeatedBy(const DeliveryRequest &now) const
 {
-    const bool isSameProject = latest.projectFile == now.projectFile || latest.project == now.project;
-    return isValid() && latest.road == now.road && latest.pages == now.pages && isSameProject && isAskedBy(now) &&
+    return isValid() && latest.road == now.road && latest.pages == now.pages && isOfProject(now) && isAskedBy(now) &&
            (isMadeFromTheSame(now) || isSameLot(recall(now.documents, By::Data)));
 }
 

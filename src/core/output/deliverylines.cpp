@@ -1,8 +1,12 @@
 #include "output/deliveryhistory.h"
 
 #include <QUrl>
+#include <QVarLengthArray>
 
 #include <algorithm>
+#include <charconv>
+#include <ranges>
+#include <string_view>
 
 namespace {
 
@@ -13,12 +17,13 @@ QByteArray numberText(quint64 number)
     return QByteArray::number(number, 36);
 }
 
-quint64 numberFrom(const QByteArray &text)
+quint64 numberFrom(QByteArrayView text, int base = 36)
 {
-    return text.toULongLong(nullptr, 36);
+    quint64 number = 0;
+    return std::from_chars(text.begin(), text.end(), number, base).ptr == text.end() ? number : 0;
 }
 
-bool isFate(const QByteArray &text)
+bool isFate(QByteArrayView text)
 {
     return text.size() == 1 && QByteArrayView(".>+-!~").contains(text[0]);
 }
@@ -130,22 +135,23 @@ void DeliveryHistory::readLastTurn(const QByteArray &line)
 
 void DeliveryHistory::readEnd()
 {
-    hasEnded = true;
     isUnfinished = false;
-    reachedAll = reachedAll ||
-                 (folders.size() == 1 && std::ranges::count(entries, Fate::Sent, &Entry::fate) == std::ssize(entries));
+    if (folders.size() == 1)
+        reachedAll = std::ranges::count(entries, Fate::Sent, &Entry::fate) == std::ssize(entries);
 }
 
 void DeliveryHistory::readDocument(const QByteArray &line, int number)
 {
-    const QByteArrayList parts = line.split(' ');
-    const int page = parts[0].toInt();
+    QVarLengthArray<QByteArrayView, 4> parts; // as copies they would take half the time of a long note
+    for (const auto part : std::views::split(std::string_view(line.data(), size_t(line.size())), ' '))
+        parts.emplace_back(std::string_view(part.begin(), part.end()));
+    const int page = int(numberFrom(parts[0], 10));
     if (page < 1 || !isFate(parts.last()))
         return;
     const Fate fate = Fate(parts.last()[0]);
     if (parts.size() == 4) {
         const DocumentMark document{page, numberFrom(parts[1]), numberFrom(parts[2])};
-        if (fate == Fate::Sent || fate == Fate::Untried)
+        if (fate == Fate::Sent || fate == Fate::Untried || fate == Fate::PutOff)
             learn(document, fate);
         else
             remember(document, fate, number);

@@ -196,13 +196,12 @@ Result<DeliveryNote::Earlier> DeliveryNote::find(const DeliveryRequest &request,
                                   history.recallSameLetter(forAllPages(request), isMended);
         if (isSameLetter)
             others += path;
-        if (history.pages().isEmpty() && !request.pages.isEmpty() && !request.dataFile.isEmpty() &&
-            history.recallLot(forAllPages(request)))
-            ofAllPages = path;
-        if (hasOtherPages && !request.pages.isEmpty() && !request.dataFile.isEmpty() && !history.dataFile().isEmpty() &&
-            (isSameLetter || history.dataFile() == request.dataFile)) {
-            ofOtherPages += path;
-            (void)forAllPages(request);
+        if (hasOtherPages && !request.pages.isEmpty() && !request.dataFile.isEmpty()) {
+            const DeliveryRequest &ofAll = forAllPages(request);
+            if (history.pages().isEmpty() && history.recallLot(ofAll))
+                ofAllPages = path;
+            if (!history.dataFile().isEmpty() && (isSameLetter || history.dataFile() == request.dataFile))
+                ofOtherPages += path;
         }
         if (auto known = isUnderWay ? std::nullopt : history.goOn(request, isMended)) {
             if (found.goesOn) // the latest one counts
@@ -330,7 +329,7 @@ Result<> DeliveryNote::write(const DocumentMark &document, Fate fate)
 {
     const bool isResult = std::exchange(underWay, fate == Fate::UnderWay ? document.page : 0) == document.page;
     isEmpty = false;
-    if (fate == Fate::Sent)
+    if (fate == Fate::Sent || fate == Fate::PutOff)
         for (const QString &other : std::as_const(others))
             (void)appendToDisk(other, DeliveryHistory::documentLine(document, fate)); // one that is gone needs nothing
     return appendToDisk(file, isResult ? DeliveryHistory::resultLine(document.page, fate)

@@ -37,6 +37,7 @@ struct Start
     struct Special
     {
         int stoppedAfter = -1;       // it was killed behind so many documents
+        bool isDoubtful = false;     // with the next one on its way
         int heldBack = 0;            // the first ones can't be drawn
         int quota = -1;              // the server takes so many, and puts off the others
         QString refused{}, putOff{}; // recipients, by the server
@@ -111,11 +112,14 @@ public:
             tellLastTurn();
         int sent = 0, tried = 0;
         for (const size_t i : left) {
-            if (tried++ == special.stoppedAfter)
+            const DocumentMark &document = request.documents[i];
+            if (tried++ == special.stoppedAfter) {
+                if (special.isDoubtful)
+                    *note += DeliveryHistory::documentLine(document, Fate::UnderWay);
                 return sent;
+            }
             if (tried == untried)
                 tellLastTurn();
-            const DocumentMark &document = request.documents[i];
             const QString &recipient = start.documents[qsizetype(i)].recipient;
             const Fate fate = !isMended(document)                                    ? Fate::HeldBack
                               : recipient.isEmpty() || recipient == special.refused  ? Fate::Failed
@@ -127,9 +131,14 @@ public:
                 *note += DeliveryHistory::documentLine(document, Fate::UnderWay) +
                          DeliveryHistory::resultLine(document.page, fate);
             sent += fate == Fate::Sent;
-            if (special.stops && fate != Fate::Sent)
+            if (special.stops && fate != Fate::Sent) {
+                if (tried >= untried) {
+                    tellLastTurn();
+                    *note += DeliveryHistory::endLine();
+                }
                 return sent;
-            for (QByteArray *other : fate == Fate::Sent ? others : QList<QByteArray *>())
+            }
+            for (QByteArray *other : fate == Fate::Sent || fate == Fate::PutOff ? others : QList<QByteArray *>())
                 *other += DeliveryHistory::documentLine(document, fate);
         }
         if (tried != special.stoppedAfter) {
@@ -292,6 +301,15 @@ void DeliveryHistoryTest::everybodyGetsTheirs_data()
     };
     add("killed behind the last one who can be reached, and the next nights",
         {{0, all, 39, killedAt(40, "25/12")}, {1, all, 0, killedAt(-1, "26/12")}, {2, all, 39, killedAt(-1, "27/12")}});
+    add("killed with somebody in doubt, stopped by the last one, and the next nights",
+        {{0, all, 5, {.stoppedAfter = 5, .isDoubtful = true, .subject = "bills of 25/12"}},
+         {1, all, 33, {.refused = all[39].recipient, .stops = true, .subject = "bills of 26/12"}},
+         {2, all, 1, {.refused = all[39].recipient, .stops = true, .subject = "bills of 27/12"}},
+         {3, all, 39, {.refused = all[39].recipient, .stops = true, .subject = "bills of 28/12"}}});
+    add("refused, then put off when his page is sent, and the next night",
+        {{0, all, 39, {.refused = first, .subject = "bills of 25/12"}},
+         {0, all.first(1), 0, {.putOff = first, .subject = "bills of 25/12", .pages = "1-1", .whole = all}},
+         {1, all, 1, subject("bills of 26/12")}});
     const auto nights = [](int count, int people, int quota, bool stops = false) {
         QList<Start> starts;
         for (int night = 0; night < count; ++night)

@@ -134,23 +134,23 @@ private:
     // ---- What the rule asks
 
     bool isLate(const QDateTime &now) const;
-    bool hasRunOut(const QDateTime &now) const;
     bool isAskedBy(const DeliveryRequest &now) const;
     bool isLeftFile(const DeliveryRequest &now) const;
+    bool isOfProject(const DeliveryRequest &now) const;
     bool isMadeFromTheSame(const DeliveryRequest &now) const;
     bool isSameLot(const Memories &memories) const;
     bool reachesAnother(const DeliveryRequest &now, const Memories &memories, const IsMended &isMended) const;
     bool wasMended(const DeliveryRequest &now, const IsMended &isMended) const;
 
-    DeliveryRequest first, latest;             // without documents
-    QStringList dataFiles;                     // of the starts
-    std::vector<QString> folders;              // of the starts
-    int tried = 0, putOff = 0;                 // in the latest start
-    QDateTime lastTurn;                        // when everybody had had one
-    QDateTime lastLeft;                        // when a start found the data file as the one before had left it
-    bool isWaiting = false;                    // the server put off half of those whom a start tried
-    bool hasEnded = false, reachedAll = false; // at once
-    bool isUnfinished = false;                 // the latest start was killed, or its data were written anew meanwhile
+    DeliveryRequest first, latest; // without documents
+    QStringList dataFiles;         // of the starts
+    std::vector<QString> folders;  // of the starts
+    int tried = 0, putOff = 0;     // in the latest start
+    QDateTime lastTurn;            // when everybody had had one
+    QDateTime lastLeft;            // when a start found the data file as the one before had left it
+    bool isWaiting = false;        // the server put off half of those whom a start tried
+    bool reachedAll = false;       // at once
+    bool isUnfinished = false;     // the latest start was killed, or its data were written anew meanwhile
     std::vector<Entry> entries;
     QHash<int, int> placeOfPage;     // among the entries, in the latest start
     QMultiHash<quint64, int> left;   // what the starts before it couldn't send, by its data
