@@ -59,16 +59,21 @@ void DeliveryRequest::ask(const QStringList &texts)
 
 // ---- The rule
 
-// It is the same letter to the same people, and not too late. Where the date in it is new, or only the data file that
-// lay there each night has kept it from being too late, it goes on for somebody who had nothing yet. Else this is
-// today's letter, and everybody gets it.
+// It is the same letter to the same people. From a data file that was left for them it goes on whenever it comes, else
+// only while it isn't too late. Where the date in it is new, or only the data file that lay there each night has kept
+// it from being too late, it goes on for somebody who had nothing yet. Else this is today's letter, and everybody gets
+// it.
 std::optional<DeliveryHistory::Memories> DeliveryHistory::goOn(const DeliveryRequest &now,
                                                                const IsMended &isMended) const
 {
-    if (latest.pages != now.pages || (isDone(now.time) && !isLeftFile(now)))
+    if (latest.pages != now.pages)
+        return {};
+    if (isLeftFile(now))
+        return recallSameLetter(now, isMended);
+    if (isDone(now.time))
         return {};
     auto memories = recallSameLetter(now, isMended);
-    const bool isAsBefore = isLeftFile(now) || isUnfinished || (latest.asked == now.asked && !isLate(now.time));
+    const bool isAsBefore = isUnfinished || (latest.asked == now.asked && !isLate(now.time));
     if (memories && !isAsBefore && !reachesAnother(now, *memories, isMended))
         return {};
     return memories;
@@ -153,11 +158,9 @@ bool DeliveryHistory::reachesAnother(const DeliveryRequest &now, const Memories 
     return false;
 }
 
-// Another project is another delivery, unless it was changed for those whose documents were held back.
+// A changed project is another delivery, unless it was changed for those whose documents were held back.
 bool DeliveryHistory::wasMended(const DeliveryRequest &now, const IsMended &isMended) const
 {
-    if (latest.projectFile != now.projectFile)
-        return false;
     QSet<quint64> held, heldPages;
     for (const Entry &entry : entries) {
         if (!entry.wasHeldBack)
