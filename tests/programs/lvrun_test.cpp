@@ -216,6 +216,7 @@ void LvrunTest::pagesThatFail()
     QVERIFY2(run.status == 2 && run.log.contains("dados.txt.ant"), qPrintable(run.log));
     QVERIFY(!QFile::exists(at("dados.txt")));
     QCOMPARE(*readFile(at("dados.txt.ant")), data);
+    QVERIFY(QFile::remove(at("dados.txt.ant")));
 
     // Programs may leave out the last lines, so they are told only when somebody checks.
     QVERIFY(replaceFile(at("dados.txt"), "@BEGIN_PAGE NOTA\r\nAna\r\n@END_PAGE\r\n"));
@@ -820,7 +821,7 @@ void LvrunTest::printedOnce()
     first.kill();
     QVERIFY(first.waitForFinished(30000));
     QCOMPARE(lvrun(printing + QStringList{"-J1"}).status, 0);
-    QVERIFY(!QFile::exists(at("dados.txt")) && QFile::exists(at("dados.txt.ant"))); // the others lack theirs still
+    QVERIFY(!QFile::exists(at("dados.txt")) && QFile::exists(at("dados.txt.1.ant"))); // the others lack theirs still
     QCOMPARE(lvrun(printing + QStringList{"-I150000"}).status, 0);
     QCOMPARE(filesIn(home.path(), "dados*"), QStringList());
 }

@@ -15,6 +15,7 @@
 
 #include <algorithm>
 #include <climits>
+#include <filesystem>
 
 namespace {
 
@@ -49,22 +50,23 @@ QString nameOf(const QString &dataFile)
     return markOf(QFileInfo(file.path()).canonicalFilePath() + u'/' + file.fileName());
 }
 
-// Where data wait for a run that lacks its pages.
+// Where data wait: the last ones that somebody may need again, and by numbers those that lack pages.
 QString asideName(const QString &dataFile, int number)
 {
-    return dataFile + (number > 1 ? u'.' + QString::number(number) : QString()) + AsideEnd;
+    return dataFile + (number > 0 ? u'.' + QString::number(number) : QString()) + AsideEnd;
 }
 
-// What runs have left that failed, and whose data are gone, too.
+// What runs have left whose data are gone, too. Other programs need room in that folder.
 void removeOldRuns(const QFileInfo &common)
 {
-    constexpr int Days = 20;
+    constexpr int Days = 20, Most = 500;
     const QString start = common.fileName().section(u'-', 0, 1);
-    for (const QString &name : filesIn(common.path(), start + QStringLiteral("-*-*") + LockEnd))
-        if (const QFileInfo run(common.path() + u'/' + name);
-            run.lastModified().daysTo(QDateTime::currentDateTime()) > Days &&
-            !LockFile::isHeld(run.filePath(), LockFile::SharedFolder))
-            QFile::remove(run.filePath());
+    const QFileInfoList runs =
+        QDir(common.path()).entryInfoList({start + QStringLiteral("-*-*") + LockEnd}, QDir::Files, QDir::Time);
+    for (qsizetype i = 0; i < runs.size(); ++i)
+        if ((i >= Most || runs[i].lastModified().daysTo(QDateTime::currentDateTime()) > Days) &&
+            !LockFile::isHeld(runs[i].filePath(), LockFile::SharedFolder))
+            QFile::remove(runs[i].filePath());
 }
 
 int endOf(int lastPage)
@@ -82,18 +84,6 @@ bool goesOnWith(const DataFileTurn::Work &work, const QStringList &failed)
 {
     const int end = endOf(failed);
     return markOf(work.what) == failed.value(What) && work.firstPage <= end && endOf(work.lastPage) >= end;
-}
-
-// Pages that no run was asked for yet. The other half of a lot may begin when the first one is over.
-bool haveGaps(std::vector<QStringList> runs)
-{
-    const auto first = [](const QStringList &run) { return run.value(FirstPage).toInt(); };
-    std::ranges::sort(runs, {}, first);
-    int end = 0;
-    for (const QStringList &run : runs)
-        if (end >= first(run) - 1)
-            end = qMax(end, endOf(run));
-    return end < INT_MAX;
 }
 
 } // namespace
@@ -151,14 +141,14 @@ Result<> DataFileTurn::take(const QString &name, const Work &work)
         if (work.isOnce && run.lines.first(qMin<qsizetype>(run.lines.size(), DataTime)) == own.first(DataTime) &&
             (run.isUnderWay || (run.lines.value(DataTime) == own[DataTime] && run.lines.value(Outcome) == Done))) {
             leave();
-            return run.isUnderWay ? underWay
-                                  : Error{QStringLiteral("O Arquivo de Dados %1 já foi impresso, e só fica para outra "
-                                                         "execução. Sem -KS sai de novo")
-                                              .arg(shown)};
+            return run.isUnderWay
+                       ? underWay
+                       : Error{QStringLiteral("O Arquivo de Dados %1 já foi impresso. Sem -KS sai de novo").arg(shown)};
         }
     for (const Run &run : runs) {
         const bool isOld = run.lines.value(DataTime) != own[DataTime];
-        const bool isDoneAgain = run.lines.value(Outcome) != Done && goesOnWith(work, run.lines);
+        const bool isDoneAgain =
+            (run.lines.value(Outcome) != Done || run.lines.contains(NeededAgain)) && goesOnWith(work, run.lines);
         if (run.isUnderWay || (!isOld && !isDoneAgain))
             continue;
         if (isDoneAgain) // with the pages that had come out
@@ -210,67 +200,69 @@ void DataFileTurn::settle()
     if (std::ranges::any_of(runs, &Run::isUnderWay) || gateOf(dataFile) != gateFile) // or other data have the name
         return;
     runs.push_back({file, false, own.first(DataTime) + QStringList{time} + outcome});
-    std::vector<QStringList> done;
+    bool isDone = false, isEndOut = false;
     bool lacksPages = false, areMails = true, isNeededAgain = false, hasOtherName = false;
     for (const auto &[run, isUnderWay, lines] : runs) {
         if (lines.value(DataTime) != time || lines.contains(DoneAgain))
             continue;
-        if (lines.value(Outcome) == Done)
-            done.push_back(lines);
-        else
+        if (lines.value(Outcome) == Done) {
+            isDone = true;
+            isEndOut = isEndOut || endOf(lines) == INT_MAX;
+        } else {
             lacksPages = true;
+        }
         areMails = areMails && lines.value(FirstPage).toInt() == 0;
         isNeededAgain = isNeededAgain || lines.contains(NeededAgain);
         hasOtherName = hasOtherName || (lines.value(Outcome) == Done && !lines.contains(name));
     }
-    if (done.empty())
+    if (!isDone)
         return;
-    lacksPages = lacksPages || haveGaps(done);
-    const QString aside = placeAside();
-    bool isAside = lacksPages ? !areMails : isNeededAgain;
+    // The other half of a lot may begin when the first one is over. Who begins behind a cover page wants no more.
+    const bool isKept = lacksPages || !isEndOut || isNeededAgain;
+    const QString aside = placeAside(lacksPages);
+    bool isAside = isKept && !(lacksPages && areMails);
     if (isAside && aside != dataFile) { // in a colleague's folder it may have to stay, and no copy is left behind
-        QFile::remove(aside);
-        isAside = QFile::rename(dataFile, aside);
+        std::error_code failure;
+        std::filesystem::rename(QFileInfo(dataFile).filesystemFilePath(), QFileInfo(aside).filesystemFilePath(),
+                                failure);
+        isAside = !failure;
     }
     const QString place = isAside ? aside : dataFile, shown = QFileInfo(place).fileName();
-    if (lacksPages) {
-        WriteErrorLog(dataFile, QStringLiteral("Faltam paginas de uma execucao que falhou ou nao comecou. Os dados "
-                                               "ficam em %1: repita-a com -D e esse nome, ou apague-os")
+    if (lacksPages)
+        WriteErrorLog(dataFile, QStringLiteral("Faltam paginas de uma execucao que falhou. Os dados ficam em %1: "
+                                               "repita-a com -D e esse nome, ou apague-os")
                                     .arg(shown));
-        for (const Run &run : runs) // so that nobody takes it for another name that the data have
-            if (run.lines.value(Outcome) == Done)
-                (void)appendToDisk(run.file, nameOf(place).toLatin1() + '\n');
-        return;
-    }
-    if (isAside)
+    else if (!isEndOut)
+        WriteErrorLog(dataFile, QStringLiteral("As ultimas paginas nao sairam: os dados ficam em %1").arg(shown));
+    else if (isAside)
         WriteErrorLog(dataFile, QStringLiteral("Ha valores por conferir nas paginas: os dados ficam em %1").arg(shown));
-    else if (isNeededAgain || !QFile::remove(dataFile))
+    else if (isKept || !QFile::remove(dataFile))
         WriteErrorLog(dataFile, QStringLiteral("Dados nao apagados: a proxima execucao os repete"));
     else if (hasOtherName)
         WriteErrorLog(dataFile, QStringLiteral("Os dados tem outro nome, e ficam nele: a proxima execucao os repete"));
     for (const Run &run : runs)
-        QFile::remove(run.file);
+        if (!isAside && !lacksPages && isEndOut)
+            QFile::remove(run.file);
+        else if (run.lines.value(Outcome) == Done) // so that nobody takes the place for another name of the data
+            (void)appendToDisk(run.file, nameOf(place).toLatin1() + '\n');
 }
 
-// An older file there is replaced, unless a run that failed needs it.
-QString DataFileTurn::placeAside() const
+// Nothing but the notes of the runs tells whether somebody lacks his pages from older data, and a computer that is
+// switched off forgets them.
+QString DataFileTurn::placeAside(bool lacksPages) const
 {
     if (dataFile.endsWith(AsideEnd))
         return dataFile;
-    for (int number = 1;; ++number) {
-        const QString place = asideName(dataFile, number);
-        const auto isNeeded = [time = timeOf(place)](const Run &run) {
-            return run.isUnderWay || (run.lines.value(DataTime) == time && run.lines.value(Outcome).isEmpty());
-        };
-        if (std::ranges::none_of(runsAt(gateOf(place)), isNeeded))
-            return place;
-    }
+    int number = lacksPages;
+    while (lacksPages && QFileInfo::exists(asideName(dataFile, number)))
+        ++number;
+    return asideName(dataFile, number);
 }
 
 QStringList DataFileTurn::places(const QString &dataFile)
 {
     QStringList names{dataFile};
-    for (int number = 1; number < 100; ++number)
+    for (int number = 0; number < 100; ++number)
         names += asideName(dataFile, number);
     names.removeIf([](const QString &name) { return !QFileInfo(name).isFile(); });
     return names;

@@ -23,7 +23,8 @@ private:
 
 // A letter is what a run prints; x is the first half of z, y the second one, m and n are mails. "a+" starts it, "a."
 // ends it well, "a?" with pages that have to be looked at, and "a!" badly; "a-" is a start that is refused or finds no
-// data, and "a~" one that is given up. "new" are the next data, added to the file.
+// data, and "a~" one that is given up. "new" are the next data, added to the file, and
+// "back" gives them their name again.
 void DataFileTurnTest::stories_data()
 {
     QTest::addColumn<QString>("story");
@@ -37,32 +38,35 @@ void DataFileTurnTest::stories_data()
     add("a+ b+ a.", "dados.txt");
     add("a+ b+ a. b.", "");
     add("a+ b+ b. a.", "");
-    add("a+ b+ a! b.", "dados.txt.ant");
-    add("a+ b+ a. b!", "dados.txt.ant");
-    add("a+ b+ a. a- b.", "");                 // it has come out once
-    add("a+ b+ a! a+ a. b.", "");              // what failed was done again
-    add("a+ b+ a! c+ b. c.", "dados.txt.ant"); // c never saw a
-    add("a+ a! b+ b.", "dados.txt.ant");
+    add("a+ b+ a! b.", "dados.txt.1.ant");
+    add("a+ b+ a. b!", "dados.txt.1.ant");
+    add("a+ b+ a. a- b.", "");                   // it has come out once
+    add("a+ b+ a! a+ a. b.", "");                // what failed was done again
+    add("a+ b+ a! c+ b. c.", "dados.txt.1.ant"); // c never saw a
+    add("a+ a! b+ b.", "dados.txt.1.ant");
     add("a+ a! b+ b. b- a+ a.", "");
-    add("x+ x! y+ y! x+ x.", "dados.txt.ant");
+    add("x+ x! y+ y! x+ x.", "dados.txt.1.ant");
     add("x+ x! y+ y! x+ x. y+ y.", "");
     add("x+ x! z+ z.", "");
     add("z+ z! y+ y.", ""); // the rest
-    add("z+ z! x+ x.", "dados.txt.ant");
+    add("z+ z! x+ x.", "dados.txt.1.ant");
     add("x+ x.", "dados.txt.ant");
     add("x+ x. x- z- y+ y.", ""); // the second half began late
+    add("y+ y.", "");             // nobody wants the cover page
     add("a+ a~ b+ b.", "");
     add("a+ b+ a. b~", "");
     add("a+ a! new b+ b.", "");
-    add("a+ b+ a. b! new a+ a.", "dados.txt.ant");
-    add("a+ b+ a. b! new a+ b+ a. b!", "dados.txt.2.ant dados.txt.ant"); // of each night
+    add("a+ b+ a. b! new a+ a.", "dados.txt.1.ant");
+    add("a+ b+ a. b! new a+ b+ a. b!", "dados.txt.1.ant dados.txt.2.ant"); // of each night
     add("a+ b+ a! b. b- a+ a.", ""); // whoever starts both again, in any order, prints what is missing
     add("a+ b+ a. b! a- b+ b.", "");
     add("a+ a?", "dados.txt.ant");
+    add("a+ a? back a-", "dados.txt"); // programs that take any file don't print it for ever
+    add("m+ m? back m+ m.", "");
     add("a+ b+ a? b.", "dados.txt.ant");
-    add("a+ b+ a? b!", "dados.txt.ant");
+    add("a+ b+ a? b!", "dados.txt.1.ant");
     add("m+ n+ m. n!", "dados.txt");
-    add("a+ m+ a. m!", "dados.txt.ant");
+    add("a+ m+ a. m!", "dados.txt.1.ant");
     add("a+ m+ a. m! m+ m.", "");
 }
 
@@ -83,7 +87,9 @@ void DataFileTurnTest::stories()
     for (const QString &step : story.split(' ')) {
         const QChar run = step[0], what = step[1];
         const bool isThere = QFile::exists(data) || DataFileTurn::bringBack(data, workOf(run));
-        if (step == "new") {
+        if (step == "back") {
+            QVERIFY(QFile::rename(data + ".ant", data));
+        } else if (step == "new") {
             QTest::qWait(5); // the file's time tells
             QFile file(data);
             QVERIFY(file.open(QIODevice::Append) && file.write("y") == 1);

@@ -44,7 +44,7 @@ private:
     bool enter(); // those who come and go do so one by one
     void leave();
     void settle();
-    QString placeAside() const;
+    QString placeAside(bool lacksPages) const;
 
     QString dataFile, gateFile, file;
     QStringList own, outcome; // lines of its file
