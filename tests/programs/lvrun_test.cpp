@@ -822,7 +822,8 @@ void LvrunTest::printedOnce()
     QVERIFY(first.waitForFinished(30000));
     QCOMPARE(lvrun(printing + QStringList{"-J1"}).status, 0);
     QVERIFY(!QFile::exists(at("dados.txt")) && QFile::exists(at("dados.txt.1.ant"))); // the others lack theirs still
-    QCOMPARE(lvrun(printing + QStringList{"-I150000"}).status, 0);
+    QCOMPARE(lvrun(printing + QStringList{"-I150000"}).status, 1); // nor do they come by a command of every night
+    QCOMPARE(lvrun(printing + QStringList{"-I150000", "-Ddados.txt.1.ant"}).status, 0);
     QCOMPARE(filesIn(home.path(), "dados*"), QStringList());
 }
 

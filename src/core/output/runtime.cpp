@@ -98,6 +98,7 @@ private:
     void markNameKeys();
     QString jobTitle() const;
     DataFileTurn::Work workOnData() const;
+    bool bringsBackData() const;
     void logRequest() const;
     RunResult describe();
     RunResult work();
@@ -396,9 +397,7 @@ bool Runtime::findDataFile()
         if (!local)
             return refuse(local.error().text);
         run.DataFile = *local;
-    } else if (!run.DataFile.isEmpty() && !QFileInfo(run.DataFile).isFile() &&
-               (run.RunMode == 0 || run.KeepDataFile != false ||
-                !DataFileTurn::bringBack(run.DataFile, workOnData()))) {
+    } else if (!run.DataFile.isEmpty() && !QFileInfo(run.DataFile).isFile() && !bringsBackData()) {
         return refuse(QStringLiteral("Arquivo de Dados %1 não foi localizado").arg(run.DataFile),
                       QStringLiteral("Arquivo de Dados %1 nao foi localizado").arg(run.DataFile));
     } else if (!run.DataFile.isEmpty() && !QFileInfo(run.DataFile).isReadable()) {
@@ -550,6 +549,12 @@ DataFileTurn::Work Runtime::workOnData() const
     work.firstPage = isDelivery ? 0 : qMax(1, run.FirstPage);
     work.lastPage = isDelivery ? 0 : run.LastPage;
     return work;
+}
+
+bool Runtime::bringsBackData() const
+{
+    return run.RunMode == 2 && isDeliveryAddress(run.ExportLocation) && run.KeepDataFile == false &&
+           DataFileTurn::bringBack(run.DataFile, workOnData());
 }
 
 RunResult Runtime::runDocument()

@@ -268,21 +268,13 @@ QStringList DataFileTurn::places(const QString &dataFile)
     return names;
 }
 
-bool DataFileTurn::bringBack(const QString &dataFile, const Work &work)
+bool DataFileTurn::bringBack(const QString &dataFile, const Work &delivery)
 {
     for (const QString &place : places(dataFile)) {
-        const QString time = timeOf(place);
-        bool lacksPages = false, hasSome = false;
-        for (const Run &run : runsAt(gateOf(place))) {
-            if (run.lines.value(DataTime) != time || run.lines.value(What) != markOf(work.what))
-                continue;
-            const bool isDone = run.lines.value(Outcome) == Done;
-            const bool isOther =
-                work.firstPage > endOf(run.lines) || endOf(work.lastPage) < run.lines.value(FirstPage).toInt();
-            hasSome = hasSome || (isDone && !isOther);
-            lacksPages = lacksPages || (isDone ? isOther : goesOnWith(work, run.lines));
-        }
-        if (lacksPages && !hasSome && QFile::rename(place, dataFile))
+        const auto lacksMails = [time = timeOf(place), what = markOf(delivery.what)](const Run &run) {
+            return run.lines.value(What) == what && run.lines.value(DataTime) == time && run.lines.size() <= Outcome;
+        };
+        if (std::ranges::any_of(runsAt(gateOf(place)), lacksMails) && QFile::rename(place, dataFile))
             return true;
     }
     return false;

@@ -51,8 +51,8 @@ void DataFileTurnTest::stories_data()
     add("z+ z! y+ y.", ""); // the rest
     add("z+ z! x+ x.", "dados.txt.1.ant");
     add("x+ x.", "dados.txt.ant");
-    add("x+ x. x- z- y+ y.", ""); // the second half began late
-    add("y+ y.", "");             // nobody wants the cover page
+    add("x+ x. x- y+ y.", ""); // the second half began late
+    add("y+ y.", "");          // nobody wants the cover page
     add("a+ a~ b+ b.", "");
     add("a+ b+ a. b~", "");
     add("a+ a! new b+ b.", "");
@@ -67,6 +67,7 @@ void DataFileTurnTest::stories_data()
     add("a+ b+ a? b!", "dados.txt.1.ant");
     add("m+ n+ m. n!", "dados.txt");
     add("a+ m+ a. m!", "dados.txt.1.ant");
+    add("a+ m+ a. m! m+ a- m!", "dados.txt.1.ant"); // the same delivery finds them again
     add("a+ m+ a. m! m+ m.", "");
 }
 
@@ -86,7 +87,9 @@ void DataFileTurnTest::stories()
     };
     for (const QString &step : story.split(' ')) {
         const QChar run = step[0], what = step[1];
-        const bool isThere = QFile::exists(data) || DataFileTurn::bringBack(data, workOf(run));
+        if (what == '+' && !QFile::exists(data) && workOf(run).firstPage == 0)
+            QVERIFY(DataFileTurn::bringBack(data, workOf(run)));
+        const QString place = DataFileTurn::places(data).value(0); // people name the file that lies aside
         if (step == "back") {
             QVERIFY(QFile::rename(data + ".ant", data));
         } else if (step == "new") {
@@ -94,9 +97,9 @@ void DataFileTurnTest::stories()
             QFile file(data);
             QVERIFY(file.open(QIODevice::Append) && file.write("y") == 1);
         } else if (what == '-') {
-            QVERIFY(!isThere || !DataFileTurn().take(data, workOf(run)));
+            QVERIFY(place.isEmpty() || !DataFileTurn().take(place, workOf(run)));
         } else if (what == '+') {
-            QVERIFY(isThere && runs[run].take(data, workOf(run)));
+            QVERIFY(!place.isEmpty() && runs[run].take(place, workOf(run)));
         } else {
             if (what == '~')
                 runs[run].withdraw();

@@ -9,8 +9,9 @@
 // A data file that goes when everybody has his pages from it. Several runs may work from it, side by side or one after
 // the other, whoever started them, and the last one at work settles what becomes of it: it stays where no run has
 // finished, it is deleted where all pages have come out, and else it is moved aside for those that are missing. So who
-// adds tomorrow's data to the file doesn't print today's again, and who replaces it destroys nothing. Deliveries
-// alone leave it in its place: they know who has his.
+// adds tomorrow's data to the file doesn't print today's again, and who replaces it destroys nothing. From there nobody
+// prints but by that name: somebody may have helped himself meanwhile, and a command of every night would repeat it.
+// Deliveries know who has his: they alone leave the file in its place, and find it aside.
 class DataFileTurn
 {
 public:
@@ -25,8 +26,8 @@ public:
     // An error while another run prints the same once, or where one has done so and the file is there for others alone.
     Result<> take(const QString &dataFile, const Work &work);
     static QStringList places(const QString &dataFile); // where there are data, its own one first
-    // Where the data lie aside, and these pages are missing, they take their old place.
-    static bool bringBack(const QString &dataFile, const Work &work);
+    // Data that lie aside take their old place for a delivery that hasn't reached everybody.
+    static bool bringBack(const QString &dataFile, const Work &delivery);
     // All that this run was asked for has come out. The file is moved aside, too, where somebody may need it again.
     void finish(bool isNeededAgain = false, bool isToTheEnd = false);
     void withdraw(); // nobody misses what this run would have made
