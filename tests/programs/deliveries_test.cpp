@@ -353,6 +353,17 @@ void DeliveriesTest::dataFileThatStays()
     arrive({}, 0, {"bia"});
     arrive(letter, 0, {"bia"});
     QVERIFY2(!QFile::exists(at("dados.txt")), qPrintable(log));
+    // Others who are done with the file move it aside, where the delivery finds it, and so does who corrects it there.
+    init();
+    writeData({{"Ana", "ana@x.com"}, {"Bia", ""}});
+    arrive({}, 1, {"ana"});
+    QCOMPARE(lvrun({"-X3", "-KS", "-Tsaida.pdf"}), 0);
+    QVERIFY(!QFile::exists(at("dados.txt")));
+    arrive({}, 1, {});
+    writeData({{"Ana", "ana@x.com"}, {"Bia", "bia@x.com"}});
+    QVERIFY(QFile::remove(at("dados.txt.1.ant")) && QFile::rename(at("dados.txt"), at("dados.txt.1.ant")));
+    arrive({"-Ddados.txt.1.ant"}, 0, {"bia"});
+    QCOMPARE(filesIn(home.path(), "dados*"), QStringList());
 }
 
 // The second one is refused, and the data go with the first: else the next night's start would mail everybody again.
