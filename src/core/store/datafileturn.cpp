@@ -137,9 +137,14 @@ Result<> DataFileTurn::take(const QString &name, const Work &work)
         leave(); // another file has taken its name meanwhile
     }
     const std::vector<Run> runs = runsAt(gateFile);
+    // Who gives such data their name again has mended the form.
+    const auto isPutBack = [name = nameOf(dataFile)](const QStringList &lines) {
+        return lines.contains(NeededAgain) && lines.last() != NeededAgain && lines.last() != name;
+    };
     for (const Run &run : runs)
         if (work.isOnce && run.lines.first(qMin<qsizetype>(run.lines.size(), DataTime)) == own.first(DataTime) &&
-            (run.isUnderWay || (run.lines.value(DataTime) == own[DataTime] && run.lines.value(Outcome) == Done))) {
+            (run.isUnderWay || (run.lines.value(DataTime) == own[DataTime] && run.lines.value(Outcome) == Done &&
+                                !isPutBack(run.lines)))) {
             leave();
             return run.isUnderWay
                        ? underWay

@@ -61,8 +61,8 @@ void DataFileTurnTest::stories_data()
     add("a+ b+ a! b. b- a+ a.", ""); // whoever starts both again, in any order, prints what is missing
     add("a+ b+ a. b! a- b+ b.", "");
     add("a+ a?", "dados.txt.ant");
-    add("a+ a? back a-", "dados.txt"); // programs that take any file don't print it for ever
-    add("m+ m? back m+ m.", "");
+    add("a+ a? a-", "dados.txt.ant"); // programs that take any file don't print it for ever
+    add("a+ a? back a+ a.", "");
     add("a+ b+ a? b.", "dados.txt.ant");
     add("a+ b+ a? b!", "dados.txt.1.ant");
     add("m+ n+ m. n!", "dados.txt");
