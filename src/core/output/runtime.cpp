@@ -99,6 +99,7 @@ private:
     QString jobTitle() const;
     DataFileTurn::Work workOnData() const;
     bool bringsBackData() const;
+    bool takeData();
     void logRequest() const;
     RunResult describe();
     RunResult work();
@@ -123,6 +124,7 @@ private:
     FetchedData fetched;
     std::shared_ptr<const SourceFile> data; // that was printed or exported
     DataFileTurn dataTurn;
+    QString takenData;
 };
 
 RunResult Runtime::fail(const QString &text, const QString &logText)
@@ -513,6 +515,9 @@ void Runtime::logRequest() const
 
 RunResult Runtime::work()
 {
+    // Before the project is opened: a short run beside this one would delete the data meanwhile.
+    if (!request.StepModeRequested && QFileInfo(run.DataFile).isFile() && !takeData())
+        return RunResult::Incomplete;
     if (!openProject())
         return RunResult::Incomplete;
     if (run.RunMode == 3)
@@ -557,6 +562,15 @@ bool Runtime::bringsBackData() const
            DataFileTurn::bringBack(run.DataFile, workOnData());
 }
 
+bool Runtime::takeData()
+{
+    if ((run.RunMode != 1 && run.RunMode != 2) || run.KeepDataFile != false || takenData == run.DataFile)
+        return true;
+    takenData = run.DataFile;
+    const auto taken = dataTurn.take(run.DataFile, workOnData());
+    return taken || run.RunMode != 1 || refuse(taken.error().text);
+}
+
 RunResult Runtime::runDocument()
 {
     if (!findDataFile()) {
@@ -565,9 +579,8 @@ RunResult Runtime::runDocument()
             failureOutput();
         return RunResult::Incomplete;
     }
-    if (run.RunMode != 0 && run.KeepDataFile == false)
-        if (auto taken = dataTurn.take(run.DataFile, workOnData()); !taken && run.RunMode == 1)
-            return fail(taken.error().text);
+    if (!takeData())
+        return RunResult::Incomplete;
     markNameKeys();
 
     const ProjectContent content = session->content();
