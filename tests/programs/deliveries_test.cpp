@@ -233,7 +233,7 @@ void DeliveriesTest::answeredAfterKill()
                                 "case $to in ana*|bia*) kill -9 $PPID;; esac\necho OK >\"$1\"\n"));
     QVERIFY(QFile::setPermissions(sender, QFile::ReadOwner | QFile::WriteOwner | QFile::ExeOwner));
     const QStringList all{"-X3", toCustomers()}, rest = all + QStringList{"-I3"};
-    for (const QStringList &command : {all, rest, rest, all})
+    for (const QStringList &command : {all, rest, all})
         lvrun(command);
     QCOMPARE(*readFile(at("para.txt")), QByteArray("ana@x.com\nbia@x.com\ncaio@x.com\n"));
 
@@ -263,8 +263,8 @@ void DeliveriesTest::sameCommandAgain()
     writeData({{"Ana", "ana@x.com"}, {"Bia", "recusado@x.com"}, {"Caio", "caio@x.com"}, {"Davi", "recusada"}});
     arrive({}, 1, {}); // corrected, and wrong again
     QVERIFY2(log.contains(": enviados 2, faltam 2"), qPrintable(log));
-    arrive({"-I3", "-J8"}, 1, {});
-    arrive({"-I5", "-J6"}, 0, {"caio"}); // chosen pages are sent each time
+    for (int time = 0; time < 2; ++time)
+        arrive({"-I5", "-J6"}, 0, {"caio"}); // chosen pages are sent each time
     QVERIFY2(log.contains("Outra vez os documentos de"), qPrintable(log));
     writeData({{"Ana", "ana@x.com"}, {"Bia", "bia@x.com"}, {"Caio", "caio@x.com"}, {"Davi", "davi@x.com"}});
     arrive({"-I7", "-J8"}, 0, {"davi"});
@@ -273,97 +273,68 @@ void DeliveriesTest::sameCommandAgain()
     writeData({{"Ana", "duvida@x.com"}, {"Bia", "bia@x.com"}});
     arrive({}, 1, {"duvida"});
     QVERIFY2(log.contains("pode ter chegado"), qPrintable(log));
-    arrive({}, 1, {"bia", "duvida"});
+    arrive({}, 1, {"duvida"});
     QVERIFY2(log.contains("pode chegar duas vezes a duvida@x.com"), qPrintable(log));
     init();
     for (int time = 0; time < 2; ++time)
         arrive({}, 0, {"ana", "bia", "caio"});
     arrive({toCustomers().replace("[EMAIL]", "[MAIL]")}, 1, {});
     QCOMPARE(log.count("O campo MAIL não existe no projeto"), 1);
-    // The first one is refused: nobody else has to wait for him, and another letter is told whom the last one reached.
-    writeData({{"Ana", "recusado@x.com"}, {"Bia", "bia@x.com"}, {"Caio", "caio@x.com"}});
-    arrive({}, 1, {});
-    arrive({"-I5"}, 0, {"caio"});
-    arrive({}, 1, {"bia"});
-    arrive({toCustomers().replace(":Aviso:", ":Convite:"), "-I3"}, 0, {"bia", "caio"});
-    const QRegularExpression twoAgain("Outra vez os documentos de .*: 2\\r");
-    QVERIFY2(log.contains(twoAgain), qPrintable(log));
-    // A list and a part of it that are both unfinished, and one that was complete before they began.
-    init();
-    QVERIFY(replaceFile(at("emailsilence.txt"), QByteArray()));
-    writeData({{"Ana", "ana@x.com"}, {"Bia", "bia@x.com"}, {"Caio", "recusado@x.com"}});
-    arrive({}, 1, {"ana", "bia"});
-    writeData({{"Ana", "ana@x.com"}, {"Dora", ""}});
-    arrive({}, 1, {"ana"});
-    writeData({{"Ana", "ana@x.com"}, {"Bia", "bia@x.com"}, {"Caio", "caio@x.com"}});
-    arrive({}, 0, {"caio"});
-    init();
-    writeData({{"Ana", "ana@x.com"}, {"Bia", "bia@x.com"}});
-    arrive({}, 0, {"ana", "bia"});
-    QVERIFY(replaceFile(at("emailsilence.txt"), QByteArray()));
-    writeData({{"Ana", ""}, {"Bia", ""}, {"Caio", "caio@x.com"}});
-    arrive({}, 1, {"caio"});
-    writeData({{"Ana", "ana@x.com"}, {"Bia", "bia@x.com"}, {"Caio", "caio@x.com"}});
-    arrive({}, 0, {"ana", "bia"});
-    QVERIFY2(log.contains(twoAgain), qPrintable(log));
 }
 
-// It goes when everybody has his document, also where each is sent alone.
+// It goes when everybody has his document, and lies aside while somebody has to help.
 void DeliveriesTest::dataFileThatStays()
 {
     const auto arrive = [this](const QStringList &more, int status, const QStringList &expected) {
         servers.forgetMails();
-        QVERIFY2(lvrun(QStringList{"-X3", "-KS", toCustomers()} + more) == status, qPrintable(log));
+        QVERIFY2(lvrun(QStringList{"-X3", toCustomers()} + more) == status, qPrintable(log));
         QCOMPARE(recipients(), expected);
     };
-    writeData({{"Ana", "ana@x.com"}, {"Bia", ""}, {"Caio", ""}});
-    arrive({}, 1, {"ana"});
-    writeData({{"Ana", "ana@x.com"}, {"Bia", "bia@x.com"}, {"Caio", ""}});
-    arrive({"-I3", "-J4"}, 0, {"bia"});
-    QVERIFY2(log.contains("Dados mantidos"), qPrintable(log));
-    arrive({}, 1, {});
-    const QString byFtp = QString("-TFTP://Ana:S3nha:x@127.0.0.1:%1/a.pdf").arg(servers.ftp);
-    QVERIFY2(lvrun({"-X3", "-KS", byFtp, "-I3", "-J4"}) == 0 && log.contains("Dados mantidos"), qPrintable(log));
-    writeData({{"Ana", "ana@x.com"}, {"Bia", "bia@x.com"}, {"Caio", "caio@x.com"}});
-    arrive({"-I5", "-J6"}, 0, {"caio"});
-    QVERIFY(!QFile::exists(at("dados.txt")));
-    // Of two halves one isn't complete.
-    writeData({{"Ana", "ana@x.com"}, {"Bia", ""}, {"Caio", ""}, {"Dora", "dora@x.com"}, {"Eva", "eva@x.com"}});
-    arrive({"-I1", "-J6"}, 1, {"ana"});
-    arrive({"-I7"}, 0, {"dora", "eva"});
-    QVERIFY2(log.contains("Dados mantidos"), qPrintable(log));
-    writeData({{"Ana", "ana@x.com"}, {"Bia", "bia@x.com"}, {"Caio", ""}, {"Dora", "dora@x.com"}, {"Eva", "eva@x.com"}});
-    arrive({"-I3", "-J4"}, 0, {"bia"});
-    QVERIFY2(log.contains("Dados mantidos"), qPrintable(log));
-    writeData({{"Ana", "ana@x.com"},
-               {"Bia", "bia@x.com"},
-               {"Caio", "caio@x.com"},
-               {"Dora", "dora@x.com"},
-               {"Eva", "eva@x.com"}});
-    arrive({"-I5", "-J6"}, 0, {"caio"});
-    QVERIFY2(!QFile::exists(at("dados.txt")), qPrintable(log));
-    // Two letters of one file lack the same address.
+    const auto lyingAside = [this] { return filesIn(at("ANT"), "*-dados.txt"); };
+    const QList<Customer> right{{"Ana", "ana@x.com"}, {"Bia", "bia@x.com"}, {"Caio", "caio@x.com"}};
+    const QList<Customer> oneLacks{right[0], {"Bia", ""}, right[2]};
+    const QString accountant = toCustomers().replace("[NOME]:[EMAIL]", "Zeca:zeca@x.com");
+    struct
+    {
+        QStringList before, more; // behind the letter to all, which lacks one
+        QStringList arrive;
+    } const cases[]{{{"-KS"}, {}, {}},
+                    {{"-KS", "-I1", "-J4"}, {"-KS", "-I5"}, {"caio"}},
+                    {{}, {"-KS", accountant}, {"zeca"}},
+                    {{}, {"-KS", "-Tsaida.pdf"}, {}}};
+    QVERIFY(replaceFile(at("emailsilence.txt"), QByteArray()));
+    for (const auto &[before, more, expected] : cases) {
+        QDir(at("TEMP/ENVIOS")).removeRecursively();
+        writeData(oneLacks);
+        arrive(before, 1, before.contains("-J4") ? QStringList("ana") : QStringList({"ana", "caio"}));
+        if (!more.isEmpty()) {
+            QCOMPARE(lyingAside().size(), 0);
+            arrive(more, 0, expected);
+        }
+        QVERIFY2(!QFile::exists(at("dados.txt")) && lyingAside().size() == 1, qPrintable(log));
+        const QString place = "ANT/" + lyingAside()[0];
+        QVERIFY2(log.contains(at(place)), qPrintable(log));
+        // The next data don't meet it, and whoever is corrected there gets his alone.
+        writeData(right);
+        arrive({"-KS", toCustomers().replace(":Aviso:", ":Novo:")}, 0, {"ana", "bia", "caio"});
+        writeData(right);
+        QVERIFY(moveOver(at("dados.txt"), at(place)));
+        arrive({"-KS", "-D" + place}, 0, {"bia"});
+        QVERIFY2(!QFile::exists(at("ANT")), qPrintable(log));
+    }
+    // Ten refusals in a row mean the sender, and everybody gets his later.
     init();
-    QVERIFY(QFile::copy(at("aviso.lvr"), at("carta.lvr")));
-    const QStringList letter{"-Pcarta.lvr", toCustomers().replace(":Aviso:", ":Carta:")};
-    writeData({{"Ana", "ana@x.com"}, {"Bia", ""}});
-    arrive({}, 1, {"ana"});
-    arrive(letter, 1, {"ana"});
-    writeData({{"Ana", "ana@x.com"}, {"Bia", "bia@x.com"}});
-    arrive({}, 0, {"bia"});
-    arrive(letter, 0, {"bia"});
-    QVERIFY2(!QFile::exists(at("dados.txt")), qPrintable(log));
-    // Others who are done with the file move it aside, where the delivery finds it, and so does who corrects it there.
+    QVERIFY(replaceFile(at("emailsilence.txt"), QByteArray()));
+    writeData(QList<Customer>(12, {"Ana", "recusado@x.com"}));
+    arrive({"-KS"}, 1, {});
+    QCOMPARE(log.count("550 No such mailbox"), 10);
+    QVERIFY2(QFile::exists(at("dados.txt")) && lyingAside().isEmpty(), qPrintable(log));
+    // A server that is down has nothing to do with them.
     init();
-    writeData({{"Ana", "ana@x.com"}, {"Bia", ""}});
-    arrive({}, 1, {"ana"});
-    QCOMPARE(lvrun({"-X3", "-KS", "-Tsaida.pdf"}), 0);
+    arrive({"-KS", toCustomers().replace(QString::number(servers.smtp), "1")}, 1, {});
+    QVERIFY(QFile::exists(at("dados.txt")));
+    arrive({"-KS", toCustomers().replace(":Aviso:", ":Aviso2:")}, 0, {"bia", "caio", "ana"});
     QVERIFY(!QFile::exists(at("dados.txt")));
-    arrive({}, 1, {});
-    writeData({{"Ana", "ana@x.com"}, {"Bia", "bia@x.com"}});
-    QVERIFY(QFile::remove(at("dados.txt.1.ant")) && QFile::rename(at("dados.txt"), at("dados.txt.1.ant")));
-    arrive({"-Ddados.txt.1.ant"}, 0, {"bia"});
-    QCOMPARE(filesIn(home.path(), "dados*"), QStringList());
 }
 
 // The second one is refused, and the data go with the first: else the next night's start would mail everybody again.
@@ -378,7 +349,7 @@ void DeliveriesTest::startedTwice()
     QVERIFY2(!QFile::exists(at("dados.txt")), qPrintable(log));
 }
 
-// Whoever got his mail has it, and the next start sends only what is new.
+// Whoever got his mail has it, and the next start sends what was added.
 void DeliveriesTest::dataWrittenMeanwhile()
 {
     const QString sender = at("lv_email1");
@@ -393,7 +364,7 @@ void DeliveriesTest::dataWrittenMeanwhile()
             sender, QByteArray("#!/bin/sh\nsed -n 7p \"$1\" | tr -d '\\r' >>para.txt\n[ ! -f novo.txt ] || { ") +
                         change + "; rm novo.txt; }\necho OK >\"$1\"\n"));
         QVERIFY(QFile::setPermissions(sender, QFile::ReadOwner | QFile::WriteOwner | QFile::ExeOwner));
-        QVERIFY2(lvrun({"-X3", "-KS", toCustomers()}) == 0, qPrintable(log));
+        QVERIFY2(lvrun({"-X3", "-KS", toCustomers()}) == 1, qPrintable(log));
         QVERIFY2(lvrun({"-X3", "-KS", toCustomers()}) == 0, qPrintable(log));
         QCOMPARE(*readFile(at("para.txt")), QByteArray("ana@x.com\nbia@x.com\ncaio@x.com\ndora@x.com\n"));
         QVERIFY(!QFile::exists(at("dados.txt")));
@@ -497,7 +468,8 @@ void DeliveriesTest::faults()
     QVERIFY2(lvrun({"-X3", "-KS", toCustomers()}) == status, qPrintable(log));
     QTEST(recipients(), "arrive");
     QVERIFY2(log.contains(told), qPrintable(log));
-    QCOMPARE(QFile::exists(at("dados.txt")), status == 1);
+    QVERIFY(!QFile::exists(at("dados.txt")));
+    QCOMPARE(QDir(at("ANT")).removeRecursively() && log.contains("/ANT/"), status == 1);
 }
 
 void DeliveriesTest::byFtp()

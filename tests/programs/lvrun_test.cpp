@@ -213,10 +213,10 @@ void LvrunTest::pagesThatFail()
     QVERIFY(textOf(at("saida.pdf"), 3).contains("<\?\?\?>"));
     const QByteArray data = *readFile(at("dados.txt"));
     run = lvrun(asked + QStringList{"-KS"}); // the form may be at fault
-    QVERIFY2(run.status == 2 && run.log.contains("dados.txt.ant"), qPrintable(run.log));
-    QVERIFY(!QFile::exists(at("dados.txt")));
-    QCOMPARE(*readFile(at("dados.txt.ant")), data);
-    QVERIFY(QFile::remove(at("dados.txt.ant")));
+    const QStringList aside = filesIn(at("ANT"), "*-dados.txt");
+    QVERIFY(!QFile::exists(at("dados.txt")) && aside.size() == 1);
+    QVERIFY2(run.status == 2 && run.log.contains(at("ANT/" + aside[0])), qPrintable(run.log));
+    QCOMPARE(*readFile(at("ANT/" + aside[0])), data);
 
     // Programs may leave out the last lines, so they are told only when somebody checks.
     QVERIFY(replaceFile(at("dados.txt"), "@BEGIN_PAGE NOTA\r\nAna\r\n@END_PAGE\r\n"));
@@ -228,7 +228,8 @@ void LvrunTest::pagesThatFail()
     QCOMPARE(run.status, 1);
     QVERIFY2(run.log.contains("Páginas 1 a 2 (Ana): Arquivo de Dados Inconsistente"), qPrintable(run.log));
     QCOMPARE(pagesOf(at("saida.pdf")), 3);
-    QVERIFY(QFile::exists(at("dados.txt")));
+    QCOMPARE(filesIn(at("ANT"), "*-dados.txt").size(), 2);
+    QVERIFY(QDir(at("ANT")).removeRecursively());
 
     writeData({"Ana"});
 }
@@ -821,10 +822,11 @@ void LvrunTest::printedOnce()
     first.kill();
     QVERIFY(first.waitForFinished(30000));
     QCOMPARE(lvrun(printing + QStringList{"-J1"}).status, 0);
-    QVERIFY(!QFile::exists(at("dados.txt")) && QFile::exists(at("dados.txt.1.ant"))); // the others lack theirs still
+    const QStringList aside = filesIn(at("ANT"), "*-dados.txt"); // the others lack theirs still
+    QVERIFY(!QFile::exists(at("dados.txt")) && aside.size() == 1);
     QCOMPARE(lvrun(printing + QStringList{"-I150000"}).status, 1); // nor do they come by a command of every night
-    QCOMPARE(lvrun(printing + QStringList{"-I150000", "-Ddados.txt.1.ant"}).status, 0);
-    QCOMPARE(filesIn(home.path(), "dados*"), QStringList());
+    QCOMPARE(lvrun(printing + QStringList{"-I150000", "-DANT/" + aside[0]}).status, 0);
+    QVERIFY(QDir(at("ANT")).removeRecursively());
 }
 
 // Jobs that nobody will release go, at once or with the next run.

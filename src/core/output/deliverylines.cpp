@@ -3,14 +3,13 @@
 #include <QUrl>
 #include <QVarLengthArray>
 
-#include <algorithm>
 #include <charconv>
 #include <ranges>
 #include <string_view>
 
 namespace {
 
-constexpr char Start[] = "ENVIO", LastTurn[] = "TODOS", End[] = "FIM";
+constexpr char Start[] = "ENVIO", EndOfStart[] = "FIM ";
 
 QByteArray numberText(quint64 number)
 {
@@ -34,12 +33,14 @@ bool isFate(QByteArrayView text)
 
 QByteArray DeliveryHistory::startLine(const DeliveryRequest &request, const QString &answerFolder)
 {
-    QByteArrayList parts{Start, request.time.toString(Qt::ISODate).toLatin1()};
-    for (const quint64 number : {request.road, request.asked, request.projectFile, request.project, request.input})
+    QByteArrayList parts{Start, request.time.toString(Qt::ISODateWithMs).toLatin1()};
+    for (const quint64 number :
+         {request.road, request.words, request.projectFile, request.recipient, request.wordsAlone})
         parts += numberText(number);
     for (const QString &text : {request.pages, answerFolder, request.dataFile})
         parts += QUrl::toPercentEncoding(text);
-    parts += numberText(request.parameters); // where earlier versions, which can go on with it, have nothing
+    parts += {request.isLeftover ? "1" : "", request.since.toString(Qt::ISODateWithMs).toLatin1(),
+              QByteArray::number(request.dataCreated)}; // behind what earlier versions have
     return '\n' + parts.join(';') + '\n';
 }
 
@@ -54,14 +55,9 @@ QByteArray DeliveryHistory::resultLine(int page, Fate fate)
     return QByteArray::number(page) + ' ' + char(fate) + '\n';
 }
 
-QByteArray DeliveryHistory::lastTurnLine(const QDateTime &time)
+QByteArray DeliveryHistory::endLine(End end)
 {
-    return QByteArray("\n") + LastTurn + ' ' + time.toString(Qt::ISODate).toLatin1() + " .\n";
-}
-
-QByteArray DeliveryHistory::endLine()
-{
-    return QByteArray("\n") + End + '\n';
+    return QByteArray("\n") + EndOfStart + char(end) + '\n';
 }
 
 // ---- Read
@@ -81,10 +77,8 @@ DeliveryHistory DeliveryHistory::of(const QByteArray &lines)
             history.readStart(line);
         else if (!history.isValid())
             continue;
-        else if (line.startsWith(LastTurn) && line.endsWith(" ."))
-            history.readLastTurn(line);
-        else if (line == End)
-            history.readEnd();
+        else if (line.startsWith(EndOfStart))
+            history.end = End(line.back());
         else
             history.readDocument(line, ++number);
     }
@@ -96,48 +90,26 @@ void DeliveryHistory::readStart(const QByteArray &line)
     const QByteArrayList parts = line.split(';');
     if (parts.size() < 11)
         return;
+    const bool isOld = parts.size() == 11; // of an earlier version
     const auto text = [&parts](int part) { return QUrl::fromPercentEncoding(parts[part]); };
-    const QString dataBefore = latest.dataFile;
-    latest = {.time = QDateTime::fromString(QString::fromLatin1(parts[1]), Qt::ISODate),
+    const auto time = [&parts](int part) {
+        return QDateTime::fromString(QString::fromLatin1(parts[part]), Qt::ISODate);
+    };
+    latest = {.time = time(1),
+              .since = time(isOld ? 1 : 11),
               .road = numberFrom(parts[2]),
-              .asked = numberFrom(parts[3]),
-              .parameters = numberFrom(parts[10]),
               .projectFile = numberFrom(parts[4]),
-              .project = numberFrom(parts[5]),
-              .input = numberFrom(parts[6]),
+              .recipient = isOld ? 0 : numberFrom(parts[5]),
+              .wordsAlone = isOld ? 0 : numberFrom(parts[6]),
+              .words = numberFrom(parts[3]),
               .pages = text(7),
-              .dataFile = text(9)};
-    if (!isValid())
-        first = latest;
-    else if (!dataBefore.isEmpty() && dataBefore == latest.dataFile)
-        lastLeft = latest.time;
-    if (lastTurn > latest.time) // by a clock that was ahead
-        lastTurn = latest.time;
-    folders.push_back(text(8));
+              .dataFile = text(9),
+              .dataCreated = parts.value(12).toLongLong(),
+              .isLeftover = !parts[10].isEmpty()};
+    end = SomeUntried;
+    folders += text(8);
     dataFiles += latest.dataFile;
-    tried = putOff = 0;
-    isUnfinished = true;
     placeOfPage.clear();
-    left.clear();
-    for (size_t place = 0; place < entries.size(); ++place)
-        if (entries[place].fate != Fate::Sent)
-            left.insert(keyOf(entries[place].document, By::Data), int(place));
-}
-
-// Whom the server puts off has had no turn. One full mailbox keeps no delivery open.
-void DeliveryHistory::readLastTurn(const QByteArray &line)
-{
-    if (tried > 0)
-        isWaiting = putOff * 2 >= tried;
-    if (!lastTurn.isValid() && !isWaiting)
-        lastTurn = QDateTime::fromString(QString::fromLatin1(line.split(' ')[1]), Qt::ISODate);
-}
-
-void DeliveryHistory::readEnd()
-{
-    isUnfinished = false;
-    if (folders.size() == 1)
-        reachedAll = std::ranges::count(entries, Fate::Sent, &Entry::fate) == std::ssize(entries);
 }
 
 void DeliveryHistory::readDocument(const QByteArray &line, int number)
@@ -150,47 +122,10 @@ void DeliveryHistory::readDocument(const QByteArray &line, int number)
         return;
     const Fate fate = Fate(parts.last()[0]);
     if (parts.size() == 4) {
-        const DocumentMark document{page, numberFrom(parts[1]), numberFrom(parts[2])};
-        if (fate == Fate::Sent || fate == Fate::Untried || fate == Fate::PutOff)
-            learn(document, fate);
-        else
-            remember(document, fate, number);
+        placeOfPage.insert(page, int(entries.size()));
+        entries.push_back({{page, numberFrom(parts[1]), numberFrom(parts[2])}, fate, int(folders.size()), number});
     } else if (const auto place = placeOfPage.constFind(page); parts.size() == 2 && place != placeOfPage.constEnd()) {
         entries[size_t(*place)].fate = fate;
         entries[size_t(*place)].line = number;
-        putOff += fate == Fate::PutOff;
-    }
-}
-
-// What an earlier start couldn't send, this one has tried again; the second of two equal documents is another one.
-void DeliveryHistory::remember(const DocumentMark &document, Fate fate, int line)
-{
-    const quint64 key = keyOf(document, By::Data);
-    int place = placeOfPage.value(document.page, -1);
-    if (place < 0 || keyOf(entries[size_t(place)].document, By::Data) != key) {
-        const auto before = left.find(key);
-        place = before == left.end() ? int(entries.size()) : *before;
-        if (before == left.end())
-            entries.emplace_back();
-        else
-            left.erase(before);
-        placeOfPage.insert(document.page, place);
-    }
-    entries[size_t(place)] = {document, fate, int(folders.size()), line, fate == Fate::HeldBack};
-    ++tried;
-    latestPlace.insert(key, place);
-}
-
-// What has become clear since, or went out by another delivery.
-void DeliveryHistory::learn(const DocumentMark &document, Fate fate)
-{
-    const quint64 key = keyOf(document, By::Data);
-    if (const auto place = latestPlace.constFind(key); place == latestPlace.constEnd()) {
-        if (fate != Fate::Sent) // nor tried
-            return;
-        latestPlace.insert(key, int(entries.size()));
-        entries.push_back({document, fate, 0, 0});
-    } else if (Fate &known = entries[size_t(*place)].fate; known != Fate::Sent) {
-        known = fate;
     }
 }

@@ -6,6 +6,7 @@
 #include "platform/paths.h"
 #include "platform/text.h"
 #include "platform/trust.h"
+#include "store/datafileturn.h"
 
 #include <QCryptographicHash>
 #include <QDir>
@@ -338,56 +339,36 @@ DeliveryRequest Export::request(const std::vector<Parcel> &documents) const
 {
     const auto number = [](const QStringList &parts) { return digestOf(parts.join(QChar(0)).toUtf8()); };
     const QFileInfo project(run.ProjectFile);
-    const QStringList &parameters = document.conversionInput().parameters;
-    QStringList road{QStringLiteral("MAILTO")},
-        asked =
-            QStringList{QString::number(int(run.ExportType)), QStringLiteral("%1 %2").arg(even).arg(odd)} + parameters;
-    if (const auto *mail = std::get_if<MailCommand>(&target)) {
-        asked += {mail->message.subject.trimmed(), mail->message.text.trimmed()};
-    } else if (const auto *named = std::get_if<NamedDocuments>(&target)) {
-        const FtpTransfer &server = named->server->transfer;
-        road = {QStringLiteral("FTP"), lower(server.host), QString::number(server.port), server.user,
-                server.remotePath};
-    }
+    const QString data = writtenFile(document.givenFile());
+    QStringList words{QString::number(int(run.ExportType)), QStringLiteral("%1 %2").arg(even).arg(odd)};
+    words += document.conversionInput().parameters;
     DeliveryRequest request{.time = QDateTime::currentDateTime(),
-                            .road = number(road),
-                            .parameters = number(parameters),
+                            .road = number({QStringLiteral("MAILTO")}),
                             .projectFile = number({project.canonicalPath(), project.completeBaseName()}),
-                            .project = digestOf(session.contentDigest()),
-                            .dataFile = run.KeepDataFile == false ? writtenFile(document.givenFile()) : QString()};
-    request.ask(asked);
-    QCryptographicHash input(QCryptographicHash::Sha1);
-    input.addData(document.conversionInput().rows);
+                            .dataFile = data};
+    const bool isLyingAside = isAside(document.givenFile());
+    request.isLeftover =
+        !data.isEmpty() && (run.KeepDataFile == false || (isLyingAside && host.job.JobPages == 0)); // chosen are sent
+    if (const QDateTime created = QFileInfo(document.givenFile()).birthTime(); !isLyingAside && created.isValid())
+        request.dataCreated = created.toMSecsSinceEpoch();
+    if (const auto *mail = std::get_if<MailCommand>(&target)) {
+        request.recipient = number({lower(mail->message.recipientAddress.trimmed())});
+        words += {mail->message.subject.trimmed(), mail->message.text.trimmed()};
+    } else {
+        const auto *named = std::get_if<NamedDocuments>(&target);
+        const FtpTransfer &server = (named ? *named->server : std::get<FtpCommand>(target)).transfer;
+        request.road = number(
+            {QStringLiteral("FTP"), lower(server.host), QString::number(server.port), server.user, server.remotePath});
+    }
+    request.ask(words);
     for (const Parcel &parcel : documents)
         request.documents.push_back(parcel.mark);
-    if (const auto source = document.source(); source && document.GetDataSourceType() == QLatin1String("TEXTO")) {
-        QByteArray block(1 << 20, Qt::Uninitialized);
-        for (qint64 place = 0, got = 0; (got = source->read(place, block.data(), block.size())) > 0; place += got)
-            input.addData(QByteArrayView(block).first(got));
-    } else if (source) {
-        for (const DocumentMark &mark : request.documents)
-            input.addData(QByteArrayView(reinterpret_cast<const char *>(&mark.data), sizeof mark.data));
-    }
-    request.input = digestOf(input.resultView());
     const JobSettings &job = host.job;
     const auto page = [](int chosen) { return chosen < 0 ? QString() : QString::number(chosen); };
     if (job.JobPages != 0)
         request.pages =
             job.JobPages == 1 ? page(job.DocCurrentPage) : page(job.JobFirstPage) + u'-' + page(job.JobLastPage);
     return request;
-}
-
-// Whether a document would go out as it is now.
-bool Export::isPresentable(PageRange part, const TempFolder &folder)
-{
-    PageOutput trial(document, host);
-    const std::vector<int> pages = pagesOf(part);
-    const std::vector<SheetView> views = sheetsOf();
-    const QString file = folder.file(QStringLiteral("prova.pdf"));
-    const auto written =
-        writePdfFile(file, trial.source(pages, views, [](std::span<const int>) { return true; }), PdfOptions());
-    QFile::remove(file);
-    return written && !isHeldBack(trial.faults());
 }
 
 // Whether those who have theirs are left out.
@@ -428,28 +409,9 @@ Result<bool> Export::askWhoGetsIt(const DeliveryNote::Earlier &earlier, const st
 }
 
 // Whoever has his document from an earlier delivery is left out when this one goes on with it.
-Result<> Export::goOnByNote(std::vector<Parcel> &documents, const TempFolder &folder)
+Result<> Export::goOnByNote(std::vector<Parcel> &documents, const DeliveryRequest &asked, const TempFolder &folder)
 {
-    mark(documents);
-    const DeliveryRequest asked = request(documents);
-    std::vector<Parcel> whole;
-    const auto all = [&] {
-        whole = parcels({1, document.pageCount()});
-        mark(whole);
-        std::vector<DocumentMark> marks;
-        for (const Parcel &parcel : whole)
-            marks.push_back(parcel.mark);
-        return marks;
-    };
-    const auto isMended = [&](const DocumentMark &held) {
-        for (const std::vector<Parcel> *some : {&documents, &whole})
-            if (const auto parcel =
-                    std::ranges::lower_bound(*some, held.page, {}, [](const Parcel &each) { return each.pages.first; });
-                parcel != some->end() && parcel->pages.first == held.page)
-                return isPresentable(parcel->pages, folder);
-        return false;
-    };
-    const auto earlier = note.open(host, asked, folder.name(), isMended, all);
+    const auto earlier = note.open(host, asked, folder.name());
     if (!earlier)
         return earlier.error();
 
@@ -472,26 +434,19 @@ Result<> Export::goOnByNote(std::vector<Parcel> &documents, const TempFolder &fo
         leavesOut = *answer;
     }
     const QString date = earlier->firstMail.toString(DeliveryTime);
-    const QString again = QStringLiteral("Outra vez os documentos de %1: %2");
     QStringList told;
-    std::vector<DocumentMark> leftOut;
     if (leavesOut) {
         if (sent > 0 && asked.pages.isEmpty())
-            told += QStringLiteral("Para enviar todos outra vez: -I1");
+            told += QStringLiteral("Para enviar todos outra vez: -I1 sem -KS");
         told += doubtful;
-        if (earlier->again > 0)
-            told += again.arg(earlier->firstOfOthers.toString(DeliveryTime)).arg(earlier->again);
         if (sent > 0)
             told += QStringLiteral("Segue o envio de %1: enviados %2, faltam %3")
                         .arg(date)
                         .arg(sent)
                         .arg(qsizetype(documents.size()) - sent);
-        for (const Parcel &parcel : documents)
-            if (parcel.fate == Fate::Sent)
-                leftOut.push_back(parcel.mark);
     } else {
         if (sent > 0)
-            told += again.arg(date).arg(sent);
+            told += QStringLiteral("Outra vez os documentos de %1: %2").arg(date).arg(sent);
         for (Parcel &parcel : documents) {
             parcel.fate = Fate::Untried;
             parcel.lastTry = 0;
@@ -499,17 +454,23 @@ Result<> Export::goOnByNote(std::vector<Parcel> &documents, const TempFolder &fo
     }
     if (const auto *named = std::get_if<NamedDocuments>(&target); named && !mayReplaceAll(documents, *named, folder))
         return Error::givenUp();
-    if (auto begun = earlier->goesOn && leavesOut ? note.goOn() : note.beginAnew(leftOut); !begun)
+    if (auto begun = note.begin(leavesOut); !begun)
         return begun;
     for (const QString &text : std::as_const(told))
         WriteErrorLog(run.ProjectFile, text);
     return {};
 }
 
+Result<> Export::tell(Parcel &parcel, Fate fate)
+{
+    parcel.fate = fate;
+    return note.isOpen() ? note.write(parcel.mark, fate) : Result<>();
+}
+
 // Sends what is left: what was never tried, then once more what was refused. Answers why it had to stop.
 QString Export::sendLeft(std::vector<Parcel> &documents, const TempFolder &folder)
 {
-    constexpr int MostUnreached = 3; // in a row
+    constexpr size_t MostUnreached = 3, MostTurnedAway = 10; // in a row
     const bool goesOn = goesOnSilently();
     std::vector<Parcel *> left;
     for (Parcel &parcel : documents)
@@ -517,32 +478,39 @@ QString Export::sendLeft(std::vector<Parcel> &documents, const TempFolder &folde
             left.push_back(&parcel);
     // What was tried last comes last, or a document that stops every run would keep the others from ever being tried.
     std::ranges::stable_sort(left, {}, &Parcel::lastTry);
-    const auto triedBefore = std::ranges::find_if(left, [](const Parcel *parcel) { return parcel->lastTry > 0; });
-    const Parcel *lastUntried = triedBefore == left.begin() ? nullptr : *std::prev(triedBefore);
-    if (note.isOpen() && !lastUntried)
-        if (auto told = note.tellLastTurn(); !told)
-            return told.error().text;
-    int unreached = 0;
+    size_t unreached = 0, putOff = 0; // in a row
+    std::vector<Parcel *> turnedAway; // since the last one that went out
     for (Parcel *parcel : left) {
         if (!showProgress(attachmentName, parcel->pages.first))
             return {};
-        if (note.isOpen() && parcel == lastUntried)
-            if (auto told = note.tellLastTurn(); !told)
-                return told.error().text;
         const Outcome outcome = deliverDocument(*parcel, folder);
         const bool isSent = outcome.fate == Outcome::Sent, isUnknown = outcome.fate == Outcome::Unknown;
         cancelled = cancelled || host.cancelRequested();
         const bool isOwnFault = outcome.fate == Outcome::HeldBack || outcome.fate == Outcome::Skipped;
-        parcel->fate = isSent                                            ? Fate::Sent
-                       : isUnknown                                       ? Fate::UnderWay
-                       : cancelled || outcome.fate == Outcome::Unreached ? Fate::Untried
-                       : outcome.fate == Outcome::HeldBack               ? Fate::HeldBack
-                       : outcome.fate == Outcome::PutOff                 ? Fate::PutOff
-                                                                         : Fate::Failed;
-        if (note.isOpen() && !isUnknown)
-            if (auto noted = note.write(parcel->mark, parcel->fate); !noted)
-                return noted.error().text;
+        const Fate fate = isSent                                            ? Fate::Sent
+                          : isUnknown                                       ? Fate::UnderWay
+                          : cancelled || outcome.fate == Outcome::Unreached ? Fate::Untried
+                          : outcome.fate == Outcome::HeldBack               ? Fate::HeldBack
+                          : outcome.fate == Outcome::PutOff                 ? Fate::PutOff
+                                                                            : Fate::Failed;
+        if (auto noted = tell(*parcel, fate); !noted)
+            return noted.error().text;
         QFile::remove(folder.commandFile()); // nothing there is told of the next document
+        if (isSent) {                        // so the server has nothing against us, but against those before
+            hasSent = true;
+            putOff = 0;
+            for (Parcel *before : std::exchange(turnedAway, {}))
+                if (before->fate == Fate::Untried)
+                    (void)tell(*before, Fate::Failed);
+        } else if (!isOwnFault && !isUnknown) {
+            turnedAway.push_back(parcel);
+            putOff = outcome.fate == Outcome::PutOff ? putOff + 1 : 0;
+        }
+        const bool isTurnedAway = turnedAway.size() >= MostTurnedAway;
+        if (isTurnedAway || !hasSent || putOff > size_t(goesOn)) // it has had enough of us
+            for (Parcel *before : turnedAway)
+                if (before->fate != Fate::Untried)
+                    (void)tell(*before, Fate::Untried);
         if (cancelled)
             return {};
         if (isSent && parcel->hasNumber)
@@ -554,7 +522,8 @@ QString Export::sendLeft(std::vector<Parcel> &documents, const TempFolder &folde
             continue;
         const QString reason = QStringLiteral("%1 (Pagina %2)").arg(outcome.reason).arg(parcel->pages.first);
         // What concerns the whole server would only be refused once more for each of the others.
-        const bool concernsAll = troubleOf(outcome.reason) == Trouble::Login || unreached == MostUnreached;
+        const bool concernsAll =
+            troubleOf(outcome.reason) == Trouble::Login || unreached == MostUnreached || isTurnedAway;
         const bool isHopeless = document.index().data->hasChanged(); // no other document can be right
         if (!isBatch || isHopeless || (!isOwnFault && (!goesOn || concernsAll)))
             return reason;
@@ -585,6 +554,14 @@ std::vector<PageRange> Export::unsentOf(const std::vector<Parcel> &documents)
             unsent.push_back(parcel.pages);
     }
     return unsent;
+}
+
+// The same command brings them. One alone among others who have theirs holds up nobody's next letter.
+bool Export::isForLater(const std::vector<Parcel> &documents) const
+{
+    const auto waiting = std::ranges::count_if(
+        documents, [](const Parcel &parcel) { return parcel.fate == Fate::Untried || parcel.fate == Fate::UnderWay; });
+    return hasSent ? waiting > 1 : waiting > 0 && !note.isOverdue();
 }
 
 QString Export::doneWord() const
@@ -631,7 +608,10 @@ RunResult Export::tellOutcome(const std::vector<Parcel> &documents, const QStrin
         text.prepend(QStringLiteral("Documentos %1os: %2 de %3.\n").arg(doneWord()).arg(sent).arg(documents.size()));
     if (!heldBack.empty())
         text += QStringLiteral("\n\n") + PageOutput::firstOf(output.linesOf(heldBack));
-    if (note.isOpen() && sent > 0)
+    if (note.isOpen() && run.KeepDataFile == false && !isForLater(documents) && toTheEnd(range.last) == 0)
+        text += QStringLiteral("\n\nOs dados ficam em %1. Corrija-os ali, e envie este arquivo.")
+                    .arg(QDir::toNativeSeparators(asidePlace(writtenFile(document.givenFile()))));
+    else if (note.isOpen() && sent > 0)
         text += QStringLiteral("\n\nO próximo envio pergunta se deve continuar com elas.");
     if (!refusal.isEmpty())
         return fail(QStringLiteral("Operação de exportação foi interrompida com erro. \n\r\n\r") + refusal +
@@ -671,12 +651,26 @@ RunResult Export::deliver()
         return fail(found.error().text);
     std::vector<Parcel> documents = parcels(range);
     // Into a folder nobody gets anything twice.
-    if (mail || (named && named->server)) {
-        if (auto ready = goOnByNote(documents, folder); !ready) {
-            host.job.IsSentByAnother = note.isUnderWayElsewhere();
-            return ready.error().silent ? RunResult::Incomplete : fail(ready.error().text);
-        }
-    } else if (named && !mayReplaceAll(documents, *named, folder)) {
+    const bool isForOthers = !named || named->server;
+    DataFileTurn data;
+    if (isForOthers) {
+        mark(documents);
+        const DeliveryRequest asked = request(documents);
+        if (mail || named)
+            if (auto ready = goOnByNote(documents, asked, folder); !ready)
+                return ready.error().silent ? RunResult::Incomplete : fail(ready.error().text);
+        const QString letter = QStringLiteral("%1 %2 %3 %4")
+                                   .arg(asked.projectFile)
+                                   .arg(asked.road)
+                                   .arg(asked.recipient)
+                                   .arg(asked.wordsAlone);
+        (void)data.take(document.givenFile(), {.what = letter,
+                                               .firstPage = range.first,
+                                               .lastPage = toTheEnd(range.last),
+                                               .kind = DataFileTurn::Work::Repeatable,
+                                               .deletes = run.RunMode == 2 && run.KeepDataFile == false});
+        host.job.HasWritten = true;
+    } else if (!mayReplaceAll(documents, *named, folder)) {
         return RunResult::Incomplete;
     }
     const QString refusal = sendLeft(documents, folder);
@@ -685,25 +679,15 @@ RunResult Export::deliver()
     if (isChanged)
         WriteErrorLog(run.ProjectFile, QStringLiteral("O Arquivo de Dados foi alterado durante o envio: o próximo "
                                                       "envia só o que é novo"));
-    if (note.isOpen() && !cancelled && !isChanged)
-        note.tellEnd();
-    if (documents.size() == 1 && documents[0].fate == Fate::Sent && !isChanged)
+    const std::vector<PageRange> unsent = unsentOf(documents);
+    const bool isWaiting = isForLater(documents);
+    if (note.isOpen() && !isChanged && !isWaiting)
+        note.tellEnd(unsent.empty() ? DeliveryHistory::AllSent : DeliveryHistory::SomeLack);
+    if (documents.size() == 1 && unsent.empty() && !isChanged)
         note.forget();
+    data.tell(range.first, toTheEnd(range.last), DataFileTurn::Out);
+    for (const PageRange &part : unsent)
+        data.tell(part.first, part.last, isWaiting ? DataFileTurn::ToCome : DataFileTurn::Missing);
     const RunResult result = tellOutcome(documents, refusal);
-    if (named && !named->server) // nobody else waits for these
-        return result;
-    const auto othersLackTheirs = [this] {
-        return note.isOpen() ? note.othersLackTheirs()
-                             : host.job.JobPages != 0 && DeliveryNote::isLeft(writtenFile(document.givenFile()));
-    };
-    if (run.KeepDataFile == false && (result == RunResult::Incomplete || othersLackTheirs())) {
-        run.KeepDataFile = true;
-        if (result != RunResult::Incomplete)
-            WriteErrorLog(run.ProjectFile, QStringLiteral("Dados mantidos: falta enviar outras páginas"));
-    } else if (run.KeepDataFile == false && note.isOpen() && note.leavesOneBehind()) {
-        run.KeepDataFile = true;
-        host.job.IsSentByAnother = true; // what is still missing
-        WriteErrorLog(run.ProjectFile, QStringLiteral("Dados mantidos: outro envio deles ainda não chegou a todos"));
-    }
-    return result;
+    return isChanged && run.RunMode == 2 ? RunResult::Incomplete : result;
 }

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "deliverynote.h"
 #include "host/exportformats.h"
+#include "output/deliverynote.h"
 #include "output/exportrun.h"
 #include "output/jobstatistics.h"
 #include "platform/archive.h"
@@ -80,9 +80,12 @@ private:
                        const TempFolder &folder) const; // people are asked once
     RunResult deliver();
     RunResult tellOutcome(const std::vector<Parcel> &documents, const QString &refusal);
+    Result<> tell(Parcel &parcel, Fate fate); // the note
     QString sendLeft(std::vector<Parcel> &documents, const TempFolder &folder);
     bool hasNewData() const;
+    int toTheEnd(int lastPage) const { return lastPage < document.pageCount() ? lastPage : 0; }
     static std::vector<PageRange> unsentOf(const std::vector<Parcel> &documents);
+    bool isForLater(const std::vector<Parcel> &documents) const;
     QString doneWord() const;
     QString notSentText(const std::vector<PageRange> &unsent) const;
     Outcome deliverDocument(const Parcel &parcel, const TempFolder &folder);
@@ -100,8 +103,7 @@ private:
     }
     void mark(std::vector<Parcel> &documents) const;
     DeliveryRequest request(const std::vector<Parcel> &documents) const;
-    bool isPresentable(PageRange part, const TempFolder &folder);
-    Result<> goOnByNote(std::vector<Parcel> &documents, const TempFolder &folder);
+    Result<> goOnByNote(std::vector<Parcel> &documents, const DeliveryRequest &asked, const TempFolder &folder);
     Result<bool> askWhoGetsIt(const DeliveryNote::Earlier &earlier, const std::vector<Parcel> &documents,
                               const QStringList &doubtful);
 
@@ -121,5 +123,6 @@ private:
     FaultsByPage faulty, heldBack;         // pages that were sent with faults, and those that wait for right data
     bool even = true, odd = true, isBatch = false;
     std::atomic<bool> cancelled = false;
+    bool hasSent = false; // to somebody
     QMutex statistics;
 };

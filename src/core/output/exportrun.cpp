@@ -338,7 +338,14 @@ RunResult Export::all()
         return RunResult::Incomplete;
     const auto hidden = qScopeGuard([this] { host.hideProgress(); });
     const bool toFiles = std::holds_alternative<std::monostate>(target) || std::holds_alternative<NamedPages>(target);
-    return !toFiles ? deliver() : isPicture() ? writePictures() : writeFiles();
+    if (!toFiles)
+        return deliver();
+    const RunResult result = isPicture() ? writePictures() : writeFiles();
+    if (result != RunResult::Incomplete) {
+        host.job.FirstPageOut = range.first;
+        host.job.LastPageOut = range.last;
+    }
+    return result;
 }
 
 RunResult Export::writePictures()

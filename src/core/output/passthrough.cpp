@@ -181,8 +181,9 @@ const PrinterDescription *printerNamed(const std::vector<PrinterDescription> &pr
 Result<> printPassThrough(const PassThrough &what, const PassThroughJob &job, PrintSystem &system)
 {
     DataFileTurn turn;
-    if (auto taken =
-            what.deleteFile ? turn.take(what.file, {.what = QStringLiteral("BYPASS"), .isOnce = true}) : Result<>();
+    if (auto taken = what.deleteFile
+                         ? turn.take(what.file, {.what = QStringLiteral("BYPASS"), .kind = DataFileTurn::Work::Paper})
+                         : Result<>();
         !taken)
         return taken;
     const auto data = SourceFile::open(what.file);
@@ -190,6 +191,6 @@ Result<> printPassThrough(const PassThrough &what, const PassThroughJob &job, Pr
         return notRead(what.file);
     const Result<> printed = what.isText ? printText(what, *data, job, system) : sendBytes(what, *data, job, system);
     if (printed && what.deleteFile && data->isAt(what.file))
-        turn.finish();
+        turn.tell(1, 0, DataFileTurn::Out);
     return printed;
 }

@@ -115,7 +115,7 @@ const Parameter parameters[] = {
      ByStranger::Anything, 1},
     {"-Y", "silence", u"S não mostra janelas; as mensagens vão para lvrun.log", &RunParameters::ShowMessages,
      Reading::No, ByStranger::Anything},
-    {"-K", "killfile", u"S apaga o arquivo de dados depois que tudo saiu (respostas 0 e 2)",
+    {"-K", "killfile", u"S apaga o arquivo de dados quando tudo saiu; se há o que conferir, ele vai para a pasta ANT",
      &RunParameters::KeepDataFile, Reading::No, ByStranger::Anything},
     {"-U", "sqluser", u"usuário do banco de dados", &RunParameters::SqlUser, Reading::Plain, ByStranger::Anything, 0,
      true},
@@ -602,11 +602,11 @@ QString commandLineHelp()
                "Depois da senha: S usa a senha, T usa senha e TLS, N nenhuma.\n"
                "Para enviar um arquivo como mensagem, escreva $$carta.htm no lugar de Texto.\n"
                "O lvrun.log diz quais páginas não foram enviadas, com o -I e o -J para enviar só essas.\n"
-               "Depois de uma parada ou de uma recusa, o mesmo comando envia só o que falta, durante 20 dias, e\n"
-               "durante 5 depois que chegou a vez de todos. Com outro assunto, texto ou projeto, ou com a maior parte\n"
-               "dos dados mudada, todos recebem, e também quando todos já tinham recebido de uma vez.\n"
-               "-I e -J enviam sempre as páginas que indicam: -I17 -J17 a um endereço corrigido mais tarde,\n"
-               "-I1 a todos.\n"
+               "Com -KS, de dados que ficaram no lugar, ou da pasta ANT, recebe quem falta. De outros, todos recebem.\n"
+               "Mas se faltou alguém, o mesmo comando não repete um documento em 20 horas, e se alguém ainda não teve\n"
+               "a sua vez, ele continua por 5 dias, com qualquer data no assunto.\n"
+               "Sem -KS, -I e -J enviam sempre as páginas que indicam: -I17 -J17 a um endereço corrigido mais\n"
+               "tarde, -I1 a todos.\n"
                "Um endereço errado é pulado. Se o servidor recusa um documento, o envio para, a não ser que exista\n"
                "o arquivo emailsilence.txt na pasta dos programas (\"Execução Silenciosa\"); -YS não faz isso.\n"
                "Senhas ficam melhor em um arquivo de comandos (-C): a linha de comando pode ser vista por outros.\n"
@@ -618,8 +618,8 @@ QString commandLineHelp()
                "  em um gráfico, um valor que não é número\n"
                "  uma imagem danificada ou que não foi encontrada\n"
                "  uma conta com um campo que a página não tem\n"
-               "Um documento com a primeira delas não é enviado a ninguém por email ou FTP: a resposta é 1, e\n"
-               "-KS mantém os dados. O motivo está em lvrun.log.\n");
+               "Um documento com a primeira delas não é enviado a ninguém por email ou FTP: a resposta é 1. O motivo\n"
+               "está em lvrun.log.\n");
 }
 
 QString loggedArguments(const QStringList &arguments)

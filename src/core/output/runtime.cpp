@@ -1,8 +1,8 @@
 #include "output/runtime.h"
 
-#include "deliverynote.h"
 #include "layoutdescription.h"
 #include "output/deliveries.h"
+#include "output/deliverynote.h"
 #include "output/exportrun.h"
 #include "output/passthrough.h"
 #include "output/printjob.h"
@@ -97,9 +97,10 @@ private:
     bool findDataFile();
     void markNameKeys();
     QString jobTitle() const;
+    bool isDelivery() const { return run.RunMode == 2 && isDeliveryAddress(run.ExportLocation); }
     DataFileTurn::Work workOnData() const;
-    bool bringsBackData() const;
     bool takeData();
+    void giveBackData(RunResult result);
     void logRequest() const;
     RunResult describe();
     RunResult work();
@@ -125,6 +126,7 @@ private:
     std::shared_ptr<const SourceFile> data; // that was printed or exported
     DataFileTurn dataTurn;
     QString takenData;
+    bool isGivenUp = false; // before anything was printed
 };
 
 RunResult Runtime::fail(const QString &text, const QString &logText)
@@ -399,9 +401,11 @@ bool Runtime::findDataFile()
         if (!local)
             return refuse(local.error().text);
         run.DataFile = *local;
-    } else if (!run.DataFile.isEmpty() && !QFileInfo(run.DataFile).isFile() && !bringsBackData()) {
-        return refuse(QStringLiteral("Arquivo de Dados %1 não foi localizado").arg(run.DataFile),
-                      QStringLiteral("Arquivo de Dados %1 nao foi localizado").arg(run.DataFile));
+    } else if (!run.DataFile.isEmpty() && !QFileInfo(run.DataFile).isFile()) {
+        const QString aside = latestAside(run.DataFile),
+                      place = aside.isEmpty() ? QString() : QStringLiteral(". Os ultimos estao em ") + aside;
+        return refuse(QStringLiteral("Arquivo de Dados %1 não foi localizado").arg(run.DataFile) + place,
+                      QStringLiteral("Arquivo de Dados %1 nao foi localizado").arg(run.DataFile) + place);
     } else if (!run.DataFile.isEmpty() && !QFileInfo(run.DataFile).isReadable()) {
         return refuse(QStringLiteral("Arquivo de Dados %1: sem permissão de leitura").arg(run.DataFile),
                       QStringLiteral("Arquivo de Dados %1: sem permissao de leitura").arg(run.DataFile));
@@ -538,44 +542,70 @@ RunResult Runtime::work()
     });
 }
 
-// Invoices and labels can come from one data file, and two printers can share a lot. Nobody gets a file twice, and a
-// delivery knows by itself who lacks his.
+// Invoices and labels can come from one data file, and two printers can share a lot. A delivery tells by itself who
+// lacks his, once it has begun.
 DataFileTurn::Work Runtime::workOnData() const
 {
-    const bool isDelivery = run.RunMode == 2 && isDeliveryAddress(run.ExportLocation);
+    using Work = DataFileTurn::Work;
     const bool isPaper = run.RunMode == 1 && run.PrintFileName.isEmpty();
     const auto isLeftOut = [](std::optional<bool> pages) { return QString::number(pages == false); };
-    DataFileTurn::Work work;
-    work.what = QStringList{isPaper ? QString() : QString::number(run.RunMode) + QString::number(int(isDelivery)),
-                            QFileInfo(run.ProjectFile).canonicalFilePath(), run.ScriptParameters,
-                            isLeftOut(run.PrintEven), isLeftOut(run.PrintOdd)}
-                    .join(u'|');
-    work.isOnce = isPaper;
-    work.firstPage = isDelivery ? 0 : qMax(1, run.FirstPage);
-    work.lastPage = isDelivery ? 0 : run.LastPage;
-    return work;
-}
-
-bool Runtime::bringsBackData() const
-{
-    return run.RunMode == 2 && isDeliveryAddress(run.ExportLocation) && run.KeepDataFile == false &&
-           DataFileTurn::bringBack(run.DataFile, workOnData());
+    const QStringList what{isPaper ? QString() : QString::number(run.RunMode) + QString::number(int(isDelivery())),
+                           QFileInfo(run.ProjectFile).canonicalFilePath(),
+                           isDelivery() ? QString() : run.ScriptParameters, isLeftOut(run.PrintEven),
+                           isLeftOut(run.PrintOdd)};
+    return {.what = what.join(u'|'),
+            .firstPage = qMax(1, run.FirstPage),
+            .lastPage = run.LastPage,
+            .kind = isPaper        ? Work::Paper
+                    : isDelivery() ? Work::Repeatable
+                                   : Work::Files,
+            .deletes = run.KeepDataFile == false,
+            .isByHand = isPaper && isInteractive(),
+            .formWritten = QFileInfo(run.ProjectFile).lastModified().toMSecsSinceEpoch()};
 }
 
 bool Runtime::takeData()
 {
-    if ((run.RunMode != 1 && run.RunMode != 2) || run.KeepDataFile != false || takenData == run.DataFile)
+    const QString written = writtenFile(run.DataFile);
+    if ((run.RunMode != 1 && run.RunMode != 2) || (run.KeepDataFile != false && !isDelivery()) || takenData == written)
         return true;
-    takenData = run.DataFile;
+    takenData = written;
     const auto taken = dataTurn.take(run.DataFile, workOnData());
-    return taken || run.RunMode != 1 || refuse(taken.error().text);
+    return taken || refuse(taken.error().text);
+}
+
+// Where the data are others by now, nobody knows who lacks his. What was cancelled, or never began, is asked for still.
+void Runtime::giveBackData(RunResult result)
+{
+    const JobSettings &job = host.job;
+    const DataFileTurn::Work asked = workOnData();
+    const bool isSame = !data || (!data->hasChanged() && data->isAt(run.DataFile)),
+               isBehindTheEnd = 0 < job.DocPageCount && job.DocPageCount < asked.firstPage,
+               isOver = isDelivery() ? job.HasWritten // which has told more
+                                     : result != RunResult::Incomplete || isGivenUp || isBehindTheEnd;
+    if (isSame && !isOver && (job.LastPageOut > 0 || job.HasDoubtfulPages))
+        dataTurn.tell(asked.firstPage, asked.lastPage, DataFileTurn::Missing);
+    bool isWhole = true;
+    if (isSame && job.LastPageOut > 0) {
+        const auto fate = job.HasDoubtfulPages ? DataFileTurn::Doubtful : DataFileTurn::Out;
+        // Both sides by hand need the odd pages and the even ones.
+        const int last = run.PrintEven == false ? job.FirstPageOut : job.LastPageOut + (run.PrintOdd == false);
+        dataTurn.tell(job.FirstPageOut, last, fate);
+        isWhole = asked.isByHand ? dataTurn.isOut(asked.firstPage, job.DocPageCount) : last >= job.DocPageCount;
+        if (isWhole)
+            dataTurn.tell(last, 0, fate);
+    }
+    if (isSame && isOver && (isWhole || !asked.isByHand))
+        dataTurn.tell(asked.firstPage, asked.lastPage, DataFileTurn::Unwanted);
+    dataTurn.end();
 }
 
 RunResult Runtime::runDocument()
 {
     if (!findDataFile()) {
-        const bool isGone = !isOnServer(run.DataFile) && !QFileInfo::exists(run.DataFile);
-        if (run.KeepDataFile != false || !isGone) // else it has been printed
+        const QFileInfo file(run.DataFile);
+        const bool isGone = !isOnServer(run.DataFile) && !file.exists();
+        if (!file.isDir() && (run.KeepDataFile != false || !isGone)) // else it has been printed
             failureOutput();
         return RunResult::Incomplete;
     }
@@ -597,29 +627,26 @@ RunResult Runtime::runDocument()
             failureOutput();
         return RunResult::Incomplete;
     }
+    data = document.source();
+    if (!takeData()) // which others have written meanwhile
+        return RunResult::Incomplete;
     host.job.DocCurrentPage = 1;
     host.job.DocPageCount = document.pageCount();
     AskPrintSettings ask;
     if (windows && windows->askPrintSettings)
         ask = [this](Host &asking, const ProjectLayout &project, PrintSystem &system) {
             auto settings = windows->askPrintSettings(asking, project, system);
-            if (!settings)
-                dataTurn.withdraw();
+            isGivenUp = !settings;
             return settings;
         };
     const RunResult result = worse(document.lacksData() ? resultOf(FaultKind::OtherCode) : RunResult::Complete,
                                    run.RunMode == 1 ? printDocument(document, *session, printSystem(), ask)
                                                     : exportDocument(document, *session));
-    data = document.source();
-    if (host.job.IsSentByAnother)
-        dataTurn.withdraw();
     if (result == RunResult::Incomplete && run.RunMode == 2 && !host.job.HasWritten)
         failureOutput();
-    // What is on paper, or with its recipients, counts; files can be made again.
-    const bool makesFiles = run.RunMode == 2 ? !isDeliveryAddress(run.ExportLocation) : !run.PrintFileName.isEmpty();
-    if (result != RunResult::Incomplete && makesFiles && data && data->hasChanged())
-        return fail(QStringLiteral("O Arquivo de Dados foi alterado durante a execução"),
-                    QStringLiteral("O Arquivo de Dados foi alterado durante a execucao"));
+    if (result != RunResult::Incomplete && data && data->hasChanged())
+        return fail(QStringLiteral("O Arquivo de Dados foi alterado durante a execução: a próxima repete tudo"),
+                    QStringLiteral("O Arquivo de Dados foi alterado durante a execucao: a proxima repete tudo"));
     return result;
 }
 
@@ -670,13 +697,7 @@ RunResult Runtime::start(const QStringList &arguments)
     if (stopRequested() && result == RunResult::Incomplete)
         fail(QStringLiteral("Processamento interrompido pelo operador"));
     session.reset();
-    // A data file is the run's to delete only when all its documents have come out: else it is needed again. Other data
-    // may have taken its name, or its place, meanwhile.
-    const bool isUsed = result != RunResult::Incomplete && data && data->isAt(run.DataFile) && !data->hasChanged();
-    data.reset();
-    if (isUsed && run.KeepDataFile == false)
-        dataTurn.finish(host.job.HasDoubtfulPages, run.LastPage >= host.job.DocPageCount);
-    dataTurn.end();
+    giveBackData(result);
     if (!request.StepModeRequested) // each step has told its own
         status.tell(result);
     if (!run.DoneFile.isEmpty())

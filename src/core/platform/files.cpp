@@ -364,11 +364,61 @@ Result<QString> keepBeside(const QString &path)
     return done ? Result<QString>(kept) : Result<QString>(done.error());
 }
 
+// The name of a file that lies aside begins with the time when it was written.
+static const QString Aside = QStringLiteral("ANT"), Stamp = QStringLiteral("yyyyMMdd-HHmmss-zzz-");
+
+static QDateTime stampOf(const QFileInfo &file)
+{
+    return file.dir().dirName() == Aside ? QDateTime::fromString(file.fileName().left(Stamp.size()), Stamp)
+                                         : QDateTime();
+}
+
 QString writtenFile(const QString &path)
 {
+    const QFileInfo file(QFileInfo(path).canonicalFilePath());
+    if (!file.isFile())
+        return {};
+    const auto written = [](const QString &name, const QDateTime &time) {
+        return name + u'|' + QString::number(time.toMSecsSinceEpoch());
+    };
+    const QDateTime stamp = stampOf(file);
+    if (stamp.isValid())
+        return written(QFileInfo(file.path()).path() + u'/' + file.fileName().sliced(Stamp.size()), stamp);
+    QDateTime time = file.lastModified();
+    while (QFileInfo::exists(asidePlace(written(file.filePath(), time)))) // a copy that has the time of the other one
+        time = time.addMSecs(1);
+    return written(file.filePath(), time);
+}
+
+QString asidePlace(const QString &written)
+{
+    const QFileInfo file(written.section(u'|', 0, -2));
+    const auto time = QDateTime::fromMSecsSinceEpoch(written.section(u'|', -1).toLongLong());
+    return file.path() + u'/' + Aside + u'/' + time.toString(Stamp) + file.fileName();
+}
+
+bool isAside(const QString &path)
+{
+    return stampOf(QFileInfo(QFileInfo(path).canonicalFilePath())).isValid();
+}
+
+QString latestAside(const QString &path)
+{
     const QFileInfo file(path);
-    return file.isFile() ? file.canonicalFilePath() + u'|' + QString::number(file.lastModified().toMSecsSinceEpoch())
-                         : QString();
+    const QDir folder(file.path() + u'/' + Aside);
+    QStringList names = folder.entryList(QDir::Files, QDir::Name);
+    names.removeIf([&](const QString &name) {
+        return name.sliced(qMin(name.size(), Stamp.size())) != file.fileName() || !isAside(folder.filePath(name));
+    });
+    return names.isEmpty() ? QString() : folder.filePath(names.last());
+}
+
+QString placeOf(const QString &written)
+{
+    for (const QString &place : {written.section(u'|', 0, -2), asidePlace(written)})
+        if (!written.isEmpty() && writtenFile(place) == written)
+            return place;
+    return {};
 }
 
 Result<> appendLocked(const QString &path, const QByteArray &content, bool create, int patienceMs)

@@ -35,7 +35,8 @@ OVERLAPPED lockedPlace()
     return place;
 }
 
-Attempt tryLock(const QString &path, LockFile::Place, bool create, Handle &handle)
+Attempt tryLock(const QString &path, LockFile::Place, bool create, Handle &handle,
+                LockFile::Holders holders = LockFile::Alone)
 {
     handle = CreateFileW(reinterpret_cast<const wchar_t *>(QDir::toNativeSeparators(path).utf16()),
                          GENERIC_READ | GENERIC_WRITE, FILE_SHARE_READ | FILE_SHARE_WRITE, nullptr,
@@ -43,7 +44,8 @@ Attempt tryLock(const QString &path, LockFile::Place, bool create, Handle &handl
     if (handle == INVALID_HANDLE_VALUE)
         return Attempt::Impossible;
     OVERLAPPED place = lockedPlace();
-    if (LockFileEx(handle, LOCKFILE_EXCLUSIVE_LOCK | LOCKFILE_FAIL_IMMEDIATELY, 0, 1, 0, &place))
+    const DWORD kind = holders == LockFile::Alone ? LOCKFILE_EXCLUSIVE_LOCK : 0;
+    if (LockFileEx(handle, kind | LOCKFILE_FAIL_IMMEDIATELY, 0, 1, 0, &place))
         return Attempt::Taken;
     CloseHandle(handle);
     return Attempt::Busy;
@@ -56,7 +58,8 @@ void unlock(Handle handle)
 #else
 using Handle = int;
 
-Attempt tryLock(const QString &path, LockFile::Place place, bool create, Handle &handle)
+Attempt tryLock(const QString &path, LockFile::Place place, bool create, Handle &handle,
+                LockFile::Holders holders = LockFile::Alone)
 {
     const bool isShared = place == LockFile::SharedFolder;
     // Started programs must not inherit the lock: it would outlive its holder.
@@ -81,7 +84,7 @@ Attempt tryLock(const QString &path, LockFile::Place place, bool create, Handle 
             (void)::fchmod(handle, 0666); // whatever its maker's habits are; the others can't and needn't
         else if (create && file.st_size == 0)
             shareWithFolder(handle, path, true);
-        if (::flock(handle, LOCK_EX | LOCK_NB) != 0) {
+        if (::flock(handle, (holders == LockFile::Alone ? LOCK_EX : LOCK_SH) | LOCK_NB) != 0) {
             const bool busy = errno == EWOULDBLOCK || errno == EINTR;
             ::close(handle);
             return busy ? Attempt::Busy : Attempt::Impossible;
@@ -112,14 +115,14 @@ LockFile::~LockFile() = default;
 LockFile::LockFile(LockFile &&) noexcept = default;
 LockFile &LockFile::operator=(LockFile &&) noexcept = default;
 
-Result<LockFile> LockFile::take(const QString &path, int patienceMs, Place place)
+Result<LockFile> LockFile::take(const QString &path, int patienceMs, Place place, Holders holders)
 {
     const QDeadlineTimer end(patienceMs);
     if (const auto folder = behindLinks(QFileInfo(path).path()); !folder)
         return cannotWrite(path, folder.error().text);
     for (;;) {
         Handle handle;
-        switch (tryLock(path, place, true, handle)) {
+        switch (tryLock(path, place, true, handle, holders)) {
         case Attempt::Taken: {
             LockFile file;
             file.lock.reset(new Lock{handle});

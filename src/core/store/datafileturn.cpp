@@ -2,16 +2,14 @@
 
 #include "platform/files.h"
 #include "platform/log.h"
-#include "platform/paths.h"
-#include "platform/sourcefile.h"
 #include "platform/text.h"
+#include "platform/trust.h"
 
 #include <QCryptographicHash>
 #include <QDateTime>
 #include <QDir>
 #include <QFile>
 #include <QFileInfo>
-#include <QUuid>
 
 #include <algorithm>
 #include <climits>
@@ -19,268 +17,241 @@
 
 namespace {
 
-constexpr int PatienceMs = 5000;
-const QString LockEnd = QStringLiteral(".lock"), Done = QStringLiteral("done"),
-              NeededAgain = QStringLiteral("needed again"), DoneAgain = QStringLiteral("done again"),
-              ToTheEnd = QStringLiteral("to the end"), AsideEnd = QStringLiteral(".ant");
-enum Line { What, FirstPage, LastPage, DataTime, Outcome, Name };
+constexpr int DaysKept = 20;
+constexpr char Repeatable = '='; // at the end of a work's mark
 
-// Everybody can read these files, and nobody has to know what others print.
-QString markOf(const QString &text)
+// Everybody can read the list, and nobody has to know what others print.
+QByteArray markOf(const QString &text)
 {
-    return QString::fromLatin1(QCryptographicHash::hash(text.toUtf8(), QCryptographicHash::Sha1).toHex());
-}
-
-QString timeOf(const QString &dataFile)
-{
-    return QString::number(QFileInfo(dataFile).lastModified().toMSecsSinceEpoch());
-}
-
-// The same under all names of the file.
-QString gateOf(const QString &dataFile)
-{
-    const auto data = SourceFile::open(dataFile);
-    return data ? commonLock(QStringLiteral("data"), data->identity()) : QString();
+    return QCryptographicHash::hash(text.toUtf8(), QCryptographicHash::Sha1).toHex();
 }
 
 // By which a file is deleted: a link has its own.
-QString nameOf(const QString &dataFile)
+QByteArray nameOf(const QString &dataFile)
 {
-    const QFileInfo file(dataFile);
+    const QFileInfo file(isAside(dataFile) ? writtenFile(dataFile).section(u'|', 0, -2) : dataFile);
     return markOf(QFileInfo(file.path()).canonicalFilePath() + u'/' + file.fileName());
 }
 
-// Where data wait: the last ones that somebody may need again, and by numbers those that lack pages.
-QString asideName(const QString &dataFile, int number)
+struct Part
 {
-    return dataFile + (number > 0 ? u'.' + QString::number(number) : QString()) + AsideEnd;
-}
+    QByteArray work;
+    int first, last;
+    DataFileTurn::Fate fate;
+    QByteArray version;
 
-// What runs have left whose data are gone, too. Other programs need room in that folder.
-void removeOldRuns(const QFileInfo &common)
-{
-    constexpr int Days = 20, Most = 500;
-    const QString start = common.fileName().section(u'-', 0, 1);
-    const QFileInfoList runs =
-        QDir(common.path()).entryInfoList({start + QStringLiteral("-*-*") + LockEnd}, QDir::Files, QDir::Time);
-    for (qsizetype i = 0; i < runs.size(); ++i)
-        if ((i >= Most || runs[i].lastModified().daysTo(QDateTime::currentDateTime()) > Days) &&
-            !LockFile::isHeld(runs[i].filePath(), LockFile::SharedFolder))
-            QFile::remove(runs[i].filePath());
-}
+    bool isOut() const { return fate == DataFileTurn::Out || fate == DataFileTurn::Doubtful; }
+    bool isAsked() const { return fate == DataFileTurn::Asked || fate == DataFileTurn::ToCome; }
+    bool isRepeatable() const { return work.endsWith(Repeatable); }
+};
 
 int endOf(int lastPage)
 {
     return lastPage > 0 ? lastPage : INT_MAX;
 }
 
-int endOf(const QStringList &run)
+QByteArray lineOf(const QByteArray &work, int first, int last, DataFileTurn::Fate fate)
 {
-    return run.contains(ToTheEnd) ? INT_MAX : endOf(run.value(LastPage).toInt());
+    return work + ' ' + QByteArray::number(first) + ' ' + QByteArray::number(last) + ' ' + char(fate);
 }
 
-// The same pages, or the rest of them: whoever asks for it knows which sheets lie there.
-bool goesOnWith(const DataFileTurn::Work &work, const QStringList &failed)
+// What is told of a page last holds. Who asks for it again, or doesn't want it, changes nothing of what came out.
+std::vector<Part> partsIn(const QByteArray &list)
 {
-    const int end = endOf(failed);
-    return markOf(work.what) == failed.value(What) && work.firstPage <= end && endOf(work.lastPage) >= end;
+    std::vector<Part> parts;
+    for (const QByteArray &line : list.split('\n')) {
+        const QByteArrayList words = line.split(' ');
+        if (words.size() != 5)
+            continue;
+        const Part now{words[0], words[1].toInt(), words[2].toInt(), DataFileTurn::Fate(words[3][0]), words[4]};
+        std::vector<Part> all;
+        for (const Part &part : parts) {
+            const bool isOther =
+                part.work != now.work || now.isAsked() || (now.fate == DataFileTurn::Unwanted && !part.isAsked());
+            if (isOther || part.first < now.first) {
+                all.push_back(part);
+                all.back().last = isOther ? part.last : qMin(part.last, now.first - 1);
+            }
+            if (!isOther && part.last > now.last) {
+                all.push_back(part);
+                all.back().first = qMax(part.first, now.last + 1);
+            }
+        }
+        if (now.fate != DataFileTurn::Unwanted)
+            all.push_back(now);
+        parts = std::move(all);
+    }
+    return parts;
+}
+
+enum class Settled { Stays, Goes, Aside };
+
+Settled settledBy(const std::vector<Part> &parts)
+{
+    bool isEndAsked = false, isToCome = false, isWhole = true, isMade = false, isToLookAt = false;
+    for (const Part &part : parts) {
+        isEndAsked = isEndAsked || part.last == INT_MAX;
+        isToCome = isToCome || part.fate == DataFileTurn::ToCome;
+        isWhole = isWhole && part.isOut();
+        isMade = isMade || (part.isOut() && !part.isRepeatable());
+        isToLookAt = isToLookAt || part.fate == DataFileTurn::Doubtful || part.fate == DataFileTurn::Missing;
+    }
+    if (!isEndAsked || isToCome)
+        return Settled::Stays;
+    if (isToLookAt || (isMade && !isWhole)) // whoever repeats all would have some of it twice
+        return Settled::Aside;
+    return isWhole ? Settled::Goes : Settled::Stays;
+}
+
+QString lackOf(const std::vector<Part> &parts, bool isMoved)
+{
+    bool isDoubtful = false, lacksPages = false;
+    int unsent = 0;
+    for (const Part &part : parts) {
+        isDoubtful = isDoubtful || part.fate == DataFileTurn::Doubtful;
+        lacksPages = lacksPages || (!part.isOut() && !part.isRepeatable());
+        unsent += !part.isOut() && part.isRepeatable() ? part.last - part.first + 1 : 0;
+    }
+    QStringList lacks;
+    if (isDoubtful)
+        lacks += QStringLiteral("ha valores a conferir");
+    if (lacksPages)
+        lacks += QStringLiteral("falta uma impressao ou exportacao");
+    if (unsent > 0)
+        lacks += QStringLiteral("paginas nao enviadas: %1").arg(unsent);
+    return lacks.join(QStringLiteral(", ")) + (isMoved ? QStringLiteral(". Use -D com este nome") : QString()) +
+           (unsent > 0 ? QStringLiteral(". Uma nova exportacao vai a todos") : QString());
+}
+
+void removeOld(const QString &folder, const QString &names)
+{
+    for (const QFileInfo &file : QDir(folder).entryInfoList({names}, QDir::Files)) // renamed or written since
+        if (file.metadataChangeTime().daysTo(QDateTime::currentDateTime()) > DaysKept &&
+            !LockFile::isHeld(file.filePath(), LockFile::SharedFolder))
+            QFile::remove(file.filePath());
 }
 
 } // namespace
 
-std::vector<DataFileTurn::Run> DataFileTurn::runsAt(const QString &gate, const QString &except)
-{
-    std::vector<Run> runs;
-    if (gate.isEmpty())
-        return runs;
-    const QFileInfo common(gate);
-    for (const QString &name : filesIn(common.path(), common.completeBaseName() + QStringLiteral("-*")))
-        if (const QString path = common.path() + u'/' + name; path != except) {
-            const auto text = readFile(path);
-            runs.push_back({path, LockFile::isHeld(path, LockFile::SharedFolder),
-                            linesOf(QString::fromLatin1(text ? *text : QByteArray()))});
-        }
-    return runs;
-}
-
-bool DataFileTurn::enter()
-{
-    if (auto taken = LockFile::take(gateFile, PatienceMs, LockFile::SharedFolder))
-        gate = std::move(*taken);
-    return gate.held();
-}
-
-void DataFileTurn::leave()
-{
-    if (gate.held())
-        QFile::remove(gateFile);
-    gate.release();
-}
-
 Result<> DataFileTurn::take(const QString &name, const Work &work)
 {
-    lock.release(); // the step before
-    dataFile = name;
-    const QString shown = QDir::toNativeSeparators(dataFile);
-    const Error underWay{QStringLiteral("O Arquivo de Dados %1 já está sendo impresso por outra execução").arg(shown)};
-    for (;;) {
-        const auto data = SourceFile::open(dataFile);
-        if (!data) // whoever reads it says why
+    constexpr int PatienceMs = 5000;
+    end(); // the step before
+    for (bool isSame = false; !isSame;) {
+        written = writtenFile(name);
+        if (written.isEmpty()) // whoever reads it says why
             return {};
-        gateFile = commonLock(QStringLiteral("data"), data->identity());
-        file = gateFile.chopped(LockEnd.size()) + u'-' + QUuid::createUuid().toString(QUuid::WithoutBraces) + LockEnd;
-        own = {markOf(work.what), QString::number(work.firstPage), QString::number(work.lastPage), timeOf(dataFile)};
-        if (!enter()) // pages that come out twice are better than none
-            return LockFile::isHeld(gateFile, LockFile::SharedFolder) ? Result<>(underWay) : Result<>();
-        if (data->isAt(dataFile) || !QFileInfo::exists(dataFile))
-            break;
-        leave(); // another file has taken its name meanwhile
+        list = commonLock(QStringLiteral("data"), written.toUtf8());
+        if (auto taken = LockFile::take(list, PatienceMs, LockFile::SharedFolder, LockFile::Together))
+            lock = std::move(*taken);
+        isSame = writtenFile(name) == written; // else it went meanwhile, or other data came
     }
-    const std::vector<Run> runs = runsAt(gateFile);
-    // Who gives such data their name again has mended the form.
-    const auto isPutBack = [name = nameOf(dataFile)](const QStringList &lines) {
-        return lines.contains(NeededAgain) && lines.last() != NeededAgain && lines.last() != name;
-    };
-    for (const Run &run : runs)
-        if (work.isOnce && run.lines.first(qMin<qsizetype>(run.lines.size(), DataTime)) == own.first(DataTime) &&
-            (run.isUnderWay || (run.lines.value(DataTime) == own[DataTime] && run.lines.value(Outcome) == Done &&
-                                !isPutBack(run.lines)))) {
-            leave();
-            return run.isUnderWay
-                       ? underWay
-                       : Error{QStringLiteral("O Arquivo de Dados %1 já foi impresso. Sem -KS sai de novo").arg(shown)};
+    dataFile = name;
+    deletes = work.deletes;
+    mark = markOf(work.what);
+    if (work.kind == Work::Repeatable)
+        mark += Repeatable;
+    version = QByteArray::number(QFileInfo(name).lastModified().toMSecsSinceEpoch() ^ work.formWritten);
+    if (work.deletes) {
+        const QString digit = QStringLiteral("[0-9]");
+        removeOld(QFileInfo(asidePlace(written)).path(),
+                  QStringList{digit.repeated(8), digit.repeated(6), digit.repeated(3), QStringLiteral("*")}.join(u'-'));
+        removeOld(QFileInfo(list).path(), QStringLiteral("lumivarta-data-*.lock"));
+    }
+    const int last = endOf(work.lastPage);
+    if (work.kind == Work::Paper) {
+        const QString shown = QDir::toNativeSeparators(name);
+        paperFile = commonLock(QStringLiteral("paper"), written.toUtf8() + lineOf(mark, work.firstPage, last, Asked));
+        if (auto taken = LockFile::take(paperFile, 0, LockFile::SharedFolder))
+            paper = std::move(*taken);
+        Result<> refused;
+        if (!paper.held() && LockFile::isHeld(paperFile, LockFile::SharedFolder))
+            refused =
+                Error{QStringLiteral("O Arquivo de Dados %1 já está sendo impresso por outra execução").arg(shown)};
+        else if (isOut(work.firstPage, last))
+            refused = Error{QStringLiteral("O Arquivo de Dados %1 já foi impresso. Sem -KS sai de novo").arg(shown)};
+        if (!refused) {
+            end(); // the others may have ended meanwhile
+            return refused;
         }
-    for (const Run &run : runs) {
-        const bool isOld = run.lines.value(DataTime) != own[DataTime];
-        const bool isDoneAgain =
-            (run.lines.value(Outcome) != Done || run.lines.contains(NeededAgain)) && goesOnWith(work, run.lines);
-        if (run.isUnderWay || (!isOld && !isDoneAgain))
-            continue;
-        if (isDoneAgain) // with the pages that had come out
-            own[FirstPage] = QString::number(qMin(own[FirstPage].toInt(), run.lines.value(FirstPage).toInt()));
-        if (!QFile::remove(run.file)) // a colleague's file stays
-            (void)appendToDisk(run.file, DoneAgain.toLatin1() + '\n');
     }
-    removeOldRuns(QFileInfo(gateFile));
-    if (auto taken = LockFile::take(file, 0, LockFile::SharedFolder)) {
-        lock = std::move(*taken);
-        (void)appendToDisk(file, own.join(u'\n').toLatin1() + '\n');
-    }
-    leave();
+    tell(work.firstPage, work.lastPage, work.kind == Work::Repeatable || work.isByHand ? ToCome : Asked);
     return {};
 }
 
-void DataFileTurn::finish(bool isNeededAgain, bool isToTheEnd)
+void DataFileTurn::tell(int firstPage, int lastPage, Fate fate)
 {
-    outcome = {Done, nameOf(dataFile)};
-    if (isToTheEnd)
-        outcome += ToTheEnd;
-    if (isNeededAgain)
-        outcome += NeededAgain;
+    if (dataFile.isEmpty())
+        return;
+    if (deletes && lastPage <= 0) // else somebody prints the pages behind
+        add(nameOf(dataFile));
+    add(lineOf(mark, firstPage, endOf(lastPage), fate) + ' ' + version);
 }
 
-void DataFileTurn::withdraw()
+bool DataFileTurn::isOut(int firstPage, int lastPage) const
 {
-    outcome = {DoneAgain};
+    const auto known = readFile(list);
+    std::vector<Part> parts = partsIn(known ? *known : told);
+    std::ranges::sort(parts, {}, &Part::first);
+    qint64 next = firstPage;
+    for (const Part &part : parts)
+        if (part.work == mark && part.first <= next && (part.fate == Out || (part.isOut() && part.version == version)))
+            next = qMax(next, part.last + qint64(1));
+    return next > lastPage;
+}
+
+void DataFileTurn::add(const QByteArray &line)
+{
+    told += line + '\n';
+    (void)appendToDisk(list, line + '\n');
 }
 
 void DataFileTurn::end()
 {
-    // Where it could have no lock, others don't know of this run, but it knows of them.
-    if (lock.held() ? enter() : !outcome.isEmpty() && !gateFile.isEmpty()) {
-        if (lock.held() && !outcome.isEmpty())
-            (void)appendToDisk(file, outcome.join(u'\n').toLatin1() + '\n');
-        lock.release();
-        settle();
-    }
+    if (paper.held())
+        QFile::remove(paperFile);
+    paper.release();
     lock.release();
-    leave();
-    outcome.clear();
+    if (!dataFile.isEmpty())
+        if (const auto alone = LockFile::take(list, 0, LockFile::SharedFolder);
+            alone || !LockFile::isHeld(list, LockFile::SharedFolder))
+            settle();
+    dataFile.clear();
+    told.clear();
 }
 
 void DataFileTurn::settle()
 {
-    const QString time = timeOf(dataFile), name = nameOf(dataFile);
-    std::vector<Run> runs = runsAt(gateFile, file);
-    if (std::ranges::any_of(runs, &Run::isUnderWay) || gateOf(dataFile) != gateFile) // or other data have the name
-        return;
-    runs.push_back({file, false, own.first(DataTime) + QStringList{time} + outcome});
-    bool isDone = false, isEndOut = false;
-    bool lacksPages = false, areMails = true, isNeededAgain = false, hasOtherName = false;
-    for (const auto &[run, isUnderWay, lines] : runs) {
-        if (lines.value(DataTime) != time || lines.contains(DoneAgain))
-            continue;
-        if (lines.value(Outcome) == Done) {
-            isDone = true;
-            isEndOut = isEndOut || endOf(lines) == INT_MAX;
-        } else {
-            lacksPages = true;
+    const auto shared = readFile(list);
+    const QByteArray lines = shared && !shared->isEmpty() ? *shared : told;
+    QByteArrayList names = lines.split('\n');
+    names.removeIf([](const QByteArray &line) { return line.isEmpty() || line.contains(' '); });
+    const bool isThere = writtenFile(dataFile) == written; // else it went, or other data came
+    const std::vector<Part> parts = partsIn(lines);
+    const Settled settled = names.isEmpty() ? Settled::Stays : settledBy(parts);
+    const QString aside = asidePlace(written), folder = QFileInfo(aside).path();
+    const bool hasOtherName = names.count(nameOf(dataFile)) < names.size();
+    if (isThere && settled == Settled::Goes) {
+        if (!QFile::remove(dataFile))
+            WriteErrorLog(dataFile, QStringLiteral("Dados nao apagados: a proxima execucao os repete"));
+        else if (hasOtherName)
+            WriteErrorLog(dataFile,
+                          QStringLiteral("Os dados tem outro nome, e ficam nele: a proxima execucao os repete"));
+        (void)QDir().rmdir(folder); // when it is empty
+    } else if (isThere && settled == Settled::Aside && !isAside(dataFile)) {
+        // A table has companions, and a link leads elsewhere from there. In a colleague's folder the file may have to
+        // stay.
+        std::error_code failure = std::make_error_code(std::errc::permission_denied);
+        const QFileInfo data(dataFile);
+        if (!data.isSymLink() && !sameText(data.suffix(), u"db") && !QFileInfo::exists(aside)) {
+            if (QDir().mkdir(folder))
+                (void)openAsFolderAbove(folder);
+            if (!QFileInfo(folder).isSymLink())
+                std::filesystem::rename(data.filesystemFilePath(), QFileInfo(aside).filesystemFilePath(), failure);
         }
-        areMails = areMails && lines.value(FirstPage).toInt() == 0;
-        isNeededAgain = isNeededAgain || lines.contains(NeededAgain);
-        hasOtherName = hasOtherName || (lines.value(Outcome) == Done && !lines.contains(name));
+        // In one line, or the log would break the name.
+        WriteErrorLog(failure ? dataFile : aside, lackOf(parts, !failure));
     }
-    if (!isDone)
-        return;
-    // The other half of a lot may begin when the first one is over. Who begins behind a cover page wants no more.
-    const bool isKept = lacksPages || !isEndOut || isNeededAgain;
-    const QString aside = placeAside(lacksPages);
-    bool isAside = isKept && !(lacksPages && areMails);
-    if (isAside && aside != dataFile) { // in a colleague's folder it may have to stay, and no copy is left behind
-        std::error_code failure;
-        std::filesystem::rename(QFileInfo(dataFile).filesystemFilePath(), QFileInfo(aside).filesystemFilePath(),
-                                failure);
-        isAside = !failure;
-    }
-    const QString place = isAside ? aside : dataFile, shown = QFileInfo(place).fileName();
-    if (lacksPages)
-        WriteErrorLog(dataFile, QStringLiteral("Faltam paginas de uma execucao que falhou. Os dados ficam em %1: "
-                                               "repita-a com -D e esse nome, ou apague-os")
-                                    .arg(shown));
-    else if (!isEndOut)
-        WriteErrorLog(dataFile, QStringLiteral("As ultimas paginas nao sairam: os dados ficam em %1").arg(shown));
-    else if (isAside)
-        WriteErrorLog(dataFile, QStringLiteral("Ha valores por conferir nas paginas: os dados ficam em %1").arg(shown));
-    else if (isKept || !QFile::remove(dataFile))
-        WriteErrorLog(dataFile, QStringLiteral("Dados nao apagados: a proxima execucao os repete"));
-    else if (hasOtherName)
-        WriteErrorLog(dataFile, QStringLiteral("Os dados tem outro nome, e ficam nele: a proxima execucao os repete"));
-    for (const Run &run : runs)
-        if (!isAside && !lacksPages && isEndOut)
-            QFile::remove(run.file);
-        else if (run.lines.value(Outcome) == Done) // so that nobody takes the place for another name of the data
-            (void)appendToDisk(run.file, nameOf(place).toLatin1() + '\n');
-}
-
-// Nothing but the notes of the runs tells whether somebody lacks his pages from older data, and a computer that is
-// switched off forgets them.
-QString DataFileTurn::placeAside(bool lacksPages) const
-{
-    if (dataFile.endsWith(AsideEnd))
-        return dataFile;
-    int number = lacksPages;
-    while (lacksPages && QFileInfo::exists(asideName(dataFile, number)))
-        ++number;
-    return asideName(dataFile, number);
-}
-
-QStringList DataFileTurn::places(const QString &dataFile)
-{
-    QStringList names{dataFile};
-    for (int number = 0; number < 100; ++number)
-        names += asideName(dataFile, number);
-    names.removeIf([](const QString &name) { return !QFileInfo(name).isFile(); });
-    return names;
-}
-
-bool DataFileTurn::bringBack(const QString &dataFile, const Work &delivery)
-{
-    for (const QString &place : places(dataFile)) {
-        const auto lacksMails = [time = timeOf(place), what = markOf(delivery.what)](const Run &run) {
-            return run.lines.value(What) == what && run.lines.value(DataTime) == time && run.lines.size() <= Outcome;
-        };
-        if (std::ranges::any_of(runsAt(gateOf(place)), lacksMails) && QFile::rename(place, dataFile))
-            return true;
-    }
-    return false;
+    if ((!isThere || settled == Settled::Goes) && !QFile::remove(list)) // a colleague's
+        (void)QFile(list).resize(0);
 }

@@ -6,7 +6,6 @@
 #include "platform/processes.h"
 #include "platform/text.h"
 #include "platform/trust.h"
-#include "store/datafileturn.h"
 
 #include <QDir>
 #include <QFile>
@@ -51,13 +50,10 @@ void tellWhatCameOut(const QString &file, const std::vector<int> &held)
     }
     if (last.isEmpty())
         return;
-    // Other runs may have moved the data aside for this one.
-    const QString time = last[2].section(u'|', -1);
-    const bool isSame =
-        std::ranges::any_of(DataFileTurn::places(last[2].section(u'|', 0, -2)),
-                            [&time](const QString &place) { return writtenFile(place).section(u'|', -1) == time; });
-    WriteErrorLog(last[1], QStringLiteral("Uma impressao foi interrompida. ") + last[3] +
-                               (isSame ? QStringLiteral(". ") + last[4] : QString()));
+    WriteErrorLog(
+        last[1],
+        QStringLiteral("Uma impressao foi interrompida. ") + last[3] +
+            (placeOf(last[2]).isEmpty() ? QString() : QStringLiteral(". %1, senao todas saem outra vez").arg(last[4])));
 }
 
 void cancelKilledRuns(PrintSystem &system)

@@ -84,6 +84,8 @@ int CurlSession::goOn(void *session, curl_off_t, curl_off_t, curl_off_t total, c
     return stopped && stopped() ? 1 : 0;
 }
 
+static const QString Interrupted = QStringLiteral("O servidor interrompeu a conexão");
+
 struct Reason
 {
     std::vector<CURLcode> codes;
@@ -104,6 +106,7 @@ static const std::vector<Reason> &reasons()
         {{CURLE_USE_SSL_FAILED, CURLE_SSL_CONNECT_ERROR},
          QStringLiteral("O servidor não oferece conexão segura (TLS)"),
          Trouble::Server},
+        {{}, Interrupted, Trouble::Server},
         {{CURLE_REMOTE_ACCESS_DENIED}, QStringLiteral("Acesso negado pelo servidor")},
         {{CURLE_REMOTE_FILE_NOT_FOUND}, QStringLiteral("Arquivo não localizado no servidor")},
         {{CURLE_READ_ERROR, CURLE_FILE_COULDNT_READ_FILE}, QStringLiteral("O arquivo a enviar não pode ser lido")},
@@ -157,6 +160,6 @@ Result<> CurlSession::perform()
     if (isKnown)
         return Error{known->text + doubt};
     if (isOneOf({CURLE_SEND_ERROR, CURLE_RECV_ERROR, CURLE_GOT_NOTHING, CURLE_PARTIAL_FILE}))
-        return Error{QStringLiteral("O servidor interrompeu a conexão") + doubt};
+        return Error{Interrupted + doubt};
     return Error{QStringLiteral("Erro de transferência: ") + QString::fromUtf8(curl_easy_strerror(code))};
 }

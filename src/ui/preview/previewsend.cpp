@@ -38,8 +38,6 @@ Result<> TFrmPreview::SendDocuments(bool MultiFile)
         if (answer == Answer::Yes)
             (void)replaceFile(log, QByteArray());
     }
-    if (const auto *named = std::get_if<NamedDocuments>(&target); !named || named->server)
-        host.run.KeepDataFile = asked.KeepDataFile; // until this delivery says otherwise
     return exportAndSend(document, session, target, form.attachmentName());
 }
 

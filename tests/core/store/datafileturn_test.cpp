@@ -8,7 +8,7 @@
 
 #include <map>
 
-// Several runs print from one data file, which goes with the last of them.
+// Several runs work from one data file, and the last one settles it.
 class DataFileTurnTest : public QObject
 {
     Q_OBJECT
@@ -21,94 +21,117 @@ private:
     QTemporaryDir home;
 };
 
-// A letter is what a run prints; x is the first half of z, y the second one, m and n are mails. "a+" starts it, "a."
-// ends it well, "a?" with pages that have to be looked at, and "a!" badly; "a-" is a start that is refused or finds no
-// data, and "a~" one that is given up. "new" are the next data, added to the file, and
-// "back" gives them their name again.
+// A letter is what a run prints; x is the first half of z, y the second one, m and n are mails, which a capital sends
+// without deleting the file. "a+" starts it, "a." ends it well, "a?" with pages that have to be looked at, "a!" when
+// some are missing, "a~" when nothing has come out, and "a^" when nobody wants it; "a-" is a start that is refused or
+// finds no data. "new" are the next data, added to the file, "write" are others in its place, "right" corrects them,
+// and "copy" puts the same there again with their time.
 void DataFileTurnTest::stories_data()
 {
     QTest::addColumn<QString>("story");
-    QTest::addColumn<QString>("left"); // in place of the data file
+    QTest::addColumn<QString>("left");
     const auto add = [](const char *story, const char *left) {
         QTest::newRow(story) << QString(story) << QString(left);
     };
     add("a+ a.", "");
-    add("a+ a!", "dados.txt");
+    add("a+ a~", "dados.txt");
+    add("a+ a~ a+ a.", "");
+    add("a+ a!", "ANT");
+    add("a+ a?", "ANT");
     add("a+ a- a.", "");
     add("a+ b+ a.", "dados.txt");
     add("a+ b+ a. b.", "");
     add("a+ b+ b. a.", "");
-    add("a+ b+ a! b.", "dados.txt.1.ant");
-    add("a+ b+ a. b!", "dados.txt.1.ant");
-    add("a+ b+ a. a- b.", "");                   // it has come out once
-    add("a+ b+ a! a+ a. b.", "");                // what failed was done again
-    add("a+ b+ a! c+ b. c.", "dados.txt.1.ant"); // c never saw a
-    add("a+ a! b+ b.", "dados.txt.1.ant");
-    add("a+ a! b+ b. b- a+ a.", "");
-    add("x+ x! y+ y! x+ x.", "dados.txt.1.ant");
-    add("x+ x! y+ y! x+ x. y+ y.", "");
-    add("x+ x! z+ z.", "");
-    add("z+ z! y+ y.", ""); // the rest
-    add("z+ z! x+ x.", "dados.txt.1.ant");
-    add("x+ x.", "dados.txt.ant");
-    add("x+ x. x- y+ y.", ""); // the second half began late
-    add("y+ y.", "");          // nobody wants the cover page
-    add("a+ a~ b+ b.", "");
-    add("a+ b+ a. b~", "");
-    add("a+ a! new b+ b.", "");
-    add("a+ b+ a. b! new a+ a.", "dados.txt.1.ant");
-    add("a+ b+ a. b! new a+ b+ a. b!", "dados.txt.1.ant dados.txt.2.ant"); // of each night
-    add("a+ b+ a! b. b- a+ a.", ""); // whoever starts both again, in any order, prints what is missing
-    add("a+ b+ a. b! a- b+ b.", "");
-    add("a+ a?", "dados.txt.ant");
-    add("a+ a? a-", "dados.txt.ant"); // programs that take any file don't print it for ever
-    add("a+ a? back a+ a.", "");
-    add("a+ b+ a? b.", "dados.txt.ant");
-    add("a+ b+ a? b!", "dados.txt.1.ant");
-    add("m+ n+ m. n!", "dados.txt");
-    add("a+ m+ a. m!", "dados.txt.1.ant");
-    add("a+ m+ a. m! m+ a- m!", "dados.txt.1.ant"); // the same delivery finds them again
-    add("a+ m+ a. m! m+ m.", "");
+    add("a+ b+ a~ b.", "ANT"); // whoever starts both again would have b twice
+    add("a+ b+ a. b~", "ANT");
+    add("a+ b+ a~ b~", "dados.txt");
+    add("a+ b+ a. a- b.", ""); // it has come out once
+    add("a+ b+ a~ a+ a. b.", "");
+    add("a+ a~ b+ b. a+ a.", ""); // from where it lies aside
+    add("a+ a? a-", "ANT");       // it has come out
+    add("a+ a? right a+ a.", "");
+    add("a+ b+ a? b? right a+ b+ a. b.", "");
+    add("a+ a? copy a+ a?", "ANT ANT");
+    add("a+ b+ a. b^", "");
+    add("x+ x.", "dados.txt");
+    add("x+ x. x-", "dados.txt");
+    add("x+ x. y+ y.", "");
+    add("x+ x! y+ y.", "ANT");
+    add("x+ x! y+ y. x+ x.", "");
+    add("y+ y.", ""); // nobody wants the cover page
+    add("z+ z. a+ y+ y^ a.", "");
+    add("z+ z! x+ x.", "ANT");
+    add("z+ z! x+ x. y+ y.", "");
+    add("m+ m!", "ANT");
+    add("m+ n+ m. n~", "dados.txt"); // nobody has his twice
+    add("a+ m+ a. m~ a- m+ m.", "");
+    add("a+ m+ a? m~", "dados.txt");
+    add("M+ M. a+ a.", "");
+    add("M+ M! a+ a.", "ANT");
+    add("M+ M! a+ a. m+ m.", "");
+    add("M+ M.", "dados.txt");
+    add("M+ M! x+ x.", "dados.txt"); // the second half is still to come
+    add("M+ M! x+ x. y+ y.", "ANT");
+    add("a+ M+ a. M.", "");
+    add("a+ new a.", "dados.txt");
+    add("a+ a~ new b+ b.", "");
+    add("a+ b+ a. b~ write a+ a.", "ANT");
+    add("a+ b+ a. b~ write a+ b+ a. b~", "ANT ANT"); // of each night
 }
 
 void DataFileTurnTest::stories()
 {
     QFETCH(QString, story);
     QFETCH(QString, left);
-    const QString data = home.filePath("dados.txt");
-    for (const QString &old : filesIn(home.path(), "dados*"))
-        QFile::remove(home.filePath(old));
+    const QString data = home.filePath("dados.txt"), aside = home.filePath("ANT");
+    const auto lyingAside = [&aside] { return filesIn(aside, "*-dados.txt"); };
+    QDir(aside).removeRecursively();
+    QFile::remove(data);
     QVERIFY(replaceFile(data, "x"));
     std::map<QChar, DataFileTurn> runs;
+    const qint64 written = QFileInfo(data).lastModified().toMSecsSinceEpoch();
     const auto workOf = [&story](QChar run) -> DataFileTurn::Work {
-        const bool isHalf = run == 'x' || run == 'y';
-        const bool isMail = run == 'm' || run == 'n';
-        return {(isHalf ? 'z' : run) + story, isMail ? 0 : run == 'y' ? 7 : 1, run == 'x' ? 6 : 0, !isMail};
+        const bool isHalf = run == 'x' || run == 'y', isMail = run.toLower() == 'm' || run == 'n';
+        return {.what = (isHalf ? 'z' : run.toLower()) + story,
+                .firstPage = run == 'y' ? 7 : 1,
+                .lastPage = run == 'x' ? 6 : 0,
+                .kind = isMail ? DataFileTurn::Work::Repeatable : DataFileTurn::Work::Paper,
+                .deletes = run.isLower()};
     };
     for (const QString &step : story.split(' ')) {
         const QChar run = step[0], what = step[1];
-        if (what == '+' && !QFile::exists(data) && workOf(run).firstPage == 0)
-            QVERIFY(DataFileTurn::bringBack(data, workOf(run)));
-        const QString place = DataFileTurn::places(data).value(0); // people name the file that lies aside
-        if (step == "back") {
-            QVERIFY(QFile::rename(data + ".ant", data));
-        } else if (step == "new") {
+        const DataFileTurn::Work work = workOf(run);
+        const QString place = QFile::exists(data) ? data : aside + '/' + lyingAside().value(0); // people name it there
+        if (step == "right" || step == "copy") {
+            QTest::qWait(5);
+            QFile file(step == "right" ? place : data);
+            QVERIFY(file.open(QIODevice::WriteOnly) && file.write("z") == 1 && file.flush());
+            if (step == "copy")
+                QVERIFY(file.setFileTime(QDateTime::fromMSecsSinceEpoch(written), QFile::FileModificationTime));
+        } else if (step == "new" || step == "write") {
             QTest::qWait(5); // the file's time tells
             QFile file(data);
-            QVERIFY(file.open(QIODevice::Append) && file.write("y") == 1);
+            QVERIFY(file.open(step == "new" ? QIODevice::Append : QIODevice::WriteOnly) && file.write("y") == 1);
         } else if (what == '-') {
-            QVERIFY(place.isEmpty() || !DataFileTurn().take(place, workOf(run)));
+            QVERIFY(!DataFileTurn().take(place, work));
         } else if (what == '+') {
-            QVERIFY(!place.isEmpty() && runs[run].take(place, workOf(run)));
+            QVERIFY(runs[run].take(place, work));
         } else {
-            if (what == '~')
-                runs[run].withdraw();
-            else if (what != '!')
-                runs[run].finish(what == '?');
+            using Fate = DataFileTurn::Fate;
+            const std::map<QChar, Fate> fates{
+                {'.', Fate::Out},
+                {'?', Fate::Doubtful},
+                {'!', Fate::Missing},
+                {'~', work.kind == DataFileTurn::Work::Repeatable ? Fate::ToCome : Fate::Asked},
+                {'^', Fate::Unwanted}};
+            runs[run].tell(work.firstPage, work.lastPage, fates.at(what));
             runs.erase(run);
         }
     }
-    QCOMPARE(filesIn(home.path(), "dados*").join(' '), left);
+    QStringList files(lyingAside().size(), "ANT");
+    if (QFile::exists(data))
+        files.prepend("dados.txt");
+    QCOMPARE(files.join(' '), left);
 }
 
 QTEST_GUILESS_MAIN(DataFileTurnTest)

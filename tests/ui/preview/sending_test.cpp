@@ -132,14 +132,14 @@ void SendingTest::mailForEachDocument()
     QCOMPARE(again(Answer::Cancel), 0);
     QVERIFY2(script->said.last().contains("Documentos já enviados em "), qPrintable(script->said.last()));
     QCOMPARE(again(Answer::Yes), 0);
-    // In other words it is another letter, which everybody gets who isn't left out by hand.
+    // In other words it is another letter.
     inDialog([](QWidget *dialog) {
         type(dialog, "vsubject", "Convite");
         click(dialog, "btnconfirma");
     });
-    script->answers = {Answer::Yes, Answer::No};
+    script->answers = {Answer::Yes};
     press("Item1_9");
-    QVERIFY2(script->said.last(2)[0].contains("2 de 3 já receberam"), qPrintable(script->said.join('|')));
+    QCOMPARE(servers.arrived().filter("To: ").size(), 2);
     QCOMPARE(again(Answer::No), 2);
 
     // Once everybody has his, somebody who only presses Enter sends no second mail.
@@ -169,11 +169,10 @@ void SendingTest::mailForEachDocument()
         click(dialog, "btnconfirma");
     });
     press("Item1_9");
-    QVERIFY2(asked.value(3).contains("3 de 3 já receberam"), qPrintable(asked.join('|')));
     QCOMPARE(servers.arrived().filter("To: ").size(), 3);
 }
 
-// They go with the window, but not while somebody lacks his mail.
+// They go with the window, and lie aside while somebody lacks his mail.
 void SendingTest::dataThatStay()
 {
     const QString data = at("copia.txt");
@@ -192,7 +191,9 @@ void SendingTest::dataThatStay()
             QCOMPARE(servers.arrived().filter("To: ").size(), 2);
         }
         preview->close();
-        QCOMPARE(QFile::exists(data), sends);
+        QVERIFY(!QFile::exists(data));
+        QCOMPARE(QFile::exists(at("ANT")), sends);
+        QVERIFY(QDir(at("ANT")).removeRecursively());
     }
 }
 

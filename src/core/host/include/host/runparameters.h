@@ -83,8 +83,8 @@ struct JobSettings
 
     // What has become of them, for who ends the run.
     bool HasDoubtfulPages = false; // "<???>" and the like came out: often the form is at fault, and not the data
-    bool HasWritten = false;       // one of its files at least
-    bool IsSentByAnother = false;  // run at this moment, whose outcome counts for the data
+    bool HasWritten = false;       // one of its files at least, or has tried to send them
+    int FirstPageOut = 0, LastPageOut = 0; // of the data, on paper or in files
 };
 
 // When each step of a run was, and the logs that are told of it.

@@ -3,11 +3,8 @@
 #include <QByteArray>
 #include <QDateTime>
 #include <QHash>
-#include <QString>
 #include <QStringList>
 
-#include <functional>
-#include <optional>
 #include <vector>
 
 // What became of a document.
@@ -31,69 +28,49 @@ struct DocumentMark
 // What a start asks for. Numbers stand for what is only compared.
 struct DeliveryRequest
 {
-    QDateTime time{};        // of the start
-    quint64 road = 0;        // by mail, or to which server
-    quint64 asked = 0;       // format, parameters of the script, subject, text
-    quint64 parameters = 0;  // of the script, with their dates
-    quint64 projectFile = 0; // its name,
-    quint64 project = 0;     // and its content
-    quint64 input = 0;       // all else that the documents were made from
+    QDateTime time{};  // of the start
+    QDateTime since{}; // of the first one, when it goes on with others
+    // A letter is the project's file, to whom it goes, and what the command says but for its numbers, such as a date.
+    quint64 road = 0, projectFile = 0, recipient = 0, wordsAlone = 0;
+    quint64 words = 0;       // with the numbers
     QString pages{};         // that were chosen; empty for all
-    QString dataFile{};      // which goes as soon as everybody has theirs, with the time when it was written
+    QString dataFile{};      // with the time when it was written
+    qint64 dataCreated = 0;  // a copy can have that time, too; 0 when it isn't known
+    bool isLeftover = false; // nobody writes these data anew for each start
     std::vector<DocumentMark> documents{};
-    QStringList words{}; // what "asked" stands for
 
     void ask(const QStringList &texts);
+    bool isSameLetter(const DeliveryRequest &other) const;
 };
 
-// One delivery, from its first mail on, and the rule by which a later start goes on with it: whoever has this very
-// document is left out then, and everybody else gets theirs. In doubt everybody gets theirs, since a second mail is
-// bad, but none is worse.
+// Whether nobody waits any longer for who had no turn since this first start.
+bool isOverdue(const QDateTime &first, const QDateTime &now);
+
+// One delivery, as its notes tell it, and the rule by which a later start goes on with it: whoever has his document is
+// left out then. Everybody else gets his, since a second mail is bad, but none is worse.
 class DeliveryHistory
 {
 public:
-    static constexpr int DaysKept = 20, DaysAfterLastTurn = 5;
+    static constexpr int DaysKept = 20;
 
-    // Read from the lines of its note. One that isn't valid is nothing to go on with.
+    // Read from the lines of one note, or of several ones in their order. One that isn't valid tells nothing.
     static DeliveryHistory of(const QByteArray &lines);
-    bool isValid() const { return first.time.isValid(); }
-    const QDateTime &firstMail() const { return first.time; }
-    const QString &pages() const { return first.pages; }
-    const QString &dataFile() const { return latest.dataFile; }
-    // Whether it can have to do with a request at all, as its first line says.
-    bool isLike(const DeliveryRequest &now) const;
-    // Nobody goes on with it any more, or will ever ask about it: but for a data file that lies there as it was left.
-    bool isDone(const QDateTime &now) const;
+    bool isValid() const { return latest.time.isValid(); }
+    const DeliveryRequest &start() const { return latest; } // the latest one, without documents
     bool isForgotten(const QDateTime &now) const;
+    // While this one is under way, the request would send the same once more.
+    bool isRepeatedBy(const DeliveryRequest &now) const;
+    // isLatest: no later start has gone on with this one.
+    bool goesOn(const DeliveryRequest &now, bool isLatest) const;
 
-    // What is known of a document: the line that told of it last is higher for what was tried later.
     struct Memory
     {
         Fate fate = Fate::Untried;
-        int line = 0; // 0 when it was never tried
+        int line = 0; // higher for what was tried later, 0 when it never was
     };
     using Memories = std::vector<Memory>; // one for each document of a request
-
-    // Tells for a document that was held back whether it could go now.
-    using IsMended = std::function<bool(const DocumentMark &)>;
-    // Nothing when the start is a delivery of its own.
-    std::optional<Memories> goOn(const DeliveryRequest &now, const IsMended &isMended) const;
-    // The same words with the same data, however long ago, and whatever pages: it has to know what is sent then.
-    std::optional<Memories> recallSameLetter(const DeliveryRequest &now, const IsMended &isMended) const;
-    // The same lot in whatever words.
-    std::optional<Memories> recallLot(const DeliveryRequest &now) const;
-    // While this one is under way, the request would send the same once more.
-    bool isRepeatedBy(const DeliveryRequest &now) const;
-    // Those who lack theirs may have been put into a data file of their own; where not all were tried, anybody may.
-    bool mayLack(const DeliveryRequest &now) const;
-    // Who has the very same data, for a start that doesn't go on with it: from this command, or from a delivery of the
-    // project that didn't reach everybody.
     Memories recall(const DeliveryRequest &now) const;
-    bool isSameCommand(const DeliveryRequest &now) const;
-    // Of its own pages, when those of all are given.
-    bool lacksSome(const DeliveryRequest &whole) const;
-    // Another project's letter from the same data lacks somebody, also where they were corrected since its start.
-    bool isLeftBehindBy(const DeliveryHistory &other) const;
+    bool knowsSomeOf(const DeliveryRequest &now) const;
 
     // The last document of a start that was killed, and the folder where the answer about it may be.
     struct Unanswered
@@ -108,51 +85,25 @@ public:
     static QByteArray startLine(const DeliveryRequest &request, const QString &answerFolder);
     static QByteArray documentLine(const DocumentMark &document, Fate fate);
     static QByteArray resultLine(int page, Fate fate); // of the document whose own line came last for this page
-    // The last one who wasn't tried yet is about to be, or has been.
-    static QByteArray lastTurnLine(const QDateTime &time);
-    static QByteArray endLine(); // of a start behind which everybody has had a turn
+    // How a start has ended in which everybody had his turn.
+    enum End : char { SomeUntried = '>', AllSent = '+', SomeLack = '-' };
+    static QByteArray endLine(End end);
 
 private:
     struct Entry
     {
         DocumentMark document;
         Fate fate;
-        int start, line;          // 0 for what another delivery has sent
-        bool wasHeldBack = false; // when this one tried it last
+        int start, line;
     };
-    enum class By { Data, Page };
-
     void readStart(const QByteArray &line);
-    void readLastTurn(const QByteArray &line);
-    void readEnd();
     void readDocument(const QByteArray &line, int number);
-    void remember(const DocumentMark &document, Fate fate, int line);
-    void learn(const DocumentMark &document, Fate fate);
-    static quint64 keyOf(const DocumentMark &document, By by);
-    Memories recall(const std::vector<DocumentMark> &documents, By by) const;
+    enum class By { Data, Page };
+    Memories recall(const DeliveryRequest &now, By by) const;
 
-    // ---- What the rule asks
-
-    bool isLate(const QDateTime &now) const;
-    bool isAskedBy(const DeliveryRequest &now) const;
-    bool isLeftFile(const DeliveryRequest &now) const;
-    bool isOfProject(const DeliveryRequest &now) const;
-    bool isMadeFromTheSame(const DeliveryRequest &now) const;
-    bool isSameLot(const Memories &memories) const;
-    bool reachesAnother(const DeliveryRequest &now, const Memories &memories, const IsMended &isMended) const;
-    bool wasMended(const DeliveryRequest &now, const IsMended &isMended) const;
-
-    DeliveryRequest first, latest; // without documents
-    QStringList dataFiles;         // of the starts
-    std::vector<QString> folders;  // of the starts
-    int tried = 0, putOff = 0;     // in the latest start
-    QDateTime lastTurn;            // when everybody had had one
-    QDateTime lastLeft;            // when a start found the data file as the one before had left it
-    bool isWaiting = false;        // the server put off half of those whom a start tried
-    bool reachedAll = false;       // at once
-    bool isUnfinished = false;     // the latest start was killed, or its data were written anew meanwhile
+    DeliveryRequest latest;
+    End end = SomeUntried;
+    QStringList folders, dataFiles; // of the starts
     std::vector<Entry> entries;
-    QHash<int, int> placeOfPage;     // among the entries, in the latest start
-    QMultiHash<quint64, int> left;   // what the starts before it couldn't send, by its data
-    QHash<quint64, int> latestPlace; // of several equal documents
+    QHash<int, int> placeOfPage; // among the entries, in the latest start
 };

@@ -38,8 +38,14 @@ Result<QString> keepBeside(const QString &path);
 // Whether two names lead to one file, through links of either kind and in any letter case. A file that isn't there yet
 // counts too.
 bool sameFile(const QString &a, const QString &b);
-// A file and the time when it was written; empty when it isn't there.
+// A file and the time when it was written; empty when it isn't there. Data files that somebody has to look at are put
+// aside, into a folder ANT beside them. They stay the same there, also when they are corrected.
 QString writtenFile(const QString &path);
+QString asidePlace(const QString &written); // of such a file
+bool isAside(const QString &path);
+QString latestAside(const QString &path); // of a file that isn't in its place; empty when there is none
+// Where it is now; empty when it is gone, or written anew in its place.
+QString placeOf(const QString &written);
 
 // Appends under an exclusive lock that all running programs respect. A lock that is not had within the time given,
 // or a file that can't be written, is an error and never an endless wait.

@@ -7,8 +7,8 @@
 
 #include <memory>
 
-// An exclusive lock on a file, which only its holder may delete. It vanishes with the process that holds it, however
-// that process ends. A lock is held by an object, so two objects of one program exclude each other too.
+// A lock on a file, which only its holder may delete. It vanishes with the process that holds it, however that process
+// ends. A lock is held by an object, so two objects of one program exclude each other too.
 class LockFile
 {
 public:
@@ -19,8 +19,10 @@ public:
 
     // In a folder that every user of the machine can write no link is followed, and all may lock the file.
     enum Place { OwnFolder, SharedFolder };
+    enum Holders { Alone, Together }; // with others who say so, too
     // Tries until the time is over; 0 tries once.
-    static Result<LockFile> take(const QString &path, int patienceMs = 0, Place place = OwnFolder);
+    static Result<LockFile> take(const QString &path, int patienceMs = 0, Place place = OwnFolder,
+                                 Holders holders = Alone);
     static bool isHeld(const QString &path, Place place = OwnFolder); // by anybody
     bool held() const { return bool(lock); }
     void release();

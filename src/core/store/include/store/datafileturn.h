@@ -4,14 +4,10 @@
 
 #include <QStringList>
 
-#include <vector>
-
-// A data file that goes when everybody has his pages from it. Several runs may work from it, side by side or one after
-// the other, whoever started them, and the last one at work settles what becomes of it: it stays where no run has
-// finished, it is deleted where all pages have come out, and else it is moved aside for those that are missing. So who
-// adds tomorrow's data to the file doesn't print today's again, and who replaces it destroys nothing. From there nobody
-// prints but by that name: somebody may have helped himself meanwhile, and a command of every night would repeat it.
-// Deliveries know who has his: they alone leave the file in its place, and find it aside.
+// The data file of a run with -KS. Several runs may work from it, side by side or one after the other, whoever started
+// them. They share a list of the pages that were asked for and of what became of them, by which the last one at work
+// settles the file: it goes when all have come out, it stays as long as the same commands bring the rest by themselves,
+// and else it is put aside for somebody to look at, so that the next data can take its place.
 class DataFileTurn
 {
 public:
@@ -20,34 +16,34 @@ public:
     struct Work
     {
         QString what;
-        int firstPage = 1, lastPage = 0; // 0: a delivery, and to the end
-        bool isOnce = false;             // sheets of paper that nobody wants twice
+        int firstPage = 1, lastPage = 0;                     // 0: to the end
+        enum Kind { Paper, Files, Repeatable } kind = Files; // nobody gets the last ones twice
+        bool deletes = true;
+        bool isByHand = false;
+        qint64 formWritten = 0; // what was doubtful may be right since
     };
-    // An error while another run prints the same once, or where one has done so and the file is there for others alone.
+    // An error while another run prints the same on paper, or when one has done so and the file is there for others.
     Result<> take(const QString &dataFile, const Work &work);
-    static QStringList places(const QString &dataFile); // where there are data, its own one first
-    // Data that lie aside take their old place for a delivery that hasn't reached everybody.
-    static bool bringBack(const QString &dataFile, const Work &delivery);
-    // All that this run was asked for has come out. The file is moved aside, too, where somebody may need it again.
-    void finish(bool isNeededAgain = false, bool isToTheEnd = false);
-    void withdraw(); // nobody misses what this run would have made
-    void end();      // a run that hasn't finished lacks its pages
+
+    enum Fate : char {
+        Asked = '+',  // the same command brings them, but would repeat what others have from these data
+        ToCome = '~', // it repeats nothing, or somebody chooses
+        Out = '.',
+        Doubtful = '?', // out, but somebody has to look at them
+        Missing = '!',  // and they don't come by themselves
+        Unwanted = '-',
+    };
+    void tell(int firstPage, int lastPage, Fate fate); // of the work
+    bool isOut(int firstPage, int lastPage) const;     // what was doubtful, until somebody has mended it
+    void end();
 
 private:
-    // Each run has a file beside that of the lock.
-    struct Run
-    {
-        QString file;
-        bool isUnderWay;
-        QStringList lines; // its work, first and last page, and the time of the data; then what it left behind
-    };
-    static std::vector<Run> runsAt(const QString &gate, const QString &except = {});
-    bool enter(); // those who come and go do so one by one
-    void leave();
+    void add(const QByteArray &line);
     void settle();
-    QString placeAside(bool lacksPages) const;
 
-    QString dataFile, gateFile, file;
-    QStringList own, outcome; // lines of its file
-    LockFile gate, lock;
+    QString dataFile, written, list, paperFile;
+    QByteArray mark, version; // of the work, and of what it reads
+    QByteArray told;          // in case there could be no list
+    bool deletes = false;
+    LockFile lock, paper;
 };
