@@ -1,5 +1,6 @@
 #include "engine/documentrun.h"
 
+#include "datafilereader.h"
 #include "platform/files.h"
 #include "platform/log.h"
 #include "platform/paths.h"
@@ -12,7 +13,6 @@
 #include <QDir>
 #include <QFileInfo>
 #include <QRegularExpression>
-#include <QStringConverter>
 
 namespace {
 
@@ -39,33 +39,6 @@ bool readsOldSymbols()
 {
     const auto symbols = readFile(inProgramFolder(QStringLiteral("symbol.txt")));
     return symbols && symbols->left(3).toUpper() == "12U";
-}
-
-bool isUtf16(const SourceFile &file) // by the mark that editors put in front
-{
-    QByteArray mark(2, '\0');
-    return file.read(0, mark.data(), mark.size()) == mark.size() && (mark == "\xFF\xFE" || mark == "\xFE\xFF");
-}
-
-// Text in Windows-1252 that has accents is hardly ever valid UTF-8. Most files tell at their first accent.
-bool isUtf8(const SourceFile &file)
-{
-    QByteArray block(1 << 20, Qt::Uninitialized);
-    QStringDecoder decoder(QStringDecoder::Utf8);
-    bool hasAccents = false;
-    for (qint64 at = 0, got = 0; (got = file.read(at, block.data(), block.size())) > 0; at += got) {
-        uchar bits = 0;
-        for (qint64 i = 0; i < got; ++i)
-            bits |= uchar(block.constData()[i]);
-        if (!hasAccents && bits < 0x80)
-            continue;
-        hasAccents = true;
-        const QString text = decoder(QByteArrayView(block).first(got));
-        if (decoder.hasError())
-            return false;
-    }
-    (void)QString(decoder("\n")); // an accent may be cut at the end: then it was none
-    return hasAccents && !decoder.hasError();
 }
 
 // Whether a file begins as no data file does. Those that hold the values alone can't be told from others.
@@ -96,12 +69,21 @@ QString conversionFailure(const QString &result, const QString &scriptFile)
 
 Result<> checkEncoding(const SourceFile &data)
 {
-    if (isUtf16(data))
-        return Error{QStringLiteral("Dados em UTF-16 (Unicode). Salve o arquivo como ANSI (Windows-1252)")};
-    if (!isUtf8(data))
+    const auto isPlain = [](char c) { return uchar(c) < 0x80; };
+    DataFileReader reader(data);
+    QByteArrayView line;
+    int inUtf8 = 0, others = 0; // of the first hundred lines with accents
+    while (inUtf8 + others < 100 && reader.next(DataFileReader::Lines::Plain, line)) {
+        if (line.startsWith("\xFF\xFE") || line.startsWith("\xFE\xFF")) // the mark that editors put in front
+            return Error{QStringLiteral("Dados em UTF-16 (Unicode). Salve o arquivo como ANSI (Windows-1252)")};
+        if (!std::ranges::all_of(line, isPlain))
+            ++(isUtf8(line) ? inUtf8 : others);
+    }
+    // A script adds accents of its own to such data, and a few customers may have had "JosÃ©" in theirs for years.
+    if (inUtf8 == 0 || (others > 0 && inUtf8 < 20))
         return {};
     return Error{QStringLiteral("Os acentos sairiam errados (JosÃ© em vez de José), porque os dados estão gravados em "
-                                "UTF-8.\nSalve o arquivo como ANSI (Windows-1252).")};
+                                "UTF-8. Salve o arquivo como ANSI (Windows-1252)")};
 }
 
 bool isDocumentViewer()
@@ -172,6 +154,7 @@ DocumentRun::Conversion DocumentRun::RunConversion(QString &reason)
     };
     ConversionRequest request;
     request.isForPages = true;
+    request.isWatched = run.isInteractivePreview();
     request.ScriptFile = scriptFile();
     if (request.ScriptFile.isEmpty() || sameText(host.job.DataFileName, inWorkFolder("default.txt")))
         return Conversion::Done;
@@ -197,8 +180,8 @@ DocumentRun::Conversion DocumentRun::RunConversion(QString &reason)
     if (result.startsWith(QLatin1String("<ok>"))) {
         host.job.DataFileName = request.OutputFile;
         misread = std::make_shared<const MisreadLines>(std::move(conversion.Misread));
-        for (const QString &loss : std::as_const(conversion.Losses))
-            tellLoss(loss);
+        if (!conversion.Losses.isEmpty())
+            tellLoss(conversion.Losses.join(u";\n"));
         return Conversion::Done;
     }
     reason = result;
@@ -276,10 +259,7 @@ bool DocumentRun::LoadDataFile(bool askValidation)
     // What counts is what the pages get: a script may know how to read such a file.
     if (data && archiveKindOf(run.ProjectFile) != ArchiveKind::Document)
         if (const auto readable = checkEncoding(*data); !readable) {
-            host.report(MessageKind::Error, readable.error().text,
-                        isUtf16(*data) ? QString()
-                                       : QStringLiteral("Dados em UTF-8, com acentos errados. Salve o arquivo como "
-                                                        "ANSI (Windows-1252)"));
+            host.report(MessageKind::Error, readable.error().text);
             return false;
         }
     auto found = indexFile.isEmpty() ? indexDataFile(data, *project, host, run.ValidateData.value_or(false), misread)

@@ -233,21 +233,13 @@ Result<> Indexer::checkField(QByteArrayView line)
     const QString other = misread && !misread->isEmpty() ? misreading(expected, line) : QString();
     if (other.isEmpty() && (expected.type == FieldType::Memo || expected.type == FieldType::Graphic))
         return {};
-    if (expected.isKey) {
-        const bool isCut = !expected.wholeLine || expected.type != FieldType::BarCode;
-        appendKey(isCut ? line.first(qMin<qsizetype>(line.size(), expected.record.size)) : line);
-    }
+    if (expected.isKey)
+        appendKey(line.trimmed());
     if (!other.isEmpty())
         return wrongValue(other);
     if (line.isEmpty())
         return {};
-    const QString text = fromAnsi(line);
-    QString wrong = expected.faultOf(text);
-    if (const auto amount =
-            expected.type == FieldType::Float && wrong.isEmpty() ? WrittenAmount::read(text) : std::nullopt;
-        amount && amount->value() < 0 && of.isPaid(int(&expected - of.fields.data())))
-        wrong = QStringLiteral("\"%1\" no campo %2 é um crédito, e o boleto não pode cobrá-lo")
-                    .arg(text.trimmed(), expected.record.description);
+    const QString wrong = expected.faultOf(fromAnsi(line));
     return wrong.isEmpty() ? Result<>() : wrongValue(wrong);
 }
 

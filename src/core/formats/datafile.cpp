@@ -21,13 +21,14 @@ QByteArrayView cleaned(QByteArrayView line, QByteArray &spare)
 {
     if (line.endsWith('\r'))
         line.chop(1);
-    const auto dropped = [](char c) { return c == '\0' || c == '\f' || c == '\r'; };
-    if (std::none_of(line.begin(), line.end(), dropped))
-        return line;
-    spare.clear();
+    const auto isDropped = [](char c) { return (c == '\0') | (c == '\f') | (c == '\r'); };
+    bool anyDropped = false; // without an early end, which lets the compiler take many characters at once
     for (const char c : line)
-        if (!dropped(c))
-            spare += c;
+        anyDropped |= isDropped(c);
+    if (!anyDropped)
+        return line;
+    spare = line.toByteArray();
+    spare.removeIf(isDropped);
     return spare;
 }
 

@@ -84,7 +84,7 @@ bool hasSignedDigit(QStringView digits, QStringView behind)
 {
     return behind.size() == 1 &&
            (QStringView(u"{}").contains(behind[0]) ||
-            (digits.size() > 1 && digits[0] == u'0' && QStringView(u"ABEFGHIJKLMNOPQR").contains(behind[0])));
+            (digits.size() > 4 && digits[0] == u'0' && QStringView(u"ABEFGHIJKLMNOPQR").contains(behind[0])));
 }
 
 // "#####", "#N/D" and "#DIV/0!" of a spreadsheet
@@ -218,13 +218,13 @@ void addRow(DateParts &parts, QString row, QStringView mask)
         add(parts, QStringView(row).first(2));
 }
 
-// Capitals at the digits of a code are part of it: "ABC123", "A-12", "1234X". Several behind them are a unit: "120KG".
+// Capitals behind the digits of a code are part of it, "1234X", but several are a unit: "120KG". "A-12" isn't -12, and
+// flat "A101" isn't "B101".
 bool hasLetterOfCode(QStringView text)
 {
     const auto first = std::ranges::find_if(text, isDigit);
-    const QStringView before = text.first(first - text.begin());
-    const QStringView prefix = before.endsWith(u'-') ? before.chopped(1) : before;
-    if (first != text.end() && !prefix.isEmpty() && prefix.back().isUpper() && !isCurrency(bare(prefix)))
+    if (const QStringView before = text.first(first - text.begin());
+        (before.endsWith(u'-') && !isCurrency(bare(before))) || (before.size() == 1 && before[0].isUpper()))
         return true;
     for (qsizetype i = 1; i < text.size(); ++i)
         if (isDigit(text[i - 1]) && text[i].isUpper() && !(i + 1 < text.size() && isLetter(text[i + 1])))
@@ -292,9 +292,11 @@ Reading readingOf(QByteArrayView bytes, char decimal, double scale, double value
     const double plain = written->value() / scale;
     if (std::fabs(plain) >= (hasCents ? MostWithCents : isAmount ? MostDigits : MostExact))
         return other;
-    return std::fabs(plain - value) <= allowed                ? Reading::AsWritten
-           : plain < 0 && std::fabs(plain + value) <= allowed ? Reading::Credit
-                                                              : other;
+    if (std::fabs(plain - value) <= allowed)
+        return Reading::AsWritten;
+    // An account has "12,50C" as well as "12,50D", and its script looks at the letter.
+    const bool isEntry = text.trimmed().endsWith(u'C', Qt::CaseInsensitive);
+    return plain >= 0 || std::fabs(plain + value) > allowed ? other : isEntry ? Reading::AsWritten : Reading::Credit;
 }
 
 } // namespace
@@ -471,10 +473,10 @@ Reading readingOfCode(QByteArrayView bytes, double value, QByteArrayView decimal
             amount && std::fabs(amount->value()) != std::fabs(value))
             return Reading::OtherCode;
     const Reading asNumber = readingOf(bytes, '.', 1, value, Reading::OtherCode);
-    if (asNumber != Reading::OtherCode)
+    if (asNumber == Reading::AsWritten || (asNumber == Reading::Credit && !text.startsWith(u'(')))
         return hasLetterOfCode(text) ? Reading::OtherCode : asNumber;
     // All digits of "10/2026" or "11 98765 4321" are there, and masks put the signs back. "1234,50" has decimals.
-    if (std::ranges::any_of(text, isLetter))
+    if (std::ranges::any_of(text, isLetter) || QStringView(u"{}").contains(text.back()))
         return Reading::OtherCode;
     const auto amount = WrittenAmount::read(text, u',');
     QVarLengthArray<char, 64> digits;

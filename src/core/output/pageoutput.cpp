@@ -157,8 +157,9 @@ QStringList PageOutput::linesOf(const FaultsByPage &faults) const
 
 QString PageOutput::firstOf(const QStringList &lines)
 {
-    constexpr int MostTold = 10; // the log has them all
-    return lines.first(qMin<qsizetype>(MostTold, lines.size())).join(u'\n');
+    constexpr qsizetype MostTold = 10;
+    const QString more = QStringLiteral("\nMais %1 em lvrun.log").arg(lines.size() - MostTold);
+    return lines.mid(0, MostTold).join(u'\n') + (lines.size() > MostTold ? more : QString());
 }
 
 RunResult PageOutput::report()

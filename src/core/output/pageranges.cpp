@@ -7,8 +7,8 @@ std::vector<PageRange> documentsByKey(const PageIndex &index, PageRange range)
     for (int page = range.first; page <= range.last; ++page) {
         const QString own = index.key(page - 1);
         const bool isCopy = index[page - 1].Via > 1;
-        // Two pages whose key was left blank have nothing in common.
-        const bool isSame = own.isEmpty() || (own == key && own.count(u'@') < own.size());
+        // Two pages whose key was left blank, of which scripts make a 0, have nothing in common.
+        const bool isSame = own.isEmpty() || (own == key && own.count(u'@') + own.count(u'0') < own.size());
         if (!documents.empty() && (isCopy || (!key.isEmpty() && isSame))) {
             documents.back().last = page;
         } else {

@@ -106,6 +106,22 @@ QByteArray toAnsi(QStringView text)
     return bytes;
 }
 
+QByteArray toAnsi(const QString &text, bool *isCut)
+{
+    const QString composed = fitsAnsi(text) ? text : text.normalized(QString::NormalizationForm_C);
+    if (isCut)
+        *isCut = !fitsAnsi(composed);
+    return toAnsi(composed);
+}
+
+bool isUtf8(QByteArrayView line)
+{
+    // "Ø½" looks like it, too, but for a letter that nobody here has. These begin the usual ones.
+    static constexpr QByteArrayView Usual("\xC2\xC3\xC4\xC5\xCC\xE2\xEF");
+    return QUtf8StringView(line).isValidUtf8() &&
+           std::ranges::any_of(line, [](char c) { return uchar(c) >= 0xC2 && Usual.contains(c); });
+}
+
 bool fitsAnsi(QStringView text)
 {
     return std::all_of(text.begin(), text.end(), [](QChar c) { return byteOf(c.unicode()) >= 0; });

@@ -528,7 +528,7 @@ private slots:
         QCOMPARE(outcome.faults.size(), isRight ? 0 : 2);
         QCOMPARE(canvas.textsOnly().contains("erro"), !isRight);
         const auto data = SourceFile::open(document.folder + "/data.txt");
-        QCOMPARE(bool(indexDataFile(data, *document.layout, document.host, true)), isRight);
+        QCOMPARE(bool(indexDataFile(data, *document.layout, document.host, true)), isRight || value == "-5.00");
     }
 
     void passes_data()

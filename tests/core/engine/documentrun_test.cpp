@@ -209,14 +209,40 @@ private slots:
         write("entrada.txt", "x");
         QVERIFY(DocumentRun(*session).StartRun());
         QVERIFY2(LastErrorMessage().contains("MarkUp"), qPrintable(LastErrorMessage()));
+    }
 
-        open(Script.arg("TEXTO", EachLine));
-        host.job.DataFileName = home->filePath("entrada.txt");
-        for (const bool isUtf8 : {false, true}) {
-            QVERIFY(replaceFile(home->filePath("entrada.txt"), isUtf8 ? "Jos\xC3\xA9\r\n" : "Jos\xE9\r\n"));
+    // Columns that are cut by their places count bytes: there an accent in UTF-8 would be two letters.
+    void accentsInUtf8()
+    {
+        const auto starts = [this](const char *what, const char *other, const char *more = "") {
+            open(Script.arg("TEXTO", EachLine).replace(what, other));
             host.job.DataFileName = home->filePath("entrada.txt");
-            QCOMPARE(DocumentRun(*session).StartRun(), !isUtf8);
+            return replaceFile(host.job.DataFileName, QByteArray("Jos\xC3\xA9 Dvo\xC5\x99\xC3\xA1k;1\r\n") + more) &&
+                   DocumentRun(*session).StartRun();
+        };
+        QVERIFY(!starts("'de '", "''"));
+        QVERIFY2(LastErrorMessage().contains("UTF-8"), qPrintable(LastErrorMessage()));
+        QVERIFY(starts("'de '", "''", "Jo\xE3o;1\r\n")); // the first one has long been spoilt in the customers' data
+        QVERIFY(starts("+ LINHA", "+ Copy(LINHA, 1, 3)"));
+        QVERIFY(starts("@END_INTPAR", "FIELDS_SEP=;\n@END_INTPAR"));
+        QVERIFY2(LastErrorMessage().contains("trocadas por"), qPrintable(LastErrorMessage()));
+    }
+
+    // Who looks at the pages can still mend the data.
+    void misreadValues()
+    {
+        open(Script.arg("TEXTO", EachLine)
+                 .replace("'de ' + LINHA", "FormatFloat(GetFloat(LINHA, 1), '9,99')")
+                 .replace("@END_INTPAR", "FIELDS_SEP=;\nDECIMAL_POINT=,\n@END_INTPAR"));
+        write("entrada.txt", "12,50\n1234.50\n80.00\n");
+        for (const bool isWatched : {false, true}) {
+            host.run.ShowMessages = isWatched;
+            host.job.DataFileName = home->filePath("entrada.txt");
+            QVERIFY(DocumentRun(*session).StartRun());
+            QCOMPARE(asked->said.size(), int(isWatched));
         }
+        QVERIFY2(asked->said[0].contains("\"1234.50\" foi lido como 123450,00 (linha 2 da entrada); e mais 1"),
+                 qPrintable(asked->said[0]));
     }
 
     void withoutDataFile()

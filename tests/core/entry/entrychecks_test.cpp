@@ -175,6 +175,9 @@ void EntryChecksTest::rules_data()
     QTest::newRow("a CGC without its leading zeros") << "191"
                                                      << "CGC"
                                                      << "" << true;
+    QTest::newRow("a CGC with letters") << "12ABC34501DE35"
+                                        << "CGC"
+                                        << "" << true;
 }
 
 void EntryChecksTest::rules()

@@ -298,6 +298,8 @@ void RunRequestTest::documents_data()
                              << "1-1 2-2 3-3";
     QTest::newRow("keys left blank") << "A__-"
                                      << "1-1 2-2 3-4";
+    QTest::newRow("keys of zeros") << "A00-"
+                                   << "1-1 2-2 3-4";
     QTest::newRow("the same key again, later") << "ABA"
                                                << "1-1 2-2 3-3";
 }

@@ -154,7 +154,7 @@ void BuiltInsTest::results_data()
     row("CampoLivreEletro(1, 2.9, 345, 4, 5, 'x')", "2901002000000345040500000");
 
     row("ValidaCGCCPF('111.444.777-35') AND ValidaCGCCPF(11144477735.0) AND ValidaCGCCPF('11.222.333/0001-81') AND "
-        "ValidaCGCCPF('191')",
+        "ValidaCGCCPF('191') AND ValidaCGCCPF('12.ABC.345/01DE-35') AND ValidaCGCCPF('00.004.223/0001-27')",
         "True");
     row("ValidaCGCCPF('000.000.000-00') OR ValidaCGCCPF('') OR ValidaCGCCPF('11.222.333/0001-82') OR "
         "ValidaCGCCPF('911222333000181')",
@@ -222,6 +222,8 @@ void BuiltInsTest::amountsInWords()
 void BuiltInsTest::taxNumbers()
 {
     QVERIFY(IsValidCGC(u"11.222.333/0001-81"));
+    QVERIFY(IsValidCGC(u"12.ABC.345/01DE-35"));
+    QVERIFY(!IsValidCPF(u"1A1.444.777-35"));
     QVERIFY(IsValidCPF(u"111.444.777-35"));
     QVERIFY(IsValidCPF(u" - ")); // a number that was not filled in
     QVERIFY(!IsValidCGC(u"11.222.333/0001-91"));

@@ -163,14 +163,19 @@ private slots:
         };
         rows("GetFloat",
              {"1.234,50", "R$ 1.234.567,89", "-12,5", "12.345", "33,333333333333336", "0,00", "ISENTO", "-",
-              "1.234, 50", "12,50 por mês"},
+              "1.234, 50", "12,50 por mês", "08H"},
              false);
         rows("GetFloat",
              {"1234.50", "704.8100000", "1,234.50", "12345678901234567,89", "(1.234,50)", "R$ (12,50)", "– 12,50",
               "120m2", "*****", "#####", "#DIV/0!", "55 mil", "05/jan", "jan-27", "0000341K", "1234{"},
              true);
-        rows("GetNumeric", {"529982247", "12.00", "4111111111111111", "12 A", "120KG", "R$-12", "ISENTO"}, false);
-        rows("GetNumeric", {"1.234", "12.000", "12,000", "1234,50", "13010-041", "12-A", "ABC123", "A-12"}, true);
+        rows("GetNumeric",
+             {"529982247", "12.00", "4111111111111111", "12 A", "120KG", "R$-12", "ISENTO", "ABC123", "220 V", "(11)"},
+             false);
+        rows("GetNumeric",
+             {"1.234", "12.000", "12,000", "1234,50", "13010-041", "12-A", "12A", "A-12", "A101", "0012B",
+              "00000003319}", "12CR", "8O26", "12 CASA 2", "7E+05"},
+             true);
         rows("GetDate",
              {"05/01/2027", " 5/01/2027", "05/01/2027 09:35", "00/00/0000", "99999999", "A VISTA", "30/12/1899",
               "01/01/0001"},
@@ -200,7 +205,7 @@ private slots:
     }
 
     // What is made of 1: 1234.50 (where the decimal sign is a comma), 2: (10,00), 3: 12,50CR, 4: 1234,50, 5: no date,
-    // 6: 100,00, 7: 12-A
+    // 6: 100,00, 7: 12-A, 8: 50,00C
     void whatIsMadeOfMisreadValues_data()
     {
         QTest::addColumn<QString>("script");
@@ -225,18 +230,31 @@ private slots:
         add("value 1234.50 e outros", {"VALOR := (GetFloat(L, 1) + GetNumeric(L, 7)) / 100.0"});
         add("value 1234.50", {"VALOR := StrToFloat(Replace(Replace(GetString(L, 1), '.', ''), ',', '.')) + 1.0"});
         add("code 12-A", {"VALOR := GetNumeric(L, 7) / 100.0"});
+        add("code 1,23457E+13", {"NOME := FormatCGCCPF('1,23457E+13')"});
+        add("code 52998224725.0", {"NOME := FormatCGCCPF('52998224725.0')"});
+        add("code 140", {"NOME := FormatNumeric(SYS_DATE - (SYS_DATE - 140.0), '00')"});
         add("value 28,080", {"VALOR := StrToFloat('28,080')"});
-        add("", {"v := GetFloat(L, 1); v := 2.0; VALOR := v", "NOME := IntToStr(Length(FormatFloat(GetFloat(L, 1))))",
-                 "NOME := FormatFloat(GetFloat(L, 3), '9,9') + 'C'", "IF GetFloat(L, 1) > 5.0 THEN VALOR := 1.0",
-                 "VALOR := (GetNumeric(L, 4) + GetNumeric(L, 4)) / 100.0", "VALOR := GetFloat(L, 1) * 3.0 * 0.01",
+        add("", {"v := GetFloat(L, 1); v := 2.0; VALOR := v",
+                 "NOME := IntToStr(Length(FormatFloat(GetFloat(L, 1))))",
+                 "NOME := FormatFloat(GetFloat(L, 3), '9,9') + 'C'",
+                 "IF GetFloat(L, 1) > 5.0 THEN VALOR := 1.0",
+                 "VALOR := (GetNumeric(L, 4) + GetNumeric(L, 4)) / 100.0",
+                 "VALOR := GetFloat(L, 1) * 3.0 * 0.01",
                  "NOME := IntToStr(StrToNumeric(GetString(L, 4)) DIV 100)",
-                 "NOME := FormatNumeric(GetNumeric(L, 4), '####,##')", "NOME := Replace(GetString(L, 1), '.', '')",
+                 "NOME := FormatNumeric(GetNumeric(L, 4), '####,##')",
+                 "NOME := Replace(GetString(L, 1), '.', '')",
                  "VALOR := StrToFloat(Replace(GetString(L, 1), '.', '')) / 100.0",
                  "VALOR := StrToFloat(Replace(Replace('1.234,50', '.', ''), ',', '.')) + 1.0",
                  "d := GetFloat(L, 2) + GetFloat(L, 3); NOME := LinhaBBC18('001', '9', 0, GetFloat(L, 6) - d, '1', "
                  "'1', '1')",
-                 "v := GetFloat(L, 6); Dec(v, GetFloat(L, 2)); VALOR := v", "VALOR := - GetFloat(L, 3)",
-                 "VALOR := GetDate(L, 5)", "NOME := FormatDate(GetDate(L, 5), 'DD/MM/AAAA')",
+                 "v := GetFloat(L, 6); Dec(v, GetFloat(L, 2)); VALOR := v",
+                 "VALOR := - GetFloat(L, 3)",
+                 "VALOR := GetFloat(L, 6) + GetFloat(L, 8)",
+                 "NOME := StrNumeric('BL 2 AP 31', 8)",
+                 "NOME := FormatNumeric(140, '00')",
+                 "NOME := FormatCGCCPF('529.982.247-25')",
+                 "VALOR := GetDate(L, 5)",
+                 "NOME := FormatDate(GetDate(L, 5), 'DD/MM/AAAA')",
                  "NOME := LinhaBBC18('001', '9', GetDate(L, 5), 1.0, '1', '1', '1')"});
     }
     void whatIsMadeOfMisreadValues()
@@ -246,11 +264,50 @@ private slots:
         conversion.request.isForPages = true;
         conversion.intPar = "FIELDS_SEP=;\nDECIMAL_POINT=,\nDATE_MASK=DD/MM/AAAA";
         conversion.layout.replace("NOME,STRING,5", "NOME,STRING,60");
-        conversion.input = "1234.50;(10,00);12,50CR;1234,50;;100,00;12-A\n";
+        conversion.input = "1234.50;(10,00);12,50CR;1234,50;;100,00;12-A;50,00C\n";
         script.replace("NOME :=", "NOTA.REC1.NOME :=").replace("VALOR :=", "NOTA.REC1.VALOR :=");
         QCOMPARE(conversion.run("ReadLn(L); " + script + "; BeginPage(NOTA); WriteRecord(NOTA, REC1); EndPage(NOTA)"),
                  "<ok>|");
         QTEST(conversion.marks(), "mark");
+    }
+
+    void masksOfOthers()
+    {
+        Conversion conversion;
+        conversion.intPar = "FIELDS_SEP=;\nDATE_MASK=dd/mm/yyyy\nTIME_MASK=hh:nn";
+        conversion.input = "05/01/2027;14:35\n";
+        QCOMPARE(conversion.run("ReadLn(L); WriteLn(FormatDate(GetDate(L, 1), 'DD-MM-AAAA'));"
+                                "WriteLn(FormatTime(GetTime(L, 2), 'HH:MM'))"),
+                 "<ok>|");
+        QCOMPARE(conversion.output(), "05-01-2027\n14:35\n");
+    }
+
+    // By a program that counts the bytes of UTF-8: half an "ã" is left.
+    void cutNames()
+    {
+        Conversion conversion;
+        conversion.request.isForPages = true;
+        conversion.intPar = "FIELDS_SEP=;";
+        conversion.input = "ConceiÃ§Ã;1\n\"JosÃ©\";\"JoÃ\"\nMANHÃ;LÃ\n";
+        QCOMPARE(conversion.run("WHILE ReadLn(L) <> EOF DO WriteLn(L)"), "<ok>|");
+        QCOMPARE(conversion.output(), "Conceiç;1\n\"José\";\"Jo\"\nMANHÃ;LÃ\n");
+
+        conversion.input = "CrÃ©dito;1\n";
+        QCOMPARE(conversion.run("ReadLn(L); IF GetString(L, 1) = 'CrÃ©dito' THEN WriteLn('C')"), "<ok>|");
+        QCOMPARE(conversion.output(), "C\n");
+    }
+
+    // By a separator or a line break in a quoted text that the script has left alone.
+    void movedValues()
+    {
+        Conversion conversion;
+        conversion.request.isForPages = true;
+        conversion.intPar = "FIELDS_SEP=;";
+        conversion.input = "\"Tubo 3/4\" PVC\";1\n\"Casa\" Azul;1\n\"Ana; Bia\";1\n\"Rua 7\ncasa 2\";1\n"
+                           "\"Eva; Lia\";1\n1;2;\"Olá; tudo bem\"\n";
+        QCOMPARE(conversion.run("WHILE ReadLn(L) <> EOF DO x := GetString(Replace(L, 'Eva;', 'Eva,'), 2)"), "<ok>|");
+        QCOMPARE(conversion.losses.size(), 1);
+        QVERIFY2(conversion.losses[0].endsWith(": linha 3 da entrada e mais 1"), qPrintable(conversion.losses[0]));
     }
 
     // Of amounts alone: texts and codes are cut on purpose.
@@ -505,6 +562,10 @@ private slots:
                                            << "000.000.001-23";
         QTest::newRow("a company's number") << "FormatCGCCPF('12.345.678/9012-34')"
                                             << "12.345.678/9012-34";
+        QTest::newRow("a new company's number") << "FormatCGCCPF('12ABC34501DE35')"
+                                                << "12.ABC.345/01DE-35";
+        QTest::newRow("an old company's number") << "FormatCGCCPF('00.004.223/0001-27')"
+                                                 << "00.004.223/0001-27";
         QTest::newRow("no number") << "FormatCGCCPF('000')"
                                    << "";
         QTest::newRow("a postal code") << "FaixaCep('01310-100')"

@@ -2,6 +2,7 @@
 
 #include "platform/numberformat.h"
 
+#include <algorithm>
 #include <array>
 
 namespace {
@@ -47,7 +48,8 @@ bool roundHundred(int value)
 bool digitsIn(QStringView text, QStringView between, QList<int> &digits)
 {
     for (const QChar c : text) {
-        if (c >= u'0' && c <= u'9')
+        if ((c >= u'0' && c <= u'9') ||
+            (c >= u'A' && c <= u'Z' && between.contains(u'/'))) // new companies have letters
             digits << c.unicode() - u'0';
         else if (!between.contains(c))
             return false;
@@ -116,6 +118,11 @@ Result<QString> TExtenso::AmountText(double value) const
 bool IsValidCGC(QStringView text)
 {
     return isValid(text, u" -./", 14, 9);
+}
+
+bool isWrittenCGC(QStringView text)
+{
+    return std::ranges::any_of(text, [](QChar c) { return c == u'/' || c.isLetter(); }) && IsValidCGC(text);
 }
 
 bool IsValidCPF(QStringView text)

@@ -1,9 +1,12 @@
 #include "conversion/textrun.h"
 
+#include "platform/text.h"
 #include "script/texts.h"
 
 #include <QDir>
 #include <QFileInfo>
+
+#include <algorithm>
 
 // The functions that read the input text and cut its lines into values.
 
@@ -18,6 +21,7 @@ static ScriptValue readLn(TextRun &run, TArgList &args)
     qint64 taken = run.ReadInputLine(line);
     while (taken > 0 && holdsCommand(line))
         taken = run.ReadInputLine(line);
+    run.takeCells(line);
     run.progressTo(run.inputPosition);
 
     TDataItem &variable = args.Item(0);
@@ -48,6 +52,35 @@ static const QByteArray &setting(const TDataItem *variable)
     return value.kind() == ScriptValue::Text ? value.bytes() : none;
 }
 
+// Spreadsheets write UTF-8 and quotes, too. In a line without separators the columns are places, which count bytes.
+void TextRun::takeCells(QByteArray &line)
+{
+    const QByteArray &separator = setting(fieldsSep);
+    if (!request.isForPages || separator.isEmpty())
+        return;
+    // Programs that cut names by their bytes leave half an "ã" at the end.
+    QByteArray whole = line;
+    if (line.contains('\xC3'))
+        whole.append(separator[0])
+            .replace("\xC3\"", "\"")
+            .replace("\xC3" + separator.first(1), separator.first(1))
+            .chop(1);
+    bool isCut = false;
+    if (!knowsUtf8 && line.contains(separator[0]) && isUtf8(whole))
+        line = toAnsi(QString::fromUtf8(whole), &isCut);
+    if (isCut)
+        lostLetters += QStringLiteral("linha %1 da entrada").arg(lineCounter + 1);
+    const auto isOpen = [](QLatin1StringView cell) {
+        return cell.startsWith(u'"') && !cell.endsWith(u'"') && cell.count(u'"') % 2 != 0;
+    };
+    openCell = 0;
+    separators = line.count(separator[0]);
+    if (int cell = 0; line.contains('"'))
+        for (const QLatin1StringView text : qTokenize(QLatin1StringView(line), QLatin1Char(separator[0])))
+            if (++cell; openCell == 0 && isOpen(text))
+                openCell = cell;
+}
+
 // The field between two separators, counted from 1; empty when there is none.
 static QByteArrayView fieldOf(QByteArrayView line, char separator, int number)
 {
@@ -75,6 +108,11 @@ static QByteArrayView valueText(TextRun &run, TArgList &args)
         return QByteArrayView(line).sliced(start - 1, qMin<qsizetype>(length, line.size() - start + 1));
     }
     const char sign = separator == "#" ? '\t' : separator[0];
+    // Some scripts have put quoted cells right by now.
+    if (run.openCell > 0 && start > run.openCell && line.count(sign) == run.separators) {
+        run.movedLines += QStringLiteral("linha %1 da entrada").arg(run.lineCounter);
+        run.openCell = 0;
+    }
     const QByteArrayView field = fieldOf(line, sign, start);
     if (start > 1 && !line.isEmpty())
         run.noteColumn(sign, !field.isNull());

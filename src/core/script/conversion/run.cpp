@@ -68,6 +68,7 @@ QString ConversionRun::run()
             outcome = outcome.trimmed() + QStringLiteral(" (linha %1 da entrada)").arg(line, 0, 'f', 0);
     }
     finish();
+    tellLosses(QStringLiteral("Letras que o Windows-1252 não tem foram trocadas por \"?\": "), lostLetters);
     tellLosses(QStringLiteral("WriteLn só grava 255 letras de cada linha, e perdeu o fim de um texto: "), cutLines);
     if (outcome.startsWith(u"<ok>"))
         tellMisreadValues();
@@ -99,21 +100,19 @@ void ConversionRun::tellLoss(const QString &text, const QString &details)
     AppendErrorLog(details.isEmpty() ? text : text + QLatin1String("\r\n") + details);
 }
 
-void ConversionRun::tellLosses(const QString &what, Places &places)
+void ConversionRun::tellLosses(const QString &what, const QStringList &places)
 {
-    if (places.count == 0)
-        return;
-    const auto more = [](qint64 count) { return QStringLiteral("e mais %1").arg(count); };
-    const QString text = what + places.named.first() + (places.count > 1 ? u' ' + more(places.count - 1) : QString());
-    if (places.count > places.named.size())
-        places.named += more(places.count - places.named.size());
-    tellLoss(text, places.named.join(u"\r\n"));
+    constexpr qsizetype MostNamed = 1000;
+    const auto more = [&places](qsizetype told) {
+        return places.size() > told ? QStringLiteral(" e mais %1").arg(places.size() - told) : QString();
+    };
+    if (!places.isEmpty())
+        tellLoss(what + places[0] + more(1), places.mid(0, MostNamed).join(u"\r\n") + more(MostNamed));
 }
 
 void ConversionRun::noteCutLine()
 {
-    if (++cutLines.count <= Places::MostNamed)
-        cutLines.named += QStringLiteral("linha %1 da entrada").arg(countLine->Value().toFloat(), 0, 'f', 0);
+    cutLines += QStringLiteral("linha %1 da entrada").arg(countLine->Value().toFloat(), 0, 'f', 0);
 }
 
 Origin ConversionRun::noteMisread(QByteArrayView text, double value, Reading reading)
@@ -143,11 +142,10 @@ Origin ConversionRun::ofChangedAmount(Origin origin, QByteArrayView text) const
     return origin;
 }
 
-// All digits of "12.34" may be what a code needs.
 Origin ConversionRun::inNumericField(Origin origin, QByteArrayView written) const
 {
-    const bool hasDigits = origin.mark != 0 && origin.lostDecimals != 0;
-    return hasDigits ? origin.as(readingOfCode(sourceOf(origin).text, written.trimmed().toDouble())) : origin;
+    const bool isOfText = origin.reading() != Reading::Unanswered;
+    return isOfText ? origin.as(readingOfCode(sourceOf(origin).text, written.trimmed().toDouble())) : origin;
 }
 
 ConversionRun::Misread ConversionRun::sourceOf(Origin origin) const
@@ -169,8 +167,11 @@ void ConversionRun::tellMisread(Origin origin, const QByteArray &lines, qsizetyp
     if (!request.isForPages || !written.endsWith("\r\n") || DataFile::isCommand(written))
         return tellMisread(origin, written, name);
     const QByteArray text = sourceOf(origin).text;
-    if (!isShownAsWritten(fromAnsi(text), fromAnsi(written.trimmed())))
-        misreadLines.add(output.size() - written.size(), origin.reading(), text);
+    if (isShownAsWritten(fromAnsi(text), fromAnsi(written.trimmed())))
+        return;
+    misreadLines.add(output.size() - written.size(), origin.reading(), text);
+    if (request.isWatched)
+        tellMisread(origin, written, name);
 }
 
 void ConversionRun::tellMisread(Origin origin, QByteArrayView written, const QString &name)

@@ -148,8 +148,8 @@ ScriptValue SqlRun::take(const QVariant &value, SqlType type, const QString &pla
 {
     bool isCut = false;
     ScriptValue taken = sqlValue(value, type, &isCut);
-    if (isCut && ++lostLetters.count <= Places::MostNamed)
-        lostLetters.named += QStringLiteral("%1, linha %2").arg(place).arg(readers[0].counter, 0, 'f', 0);
+    if (isCut)
+        lostLetters += QStringLiteral("%1, linha %2").arg(place).arg(readers[0].counter, 0, 'f', 0);
     if (type == SqlType::String)
         return taken;
     if (const Reading reading = readingOfColumn(value, type, taken.toFloat()); reading != Reading::AsWritten)
@@ -160,8 +160,6 @@ ScriptValue SqlRun::take(const QVariant &value, SqlType type, const QString &pla
 void SqlRun::finish()
 {
     session.disconnect();
-    tellLosses(QStringLiteral("Letras do banco de dados que o Windows-1252 não tem foram trocadas por \"?\": "),
-               lostLetters);
 }
 
 namespace {

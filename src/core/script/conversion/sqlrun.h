@@ -60,6 +60,5 @@ private:
     QString user, password, connection;
     bool generated = false; // a DOZORUVOROR script
     bool failedQueryLogged = false;
-    Places lostLetters;
     SqlSession session;
 };

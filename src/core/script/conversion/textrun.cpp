@@ -5,6 +5,7 @@
 
 #include <QFileInfo>
 
+#include <algorithm>
 #include <cstring>
 
 Result<> TextRun::prepare()
@@ -24,6 +25,7 @@ Result<> TextRun::prepare()
     if (const auto applied = applyParameters(QStringLiteral("TEXTO"), {}); !applied)
         return applied;
 
+    knowsUtf8 = std::ranges::any_of(file.script, [](const QString &line) { return isUtf8(toAnsi(line)); });
     QString text = file.script.join(u"\r\n");
     if (const auto resolved = resolvePages(text); !resolved)
         return resolved;
@@ -38,7 +40,9 @@ Result<> TextRun::prepare()
 void TextRun::defineReaderSettings()
 {
     const auto define = [this](const QString &name, const char *usual) {
-        const QString value = valueNamed(file.intPar, name);
+        QString value = valueNamed(file.intPar, name);
+        if (name.endsWith(u"MASK")) // "dd/mm/yyyy hh:nn"
+            value = upper(value).replace(u'Y', u'A').replace(u'N', u'M');
         return &script.SetVariable(name, value.isEmpty() ? QByteArray(usual) : toAnsi(value));
     };
     fieldsSep = define("FIELDS_SEP", "");
@@ -72,6 +76,7 @@ void TextRun::rewind()
         fail(QStringLiteral("Erro de leitura do arquivo entrada: ") + input.errorString());
     next = end = nullptr;
     inputPosition = lineCounter = 0;
+    lostLetters = movedLines = {}; // they come again
 }
 
 void TextRun::finish()
@@ -84,6 +89,8 @@ void TextRun::finish()
                            "diante, todos os valores ficaram vazios")
                 .arg(missedSeparator == '\t' ? QStringLiteral("a tabulação")
                                              : u'"' + fromAnsi(QByteArrayView(&*missedSeparator, 1)) + u'"'));
+    tellLosses(QStringLiteral("Um texto entre aspas não termina na sua célula e desloca os valores seguintes: "),
+               movedLines);
     input.close();
 }
 
@@ -95,19 +102,6 @@ bool TextRun::isInInput(char separator)
         if (block.contains(separator))
             return true;
     return false;
-}
-
-static bool isDropped(char c)
-{
-    return (c == '\r') | (c == '\f') | (c == 0);
-}
-
-static bool holdsDropped(const QByteArray &line)
-{
-    bool found = false; // looked for without an early end, which lets the compiler take many characters at once
-    for (const char c : line)
-        found |= isDropped(c);
-    return found;
 }
 
 qint64 TextRun::ReadInputLine(QByteArray &line)
@@ -129,10 +123,8 @@ qint64 TextRun::ReadInputLine(QByteArray &line)
         fail(QStringLiteral(
             "As linhas da entrada terminam só com CR, e seriam lidas como uma única. Salve o arquivo com "
             "linhas do Windows (CR LF)"));
-    if (line.endsWith('\r'))
-        line.chop(1);
-    if (holdsDropped(line))
-        line.removeIf(isDropped);
+    QByteArray spare;
+    line = DataFile::cleaned(line, spare).toByteArray();
     inputPosition += taken;
     return taken;
 }

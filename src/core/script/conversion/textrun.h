@@ -15,10 +15,14 @@ public:
     // The next line without its line end, NUL, form feed and carriage return characters, and the bytes it took in the
     // file; 0 at the end of the file.
     qint64 ReadInputLine(QByteArray &line);
+    void takeCells(QByteArray &line);
     void rewind();
 
     qint64 inputPosition = 0;
     qint64 lineCounter = 0;
+    int openCell = 0; // whose quotes end behind it, in the line that was read last
+    qsizetype separators = 0;
+    QStringList movedLines;
 
     // A script asks for a column behind the first, or for any without a separator (NUL), which needs a length then.
     void noteColumn(char separator, bool isThere)
@@ -47,6 +51,7 @@ private:
     static constexpr qint64 BlockSize = 1 << 20;
     std::optional<char> missedSeparator;
     bool hasColumns = false;
+    bool knowsUtf8 = false; // by a script with "Ã£", which looks for the letters of such a file
     QFile input;
     QByteArray buffer;
     const char *next = nullptr, *end = nullptr; // in the buffer

@@ -7,9 +7,11 @@
 #include "platform/tablefile.h"
 #include "platform/text.h"
 #include "platform/trust.h"
+#include "script/extenso.h"
 #include "script/texts.h"
 
 #include <QFileInfo>
+#include <QRegularExpression>
 
 #include <cmath>
 
@@ -134,14 +136,21 @@ static ScriptValue randomNumber(ConversionRun &run, TArgList &args)
     return int(quint64(seed) * quint64(limit) >> 32);
 }
 
-static ScriptValue formatCgcCpf(ConversionRun &, TArgList &args)
+static ScriptValue formatCgcCpf(ConversionRun &run, TArgList &args)
 {
-    QByteArray digits = digitsOf(args.bytes(0));
+    // Programs take it for a number: "1,23457E+13" or "52998224725.0".
+    static const QRegularExpression other(QStringLiteral("^\\d.*[A-Za-z].*\\d$|[.,]0$"));
+    QString given = fromAnsi(args.bytes(0).trimmed());
+    const bool isCompany = isWrittenCGC(given);
+    if (!isCompany && other.match(given).hasMatch())
+        args.origin |= run.noteMisread(args.bytes(0), 0, Reading::OtherCode);
+    QByteArray digits =
+        isCompany ? toAnsi(given.removeIf([](QChar c) { return !c.isLetterOrNumber(); })) : digitsOf(args.bytes(0));
     while (digits.startsWith('0'))
         digits.remove(0, 1);
     if (digits.isEmpty())
         return QByteArray();
-    const bool person = digits.size() <= 11;
+    const bool person = digits.size() <= 11 && !isCompany;
     digits = digits.first(qMin<qsizetype>(14, digits.size())).rightJustified(person ? 11 : 14, '0');
     QByteArray text;
     for (const char place : QByteArray(person ? "999.999.999-99" : "99.999.999/9999-99")) {

@@ -167,17 +167,6 @@ double numberOf(const QVariant &value, bool moment)
     }
 }
 
-// Some systems write "é" as "e" and an accent.
-QByteArray ansiText(const QString &text, bool *isCut)
-{
-    if (fitsAnsi(text))
-        return toAnsi(text);
-    const QString composed = text.normalized(QString::NormalizationForm_C);
-    if (isCut)
-        *isCut = !fitsAnsi(composed);
-    return toAnsi(composed);
-}
-
 QByteArray textOf(const QVariant &value, bool *isCut)
 {
     switch (value.metaType().id()) {
@@ -193,7 +182,7 @@ QByteArray textOf(const QVariant &value, bool *isCut)
     case QMetaType::QDateTime:
         return value.toDateTime().toString(QStringLiteral("dd/MM/yyyy HH:mm:ss")).toLatin1();
     default:
-        return ansiText(value.toString(), isCut);
+        return toAnsi(value.toString(), isCut);
     }
 }
 

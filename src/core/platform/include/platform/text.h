@@ -8,11 +8,13 @@
 // bytes (81 8D 8F 90 9D) become the control characters of the same number. So 256 bytes are 256 characters, and
 // lengths, cuts, positions and column widths count the same on both sides.
 QString fromAnsi(QByteArrayView bytes);
-QByteArray toAnsi(QStringView text);   // a character outside the code page becomes '?'
-bool fitsAnsi(QStringView text);       // for the edges where a user types
-QString outsideAnsi(QStringView text); // the first letter that doesn't fit; empty when all do
-uchar ansiByte(QChar character);       // '?' for a character outside the code page
+QByteArray toAnsi(QStringView text);                 // a character outside the code page becomes '?'
+QByteArray toAnsi(const QString &text, bool *isCut); // of others, who may write "é" as "e" and an accent
+bool fitsAnsi(QStringView text);                     // for the edges where a user types
+QString outsideAnsi(QStringView text);               // the first letter that doesn't fit; empty when all do
+uchar ansiByte(QChar character);                     // '?' for a character outside the code page
 QChar ansiCharacter(uchar byte);
+bool isUtf8(QByteArrayView line); // and has accents; the lines of one file may differ
 
 QString fromPc850(QByteArrayView bytes); // data files of old hosts, byte for character
 

@@ -23,6 +23,7 @@ struct ConversionRequest
     QString User{}, Password{}, Database{}; // in place of those of an SQL script
 
     bool isForPages = false; // which tell what was read as another value; others get it in the log, once
+    bool isWatched = false;  // by somebody who can mend the data before the pages are printed, and hears it at once
 
     // Programs that call the script library know a smaller set of functions and no DOZORUVOROR scripts.
     bool fromLibrary = false;

@@ -17,4 +17,5 @@ struct TExtenso
 // The check digits of tax numbers: of companies (14 digits) and of persons (11). Blanks, points, hyphens and, for
 // companies, slashes may stand between the digits; a text without any digit is valid.
 bool IsValidCGC(QStringView text);
+bool isWrittenCGC(QStringView text); // which no CPF can be: "00.000.000/0001-91", "12ABC34501DE35"
 bool IsValidCPF(QStringView text);
