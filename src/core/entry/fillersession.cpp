@@ -160,6 +160,7 @@ void FillerSession::CloseProject()
 {
     if (isOpen() && !isOwed)
         UnsavedData::forget(project.workFolder());
+    keeper = {};
     project.CloseWorkFolder();
     isOwed = false;
     ProjectArchive.clear();
@@ -325,6 +326,8 @@ void FillerSession::announceData()
         host.report(MessageKind::Warning, QStringLiteral("Salve com frequência: se o programa for interrompido, o que "
                                                          "foi digitado não poderá ser recuperado.\n%1")
                                               .arg(announced.error().text));
+    else if (!keeper.joinable())
+        keeper = UnsavedData::keepOnDisk(project.workFolder());
 }
 
 Result<> FillerSession::SaveProject(const QString &fileName)

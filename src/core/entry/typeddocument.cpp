@@ -267,6 +267,7 @@ Result<> TypedDocument::replaceRange(qint64 from, qint64 length, const QByteArra
 }
 
 // The file is written whole, and whoever reads it sees the old or the new one. After a success it is open no more.
+// Nobody waits for the disk, since the next key may be there already: UnsavedData sees to that.
 Result<> TypedDocument::writeRange(qint64 from, qint64 length, const QByteArray &text)
 {
     auto data = index.data;
@@ -274,7 +275,7 @@ Result<> TypedDocument::writeRange(qint64 from, qint64 length, const QByteArray 
         return unreadable();
     if (data->hasChanged() || (QFileInfo::exists(fileName) && !data->isAt(fileName)))
         return Error{QStringLiteral("O Arquivo de Dados foi alterado por outro programa")};
-    const auto written = replaceFile(fileName, [&](QIODevice &file) -> Result<> {
+    const auto write = [&](QIODevice &file) -> Result<> {
         if (auto done = copyRange(*data, file, 0, from); !done)
             return done;
         if (file.write(text) != text.size())
@@ -286,7 +287,8 @@ Result<> TypedDocument::writeRange(qint64 from, qint64 length, const QByteArray 
         index.data.reset();
         data.reset();
         return {};
-    });
+    };
+    const auto written = replaceFile(fileName, write, Disk::Later);
     if (!written && !index.data)
         (void)reload(); // the old one
     return written;

@@ -71,7 +71,7 @@ class UnnamedFile : public QFile
 {
 public:
     // Not open where the system knows no such files, and for targets that are no ordinary files.
-    explicit UnnamedFile(const QString &path)
+    UnnamedFile(const QString &path, Disk disk) : disk(disk)
     {
         const QFileInfo old(path);
         if (old.exists() && !old.isFile())
@@ -94,7 +94,7 @@ public:
             return false;
         }
         static std::atomic<int> count = 0;
-        const bool isOnDisk = ::fsync(handle()) == 0 || errno == EINVAL;
+        const bool isOnDisk = disk == Disk::Later || ::fsync(handle()) == 0 || errno == EINVAL;
         bool isNamed = false;
         QByteArray name;
         do { // one that was killed in here, and had this program's number, has left a name
@@ -113,6 +113,7 @@ public:
 private:
     static QByteArray link(int number) { return "/proc/self/fd/" + QByteArray::number(number); }
 
+    const Disk disk;
     QByteArray target;
 };
 #endif
@@ -184,7 +185,8 @@ Result<> renameOver(const QString &from, const QString &to)
     return failure ? cannotWrite(to, qt_error_string(failure.value())) : Result<>();
 }
 
-Result<> replaceWith(const QString &path, Readable readable, const std::function<Result<>(QIODevice &)> &writer)
+Result<> replaceWith(const QString &path, Readable readable, const std::function<Result<>(QIODevice &)> &writer,
+                     Disk disk)
 {
     const auto reached = behindLinks(path);
     if (!reached)
@@ -218,7 +220,7 @@ Result<> replaceWith(const QString &path, Readable readable, const std::function
     if (!mayRenew(target))
         return cannotWrite(path, qt_error_string(EACCES));
 #ifdef O_TMPFILE
-    if (UnnamedFile file(target); file.isOpen())
+    if (UnnamedFile file(target, disk); file.isOpen())
         return write(file);
 #endif
     const QFileInfo old(target);
@@ -265,18 +267,19 @@ Result<QByteArray> readFile(const QString &path)
     return content;
 }
 
-Result<> replaceFile(const QString &path, const std::function<Result<>(QIODevice &)> &writer)
+Result<> replaceFile(const QString &path, const std::function<Result<>(QIODevice &)> &writer, Disk disk)
 {
-    return replaceWith(path, Readable::ByAll, writer);
+    return replaceWith(path, Readable::ByAll, writer, disk);
 }
 
-Result<> replaceFile(const QString &path, const QByteArray &content, Readable readable)
+Result<> replaceFile(const QString &path, const QByteArray &content, Readable readable, Disk disk)
 {
-    return replaceWith(path, readable, [&](QIODevice &device) -> Result<> {
+    const auto write = [&](QIODevice &device) -> Result<> {
         if (device.write(content) != content.size())
             return cannotWrite(path, device.errorString());
         return {};
-    });
+    };
+    return replaceWith(path, readable, write, disk);
 }
 
 Result<> replaceFile(const QString &path, const QByteArray &content)

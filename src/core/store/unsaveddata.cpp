@@ -9,18 +9,32 @@
 #include <QJsonArray>
 #include <QJsonDocument>
 #include <QJsonObject>
+#include <QSysInfo>
 
 #include <algorithm>
+#include <condition_variable>
+#include <mutex>
 #include <optional>
 
 namespace {
 
-const QString Start = InTemp::TypedData, NoteEnd = QStringLiteral(".nota"), DataEnd = QStringLiteral(".txt");
+const QString Start = InTemp::TypedData, NoteEnd = QStringLiteral(".nota"), DataEnd = QStringLiteral(".txt"),
+              OnDiskEnd = QStringLiteral(".disco");
 
 QString noteOf(const QString &workFolder)
 {
     const QFileInfo folder(workFolder);
     return folder.path() + u'/' + Start + folder.fileName() + NoteEnd;
+}
+
+QString dataOf(const QString &workFolder)
+{
+    return storedPath(workFolder, QStringLiteral("default.txt"));
+}
+
+QString onDiskOf(const QString &note)
+{
+    return note.chopped(NoteEnd.size()) + OnDiskEnd;
 }
 
 std::optional<UnsavedData> readNote(const QString &note)
@@ -36,6 +50,7 @@ std::optional<UnsavedData> readNote(const QString &note)
         data.origin += part.toString();
     data.archiveSeen = text("archiveSeen").toLatin1();
     data.originSeen = text("originSeen").toLatin1();
+    data.boot = text("boot").toLatin1();
     data.note = note;
     data.file = note.chopped(NoteEnd.size()) + DataEnd;
     data.typed = QFileInfo(data.file).lastModified();
@@ -49,8 +64,9 @@ Result<> UnsavedData::announce(const QString &workFolder, const UnsavedData &dat
     const QJsonObject parts{{QStringLiteral("archive"), data.archive},
                             {QStringLiteral("origin"), QJsonArray::fromStringList(data.origin)},
                             {QStringLiteral("archiveSeen"), QString::fromLatin1(data.archiveSeen)},
-                            {QStringLiteral("originSeen"), QString::fromLatin1(data.originSeen)}};
-    return replaceFile(noteOf(workFolder), QJsonDocument(parts).toJson(), Readable::ByOwner);
+                            {QStringLiteral("originSeen"), QString::fromLatin1(data.originSeen)},
+                            {QStringLiteral("boot"), QString::fromLatin1(QSysInfo::bootUniqueId())}};
+    return replaceFile(noteOf(workFolder), QJsonDocument(parts).toJson(), Readable::ByOwner, Disk::Later);
 }
 
 void UnsavedData::forget(const QString &workFolder)
@@ -58,13 +74,36 @@ void UnsavedData::forget(const QString &workFolder)
     QFile::remove(noteOf(workFolder));
 }
 
+std::jthread UnsavedData::keepOnDisk(const QString &workFolder)
+{
+    return std::jthread([note = noteOf(workFolder), data = dataOf(workFolder)](const std::stop_token &stop) {
+        std::mutex mutex;
+        std::unique_lock lock(mutex);
+        std::condition_variable_any pause;
+        for (QString kept;; pause.wait_for(lock, stop, std::chrono::seconds(1), [] { return false; })) {
+            const bool isLast = stop.stop_requested();
+            const QString noted = writtenFile(note), now = noted + writtenFile(data);
+            if (!noted.isEmpty() && now != kept) {
+                const auto content = readFile(data);
+                if (content && replaceFile(onDiskOf(note), *content, Readable::ByOwner) && appendToDisk(note, {}))
+                    kept = now;
+            }
+            if (isLast)
+                return;
+        }
+    });
+}
+
 Result<> UnsavedData::putAside(const QString &workFolder)
 {
-    const QString note = noteOf(workFolder), data = storedPath(workFolder, QStringLiteral("default.txt"));
-    if (!QFileInfo::exists(note))
-        return {};
-    if (!QFileInfo::exists(data)) {
+    const QString note = noteOf(workFolder), onDisk = onDiskOf(note);
+    QString data = dataOf(workFolder);
+    if (const auto left = readNote(note); left && left->boot != QSysInfo::bootUniqueId() &&
+                                         QFileInfo(data).size() < QFileInfo(onDisk).size())
+        data = onDisk;
+    if (!QFileInfo::exists(note) || !QFileInfo::exists(data)) {
         QFile::remove(note);
+        QFile::remove(onDisk);
         return {};
     }
     QFile::setPermissions(data, QFile::ReadOwner | QFile::WriteOwner);
@@ -72,9 +111,12 @@ Result<> UnsavedData::putAside(const QString &workFolder)
     // folder keeps its data.
     const QString aside =
         note.chopped(NoteEnd.size()) + QFileInfo(note).lastModified().toString(QStringLiteral("_yyyyMMdd_HHmmsszzz"));
-    if (auto kept = keepAs(data, aside + DataEnd); !kept)
+    if (auto kept = keepAs(data, aside + DataEnd); !kept || !(kept = appendToDisk(aside + DataEnd, {})))
         return kept;
-    return moveOver(note, aside + NoteEnd);
+    const auto moved = moveOver(note, aside + NoteEnd);
+    if (moved)
+        QFile::remove(onDisk);
+    return moved;
 }
 
 QList<UnsavedData> UnsavedData::of(const QString &archive)

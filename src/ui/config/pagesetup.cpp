@@ -266,6 +266,7 @@ Result<> TFrmPage::newPage()
     if (auto added = addPage(editor, made); !added)
         return added;
     name->setFocus();
+    name->selectAll();
     if (hasFields && messages().confirm(this, "Deseja copiar tambem a estrutura de dados da página?"))
         return copyFields(editor, before.code);
     return {};

@@ -38,6 +38,8 @@ Result<> TFrmEntry::CloseProject()
 {
     if (!document)
         return {};
+    if (question && question->isVisible())
+        question->reject();
     if (files) {
         takeWhatFits();
         if (files->DataModified()) {
@@ -70,12 +72,22 @@ Result<> TFrmEntry::insertPage()
     if (!document->hasWholeDocuments())
         for (const PageLayout &kind : document->layout().pages)
             kinds += kind.page.description;
-    int kind = document->layoutPage(at.page);
-    bool isBefore = false;
-    if (TFrmInserePagina(kinds, kind, isBefore, this).exec() != QDialog::Accepted)
+    newKind = document->layoutPage(at.page);
+    isNewBefore = false;
+    question = std::make_unique<TFrmInserePagina>(kinds, newKind, isNewBefore, this);
+    connect(question.get(), &QDialog::accepted, this,
+            [this] { Form::attempt(this, [this] { return insertChosenPage(); }); });
+    connect(question.get(), &QDialog::rejected, this, [this] { edit(at); });
+    question->show();
+    return {};
+}
+
+Result<> TFrmEntry::insertChosenPage()
+{
+    if (!mayType())
         return Error::givenUp();
     typed();
-    const auto inserted = document->insertPage(at.page + (isBefore ? 0 : 1), kind);
+    const auto inserted = document->insertPage(at.page + (isNewBefore ? 0 : 1), newKind);
     if (!inserted)
         return inserted.error();
     at = {*inserted, 1, -1};

@@ -240,6 +240,12 @@ bool FieldEditor::eventFilter(QObject *watched, QEvent *event)
     case Qt::Key_Backtab:
         emit stepped(-1);
         return true;
+    case Qt::Key_Delete: // as in a line whose text is selected
+        if (!qobject_cast<QComboBox *>(watched))
+            return false;
+        write({});
+        emit typing();
+        return true;
     case Qt::Key_Escape:
         if (!isChanged())
             return false;

@@ -3,6 +3,7 @@
 #include "controls/form.h"
 #include "controls/styles.h"
 #include "controls/windowmessages.h"
+#include "deadkeys.h"
 #include "listsearch.h"
 #include "toolkittexts.h"
 #include "window/help.h"
@@ -112,9 +113,12 @@ std::unique_ptr<QApplication> openApplication(int &count, char **arguments, bool
 {
     hasDisplay = true;
 #ifdef Q_OS_UNIX
-    constexpr char Platform[] = "QT_QPA_PLATFORM";
+    constexpr char Platform[] = "QT_QPA_PLATFORM", InputMethod[] = "QT_IM_MODULE";
     if (qEnvironmentVariableIsEmpty(Platform) && qEnvironmentVariableIsEmpty("WAYLAND_DISPLAY")) {
         qputenv(Platform, "xcb;offscreen");
+        const bool isOwnInput = qEnvironmentVariableIsEmpty(InputMethod); // see DeadKeys
+        if (isOwnInput)
+            qputenv(InputMethod, "none");
         // Its remarks about the missing display say less than the program does.
         const auto before = qInstallMessageHandler([](QtMsgType kind, const QMessageLogContext &, const QString &text) {
             if (kind == QtCriticalMsg || kind == QtFatalMsg)
@@ -123,6 +127,8 @@ std::unique_ptr<QApplication> openApplication(int &count, char **arguments, bool
         auto application = std::make_unique<QApplication>(count, arguments);
         qInstallMessageHandler(before);
         qunsetenv(Platform); // programs that this one starts find out for themselves
+        if (isOwnInput)
+            qunsetenv(InputMethod);
         hasDisplay = QGuiApplication::platformName() != QLatin1String("offscreen");
         return application;
     }
@@ -169,6 +175,9 @@ void prepareWindows(QApplication &application)
 
     application.installEventFilter(new AltLetters(&application));
     application.installEventFilter(new ListSearch(&application));
+#ifdef Q_OS_UNIX
+    application.installEventFilter(new DeadKeys(&application));
+#endif
     installMessages(std::make_unique<WindowMessages>());
     Form::showHelp = &showHelp;
 }

@@ -46,6 +46,7 @@ private slots:
     void linesOfPages_data();
     void linesOfPages();
     void killedAnyTime();
+    void powerCut();
     void savedInOneOfTwoFiles_data();
     void savedInOneOfTwoFiles();
     void unsavedDataOfOldPages();
@@ -284,14 +285,19 @@ void FillerSessionTest::linesOfPages()
     QVERIFY2(bool(taken) == fits, qPrintable(taken ? "taken" : taken.error().text));
 }
 
-// Types numbers and saves now and then until it is killed, and tells each number that stands in the file.
-static int typeForEver(const QString &folder)
+// Types one value, or numbers that it saves now and then, until it is killed. It tells each number that stands in the
+// file.
+static int typeForEver(const QString &folder, const QByteArray &value)
 {
     setProgramFolder(folder);
     Filler filler;
     filler.host.run.ShowMessages = 0;
     if (!filler.session.OpenProject(folder + "/carta.lvf"))
         return 1;
+    if (!value.isEmpty()) {
+        filler.type(value);
+        QThread::sleep(60);
+    }
     for (int number = filler.data().split('\n').value(1).trimmed().toInt() + 1;; ++number) {
         filler.type(QByteArray::number(number));
         std::printf("%d\n", number);
@@ -322,6 +328,30 @@ void FillerSessionTest::killedAnyTime()
         next.session.CloseProject();
         QCOMPARE(QDir(home->filePath("TEMP")).entryList({"DI*"}), QStringList());
     }
+}
+
+// What was typed last had not reached the disk: the file is there, and nothing is in it.
+void FillerSessionTest::powerCut()
+{
+    QProcess operating;
+    operating.start(QCoreApplication::applicationFilePath(), {"type", home->path(), "Maria"});
+    const QString temp = file("TEMP/"), note = temp + "DIGITADO_DIRTEMP01.nota";
+    const auto onDisk = [&] {
+        const auto data = readFile(temp + "DIGITADO_DIRTEMP01.disco");
+        return data ? *data : QByteArray();
+    };
+    QTRY_COMPARE_WITH_TIMEOUT(onDisk(), Filler::page("Maria"), 20000);
+    operating.kill();
+    QVERIFY(operating.waitForFinished());
+    VERIFY_DONE(replaceFile(temp + "DIRTEMP01/default.txt", ""));
+    VERIFY_DONE(replaceFile(note, readFile(note)->replace(QSysInfo::bootUniqueId(), "another")));
+
+    Filler next;
+    told->answers = {Answer::Yes};
+    VERIFY_DONE(next.session.OpenProject(file("carta.lvf")));
+    QCOMPARE(next.data(), Filler::page("Maria"));
+    next.session.CloseProject();
+    QCOMPARE(QDir(temp).entryList({"DI*"}), QStringList());
 }
 
 // The archive is saved already, the file that the data came from isn't. Nobody else has changed anything.
@@ -386,7 +416,7 @@ int main(int argc, char **argv)
 {
     QCoreApplication application(argc, argv);
     if (application.arguments().value(1) == "type")
-        return typeForEver(application.arguments().value(2));
+        return typeForEver(application.arguments().value(2), application.arguments().value(3).toLatin1());
     FillerSessionTest test;
     return QTest::qExec(&test, argc, argv);
 }

@@ -97,6 +97,7 @@ void PageSetupTest::confirmChecksTheName()
     NewProject project;
     told->answers = {Answer::Yes};
     project.press("BtnNovaPagina");
+    QCOMPARE(project.dialog->findChild<QLineEdit *>("DESCRIPTION")->selectedText(), "PAGE2");
     project.type("DESCRIPTION", "PAGE1");
     project.press("BtnConfirma"); // the accelerator leaves the focus in the box
     QCOMPARE(told->said.last(), "Encontrada outra página com o mesmo nome");

@@ -42,6 +42,7 @@ private slots:
     void typing_data();
     void typing();
     void typingOnBehindARefusal();
+    void typingAhead();
     void clicking();
     void labelWithoutData();
     void buttonsStayUnderTheMouse();
@@ -62,7 +63,7 @@ private:
         QVERIFY(window->OpenDataFile());
         QVERIFY(QTest::qWaitForWindowActive(window.get()));
     }
-    // "<" Shift+Tab, ">" Tab, "~" Escape, "^" Ctrl+Enter, "|" Enter, "+" the next page
+    // "<" Shift+Tab, ">" Tab, "~" Escape, "#" Delete, "|" Enter, "+" the next page
     void press(const QString &keys)
     {
         for (const QChar key : keys) {
@@ -76,6 +77,8 @@ private:
                 QTest::keyClick(at, Qt::Key_Return);
             else if (key == u'~')
                 QTest::keyClick(at, Qt::Key_Escape);
+            else if (key == u'#')
+                QTest::keyClick(at, Qt::Key_Delete);
             else if (key == u'+')
                 QTest::keyClick(at, Qt::Key_PageDown);
             else
@@ -125,6 +128,7 @@ void EntryWindowTest::typing_data()
     row("a mark clears its related one", ">> >", "||S|N||||||", none);
     row("options by their numbers' places", ">>>> ", "||N|S|0|||||", none);
     row("of a list by its first letter", ">>>>>g>", "||N|S||G||||", none);
+    row("a list is emptied like a line", ">>>>>g><#>", empty, none);
     row("a memo has lines", "x>>>>>>>a|b>", "X||N|S||||a|b|", none);
     row("behind the last field comes the next page", "a>>>>>>>>x>y>z>", "A||N|S||||||", "1:x,y|2:z,");
     row("beyond the range", ">101>", empty, none, "O campo VALOR aceita valores até 100,00");
@@ -173,6 +177,18 @@ void EntryWindowTest::typingOnBehindARefusal()
     QTest::keyClick(QApplication::focusWidget(), Qt::Key_Return);
     QCOMPARE(window->findChild<QLineEdit *>("VALOR")->selectedText(), "999");
     QVERIFY(isRead);
+}
+
+// The next form is begun without a look at the question where it goes.
+void EntryWindowTest::typingAhead()
+{
+    open(Form);
+    press("ana");
+    QWindow *const keyboard = window->windowHandle();
+    QTest::keyClick(keyboard, Qt::Key_N, Qt::ControlModifier);
+    for (const char key : {'\r', 'b', '\r', '7', '\r'})
+        QTest::keyClick(keyboard, key);
+    QVERIFY2(data().startsWith("@BEGIN_PAGE P|ANA||N|S|||||||@END_PAGE|@BEGIN_PAGE P|B|7.00|"), qPrintable(data()));
 }
 
 void EntryWindowTest::clicking()

@@ -28,6 +28,7 @@ private slots:
     void listsTakeWords();
     void backspaceBehindAPause();
     void suggestionsLeaveLetters();
+    void deadKeys();
 };
 
 void LookTest::lettersWithAltAreNoText()
@@ -64,6 +65,22 @@ void LookTest::lettersWithAltAreNoText()
     menu.popup({});
     QTest::keyClick(&menu, 'a', Qt::AltModifier);
     QVERIFY(chosen);
+}
+
+// Each letter has its place among the keys that wait for a busy program.
+void LookTest::deadKeys()
+{
+    QLineEdit line;
+    line.show();
+    QVERIFY(QTest::qWaitForWindowActive(&line));
+    const std::tuple<int, quint32, const char *> keys[] = {
+        {Qt::Key_N, 'N', "N"}, {Qt::Key_Dead_Tilde, 0xFE53, ""}, {Qt::Key_Shift, 0xFFE1, ""},
+        {Qt::Key_A, 'A', "A"}, {Qt::Key_Shift, 0xFFE1, ""},      {Qt::Key_O, 'O', "O"}};
+    for (const auto &[key, symbol, text] : keys) {
+        QKeyEvent pressed(QEvent::KeyPress, key, {}, 0, symbol, 0, text);
+        QApplication::sendEvent(line.windowHandle(), &pressed);
+    }
+    QCOMPARE(line.text(), "NÃO");
 }
 
 void LookTest::listsTakeWords_data()

@@ -6,6 +6,7 @@
 
 #include <functional>
 #include <optional>
+#include <thread>
 
 // Where the data of an open archive came from. Saving writes them back there; without either they live in the archive
 // alone.
@@ -76,4 +77,5 @@ private:
     DataOrigin origin;
     QByteArray archiveSeen, originSeen;    // what was in them when this program read or wrote them last
     bool modified = false, isOwed = false; // owed: the last save failed
+    std::jthread keeper;                   // brings what is typed onto the disk
 };

@@ -18,10 +18,14 @@ bool isStream(const QString &path);
 // Writing is whole or not at all: beside the target, checked, then renamed over it. A failure leaves the old file
 // byte for byte. The writer answers false, or leaves the device in error, to give up. A device or a pipe gets what is
 // finished.
+//
+// Behind the call it is on the disk, too. Who types can't wait for that: with Disk::Later a killed program loses
+// nothing, but a power cut may take the file, so that its owner has to bring another copy there meanwhile.
+enum class Disk { Now, Later };
 Result<> replaceFile(const QString &path, const QByteArray &content);
-Result<> replaceFile(const QString &path, const std::function<Result<>(QIODevice &)> &writer);
+Result<> replaceFile(const QString &path, const std::function<Result<>(QIODevice &)> &writer, Disk disk = Disk::Now);
 enum class Readable { ByAll, ByOwner }; // ByOwner for files that hold passwords
-Result<> replaceFile(const QString &path, const QByteArray &content, Readable readable);
+Result<> replaceFile(const QString &path, const QByteArray &content, Readable readable, Disk disk = Disk::Now);
 
 // What a write that failed is told as: the system's reason in the users' language, and the file.
 Error cannotWrite(const QString &path, const QString &why);

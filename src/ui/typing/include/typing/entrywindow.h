@@ -107,7 +107,8 @@ private:
     Result<> open(const QString &fileName);
     Result<> save(bool as);
     Result<> CloseProject(); // asks what becomes of changes
-    Result<> insertPage();
+    Result<> insertPage();   // asks where
+    Result<> insertChosenPage();
     Result<> deletePage();
     Result<> choosePage();
     Result<> checkAll(); // the pages, before they leave the program
@@ -126,7 +127,10 @@ private:
 
     std::unique_ptr<TypedDocument> document;
     FieldPosition at;
-    bool pageTyped = false; // since it was shown
+    bool pageTyped = false;            // since it was shown
+    std::unique_ptr<QDialog> question; // where a new page goes
+    int newKind = 0;
+    bool isNewBefore = false;
     std::vector<FieldPlace> places;
     int drawnDpi = 96;
     QString trouble;
