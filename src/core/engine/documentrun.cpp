@@ -69,18 +69,22 @@ QString conversionFailure(const QString &result, const QString &scriptFile)
 
 Result<> checkEncoding(const SourceFile &data)
 {
-    const auto isPlain = [](char c) { return uchar(c) < 0x80; };
     DataFileReader reader(data);
     QByteArrayView line;
     int inUtf8 = 0, others = 0; // of the first hundred lines with accents
     while (inUtf8 + others < 100 && reader.next(DataFileReader::Lines::Plain, line)) {
         if (line.startsWith("\xFF\xFE") || line.startsWith("\xFE\xFF")) // the mark that editors put in front
             return Error{QStringLiteral("Dados em UTF-16 (Unicode). Salve o arquivo como ANSI (Windows-1252)")};
-        if (!std::ranges::all_of(line, isPlain))
+        uchar bits = 0;
+        for (const char c : line)
+            bits |= uchar(c);
+        if (bits >= 0x80)
             ++(isUtf8(line) ? inUtf8 : others);
     }
-    // A script adds accents of its own to such data, and a few customers may have had "JosÃ©" in theirs for years.
-    if (inUtf8 == 0 || (others > 0 && inUtf8 < 20))
+    // Data that are right may have some customers whose "JosÃ©" an old import has left. To others a script adds right
+    // accents of its own.
+    constexpr int Some = 20;
+    if (inUtf8 == 0 || (others > 0 && inUtf8 < Some))
         return {};
     return Error{QStringLiteral("Os acentos sairiam errados (JosÃ© em vez de José), porque os dados estão gravados em "
                                 "UTF-8. Salve o arquivo como ANSI (Windows-1252)")};

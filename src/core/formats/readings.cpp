@@ -476,7 +476,7 @@ Reading readingOfCode(QByteArrayView bytes, double value, QByteArrayView decimal
     if (asNumber == Reading::AsWritten || (asNumber == Reading::Credit && !text.startsWith(u'(')))
         return hasLetterOfCode(text) ? Reading::OtherCode : asNumber;
     // All digits of "10/2026" or "11 98765 4321" are there, and masks put the signs back. "1234,50" has decimals.
-    if (std::ranges::any_of(text, isLetter) || QStringView(u"{}").contains(text.back()))
+    if (std::ranges::any_of(text, isLetter) || text.endsWith(u'{') || text.endsWith(u'}'))
         return Reading::OtherCode;
     const auto amount = WrittenAmount::read(text, u',');
     QVarLengthArray<char, 64> digits;

@@ -221,32 +221,20 @@ std::vector<Export::Parcel> Export::parcels(PageRange of)
     const auto *mail = std::get_if<MailCommand>(&target);
     const auto *named = std::get_if<NamedDocuments>(&target);
     const QString field = fieldReference(mail ? mail->message.recipientAddress : named ? named->field : QString());
-    const auto whose = [&](int page) {
-        const auto values = valuesOf(field, {page});
-        return values ? *values : QStringList();
-    };
-    const auto documents = [&](PageRange range) {
-        std::vector<PageRange> found;
-        for (const PageRange &part : documentsByKey(document.index(), range)) {
-            const QString key = document.index().key(part.first - 1);
-            // Without a code only the address, or the name of the file, tells whose pages these are.
-            if (!found.empty() && !key.isEmpty() && key == document.index().key(part.first - 2) &&
-                whose(part.first - 1) == whose(part.first - 2))
-                found.back().last = part.last;
-            else
-                found.push_back(part);
-        }
-        return found;
+    const auto isAddressedAsBefore = [&](int page) {
+        const auto own = valuesOf(field, {page - 1}), before = valuesOf(field, {page - 2});
+        return own && before && !own->isEmpty() && *own == *before;
     };
     QSet<QString> taken;
     // A name is the same whatever pages are chosen, so that no part of a lot replaces files of another one.
     if (named && of.first > 1)
-        for (const PageRange &part : documents({1, of.first - 1})) {
+        for (const PageRange &part : documentsByKey(document.index(), {1, of.first - 1}, isAddressedAsBefore)) {
             Parcel before{part};
             nameFile(before, *named, taken);
         }
     std::vector<Parcel> all;
-    for (const PageRange &part : isBatch ? documents(of) : std::vector{of}) {
+    for (const PageRange &part :
+         isBatch ? documentsByKey(document.index(), of, isAddressedAsBefore) : std::vector{of}) {
         if (pagesOf(part).empty())
             continue;
         Parcel &parcel = all.emplace_back(part);

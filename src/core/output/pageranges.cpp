@@ -1,14 +1,17 @@
 #include "output/exportrun.h"
 
-std::vector<PageRange> documentsByKey(const PageIndex &index, PageRange range)
+std::vector<PageRange> documentsByKey(const PageIndex &index, PageRange range,
+                                      const std::function<bool(int page)> &isAddressedAsBefore)
 {
+    // Of which scripts make a 0, too.
+    const auto isBlank = [](const QString &key) { return key.count(u'@') + key.count(u'0') == key.size(); };
     std::vector<PageRange> documents;
     QString key;
     for (int page = range.first; page <= range.last; ++page) {
         const QString own = index.key(page - 1);
         const bool isCopy = index[page - 1].Via > 1;
-        // Two pages whose key was left blank, of which scripts make a 0, have nothing in common.
-        const bool isSame = own.isEmpty() || (own == key && own.count(u'@') + own.count(u'0') < own.size());
+        const bool isSame =
+            own.isEmpty() || (own == key && (!isBlank(own) || (isAddressedAsBefore && isAddressedAsBefore(page))));
         if (!documents.empty() && (isCopy || (!key.isEmpty() && isSame))) {
             documents.back().last = page;
         } else {

@@ -108,7 +108,9 @@ QByteArray toAnsi(QStringView text)
 
 QByteArray toAnsi(const QString &text, bool *isCut)
 {
-    const QString composed = fitsAnsi(text) ? text : text.normalized(QString::NormalizationForm_C);
+    if (fitsAnsi(text))
+        return toAnsi(text);
+    const QString composed = text.normalized(QString::NormalizationForm_C);
     if (isCut)
         *isCut = !fitsAnsi(composed);
     return toAnsi(composed);
@@ -116,10 +118,12 @@ QByteArray toAnsi(const QString &text, bool *isCut)
 
 bool isUtf8(QByteArrayView line)
 {
-    // "Ø½" looks like it, too, but for a letter that nobody here has. These begin the usual ones.
-    static constexpr QByteArrayView Usual("\xC2\xC3\xC4\xC5\xCC\xE2\xEF");
-    return QUtf8StringView(line).isValidUtf8() &&
-           std::ranges::any_of(line, [](char c) { return uchar(c) >= 0xC2 && Usual.contains(c); });
+    // "3×¼" and "Ø½" are valid UTF-8, too, but of letters that nobody here has. These bytes begin Latin ones, accents,
+    // dashes, and the mark in front of a file.
+    bool hasLatin = false; // without an early end, which lets the compiler take many bytes at once
+    for (const char c : line)
+        hasLatin |= (uchar(c) >= 0xC2 && uchar(c) <= 0xC5) | (c == '\xCC') | (c == '\xE2') | (c == '\xEF');
+    return hasLatin && QUtf8StringView(line).isValidUtf8();
 }
 
 bool fitsAnsi(QStringView text)

@@ -288,7 +288,8 @@ void RunRequestTest::secretsStayOutOfLogs()
 
 void RunRequestTest::documents_data()
 {
-    QTest::addColumn<QString>("keys"); // of the pages from 1; "-" has none, "_" is blank
+    QTest::addColumn<QString>(
+        "keys"); // of the pages from 1; "-" has none, "_" and "0" are blank, "=" with the same address
     QTest::addColumn<QString>("documents");
     QTest::newRow("a new key begins a document") << "A-AB-C"
                                                  << "1-3 4-5 6-6";
@@ -298,8 +299,8 @@ void RunRequestTest::documents_data()
                              << "1-1 2-2 3-3";
     QTest::newRow("keys left blank") << "A__-"
                                      << "1-1 2-2 3-4";
-    QTest::newRow("keys of zeros") << "A00-"
-                                   << "1-1 2-2 3-4";
+    QTest::newRow("keys of zeros") << "A00-0=B"
+                                   << "1-1 2-2 3-4 5-6 7-7";
     QTest::newRow("the same key again, later") << "ABA"
                                                << "1-1 2-2 3-3";
 }
@@ -313,12 +314,13 @@ void RunRequestTest::documents()
         TFileIndex entry;
         entry.KeyOffset = index.keys.size();
         if (key != u'-')
-            index.keys += QByteArray(key == u'_' ? 0 : 1, key.toLatin1()) + '@';
+            index.keys += QByteArray(key == u'_' ? 0 : 1, key == u'=' ? '0' : key.toLatin1()) + '@';
         entry.KeyLength = quint32(index.keys.size() - entry.KeyOffset);
         index.entries.push_back(entry);
     }
     QStringList found;
-    for (const PageRange &range : documentsByKey(index, {1, index.count()}))
+    const auto isAddressedAsBefore = [&keys](int page) { return keys[page - 1] == u'='; };
+    for (const PageRange &range : documentsByKey(index, {1, index.count()}, isAddressedAsBefore))
         found += QString("%1-%2").arg(range.first).arg(range.last);
     QCOMPARE(found.join(u' '), documents);
     const PageRange last{index.count(), index.count()}; // a range may begin inside a document

@@ -232,7 +232,7 @@ private slots:
         add("code 12-A", {"VALOR := GetNumeric(L, 7) / 100.0"});
         add("code 1,23457E+13", {"NOME := FormatCGCCPF('1,23457E+13')"});
         add("code 52998224725.0", {"NOME := FormatCGCCPF('52998224725.0')"});
-        add("code 140", {"NOME := FormatNumeric(SYS_DATE - (SYS_DATE - 140.0), '00')"});
+        add("code 12ABC34501DE36", {"NOME := FormatCGCCPF('12ABC34501DE36')"});
         add("value 28,080", {"VALOR := StrToFloat('28,080')"});
         add("", {"v := GetFloat(L, 1); v := 2.0; VALOR := v",
                  "NOME := IntToStr(Length(FormatFloat(GetFloat(L, 1))))",
@@ -251,8 +251,7 @@ private slots:
                  "VALOR := - GetFloat(L, 3)",
                  "VALOR := GetFloat(L, 6) + GetFloat(L, 8)",
                  "NOME := StrNumeric('BL 2 AP 31', 8)",
-                 "NOME := FormatNumeric(140, '00')",
-                 "NOME := FormatCGCCPF('529.982.247-25')",
+                 "NOME := FormatCGCCPF('529.982.247-25') + FormatCGCCPF('0,00') + FormatCGCCPF('CPF 529.982.247.00')",
                  "VALOR := GetDate(L, 5)",
                  "NOME := FormatDate(GetDate(L, 5), 'DD/MM/AAAA')",
                  "NOME := LinhaBBC18('001', '9', GetDate(L, 5), 1.0, '1', '1', '1')"});
@@ -269,17 +268,6 @@ private slots:
         QCOMPARE(conversion.run("ReadLn(L); " + script + "; BeginPage(NOTA); WriteRecord(NOTA, REC1); EndPage(NOTA)"),
                  "<ok>|");
         QTEST(conversion.marks(), "mark");
-    }
-
-    void masksOfOthers()
-    {
-        Conversion conversion;
-        conversion.intPar = "FIELDS_SEP=;\nDATE_MASK=dd/mm/yyyy\nTIME_MASK=hh:nn";
-        conversion.input = "05/01/2027;14:35\n";
-        QCOMPARE(conversion.run("ReadLn(L); WriteLn(FormatDate(GetDate(L, 1), 'DD-MM-AAAA'));"
-                                "WriteLn(FormatTime(GetTime(L, 2), 'HH:MM'))"),
-                 "<ok>|");
-        QCOMPARE(conversion.output(), "05-01-2027\n14:35\n");
     }
 
     // By a program that counts the bytes of UTF-8: half an "ã" is left.

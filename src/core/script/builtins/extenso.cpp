@@ -47,9 +47,9 @@ bool roundHundred(int value)
 
 bool digitsIn(QStringView text, QStringView between, QList<int> &digits)
 {
+    const bool isCompany = between.contains(u'/'); // new ones have letters
     for (const QChar c : text) {
-        if ((c >= u'0' && c <= u'9') ||
-            (c >= u'A' && c <= u'Z' && between.contains(u'/'))) // new companies have letters
+        if ((c >= u'0' && c <= u'9') || (isCompany && c >= u'A' && c <= u'Z'))
             digits << c.unicode() - u'0';
         else if (!between.contains(c))
             return false;

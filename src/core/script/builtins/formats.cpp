@@ -158,7 +158,7 @@ ScriptValue formatFloat(BuiltInHost &, TArgList &args)
 }
 
 // Each "#" and "0" of the mask takes a digit from the front.
-ScriptValue formatNumeric(BuiltInHost &host, TArgList &args)
+ScriptValue formatNumeric(BuiltInHost &, TArgList &args)
 {
     QByteArray digits = fixedDecimals(args.real(0), 0);
     const QByteArray &mask = args.bytes(1);
@@ -181,8 +181,6 @@ ScriptValue formatNumeric(BuiltInHost &host, TArgList &args)
         text += written;
         blank &= uchar(written) <= ' ';
     }
-    if (args.origin.isFromClock && next < digits.size()) // days until today are no code, which may be cut on purpose
-        args.origin |= host.noteMisread(digits, 0, Reading::OtherCode);
     // "1234,50", read as 123450, is itself again by "0000,00".
     if (const qsizetype comma = mask.lastIndexOf(',');
         mask.size() - comma - 1 == args.origin.lostDecimals && comma >= 0)

@@ -52,33 +52,52 @@ static const QByteArray &setting(const TDataItem *variable)
     return value.kind() == ScriptValue::Text ? value.bytes() : none;
 }
 
-// Spreadsheets write UTF-8 and quotes, too. In a line without separators the columns are places, which count bytes.
+// NUL without one.
+static char separatorOf(const TextRun &run)
+{
+    const QByteArray &separator = setting(run.fieldsSep);
+    return separator.isEmpty() ? '\0' : separator == "#" ? '\t' : separator[0];
+}
+
+// Spreadsheets write UTF-8. Programs that cut names by their bytes leave half an "ã" at the end of some.
+void TextRun::readUtf8(QByteArray &line, char separator)
+{
+    QByteArray whole = line;
+    for (qsizetype at = 0; (at = whole.indexOf('\xC3', at)) >= 0; ++at)
+        if (const char next = at + 1 < whole.size() ? whole.at(at + 1) : separator; next == separator || next == '"')
+            whole.remove(at, 1);
+    if (!isUtf8(whole))
+        return;
+    bool isCut = false;
+    line = toAnsi(QString::fromUtf8(whole), &isCut);
+    if (isCut)
+        lostLetters.add(QStringLiteral("linha %1 da entrada").arg(lineCounter + 1));
+}
+
 void TextRun::takeCells(QByteArray &line)
 {
-    const QByteArray &separator = setting(fieldsSep);
-    if (!request.isForPages || separator.isEmpty())
-        return;
-    // Programs that cut names by their bytes leave half an "ã" at the end.
-    QByteArray whole = line;
-    if (line.contains('\xC3'))
-        whole.append(separator[0])
-            .replace("\xC3\"", "\"")
-            .replace("\xC3" + separator.first(1), separator.first(1))
-            .chop(1);
-    bool isCut = false;
-    if (!knowsUtf8 && line.contains(separator[0]) && isUtf8(whole))
-        line = toAnsi(QString::fromUtf8(whole), &isCut);
-    if (isCut)
-        lostLetters += QStringLiteral("linha %1 da entrada").arg(lineCounter + 1);
-    const auto isOpen = [](QLatin1StringView cell) {
-        return cell.startsWith(u'"') && !cell.endsWith(u'"') && cell.count(u'"') % 2 != 0;
-    };
     openCell = 0;
-    separators = line.count(separator[0]);
-    if (int cell = 0; line.contains('"'))
-        for (const QLatin1StringView text : qTokenize(QLatin1StringView(line), QLatin1Char(separator[0])))
-            if (++cell; openCell == 0 && isOpen(text))
-                openCell = cell;
+    const char separator = separatorOf(*this);
+    if (!request.isForPages || separator == '\0')
+        return;
+    // Without separators the columns may be places, which count bytes.
+    if (!knowsUtf8 && line.contains(separator))
+        readUtf8(line, separator);
+    if (!line.contains('"'))
+        return;
+    const QList<QByteArray> cells = line.split(separator);
+    const auto isOpen = [](const QByteArray &cell) { return cell.lastIndexOf('"') == 0; };
+    const auto open = std::ranges::find_if(cells, isOpen);
+    openCell = open == cells.end() ? 0 : int(open - cells.begin()) + 1;
+    cellCount = cells.size();
+}
+
+void TextRun::noteMovedCell(const QByteArray &line, char separator, int column)
+{
+    if (openCell == 0 || column <= openCell || line.count(separator) + 1 != cellCount) // or the script has joined them
+        return;
+    movedLines.add(QStringLiteral("linha %1 da entrada").arg(lineCounter));
+    openCell = 0;
 }
 
 // The field between two separators, counted from 1; empty when there is none.
@@ -96,26 +115,22 @@ static QByteArrayView fieldOf(QByteArrayView line, char separator, int number)
 
 static QByteArrayView valueText(TextRun &run, TArgList &args)
 {
-    const QByteArray &line = args.bytes(0), &separator = setting(run.fieldsSep);
+    const QByteArray &line = args.bytes(0);
+    const char separator = separatorOf(run);
     const int start = args.integer(1), length = args.Count() > 2 ? args.integer(2) : 0;
     if (start <= 0)
         return {};
-    if (separator.isEmpty()) {
+    if (separator == '\0') {
         if (!line.isEmpty())
             run.noteColumn('\0', length > 0);
         if (length <= 0 || start > line.size())
             return {};
         return QByteArrayView(line).sliced(start - 1, qMin<qsizetype>(length, line.size() - start + 1));
     }
-    const char sign = separator == "#" ? '\t' : separator[0];
-    // Some scripts have put quoted cells right by now.
-    if (run.openCell > 0 && start > run.openCell && line.count(sign) == run.separators) {
-        run.movedLines += QStringLiteral("linha %1 da entrada").arg(run.lineCounter);
-        run.openCell = 0;
-    }
-    const QByteArrayView field = fieldOf(line, sign, start);
+    run.noteMovedCell(line, separator, start);
+    const QByteArrayView field = fieldOf(line, separator, start);
     if (start > 1 && !line.isEmpty())
-        run.noteColumn(sign, !field.isNull());
+        run.noteColumn(separator, !field.isNull());
     return length > 0 && length < field.size() ? field.first(length) : field;
 }
 

@@ -100,19 +100,20 @@ void ConversionRun::tellLoss(const QString &text, const QString &details)
     AppendErrorLog(details.isEmpty() ? text : text + QLatin1String("\r\n") + details);
 }
 
-void ConversionRun::tellLosses(const QString &what, const QStringList &places)
+void ConversionRun::tellLosses(const QString &what, Places &places)
 {
-    constexpr qsizetype MostNamed = 1000;
-    const auto more = [&places](qsizetype told) {
-        return places.size() > told ? QStringLiteral(" e mais %1").arg(places.size() - told) : QString();
-    };
-    if (!places.isEmpty())
-        tellLoss(what + places[0] + more(1), places.mid(0, MostNamed).join(u"\r\n") + more(MostNamed));
+    if (places.count == 0)
+        return;
+    const auto more = [](qint64 count) { return QStringLiteral("e mais %1").arg(count); };
+    const QString text = what + places.named.first() + (places.count > 1 ? u' ' + more(places.count - 1) : QString());
+    if (places.count > places.named.size())
+        places.named += more(places.count - places.named.size());
+    tellLoss(text, places.named.join(u"\r\n"));
 }
 
 void ConversionRun::noteCutLine()
 {
-    cutLines += QStringLiteral("linha %1 da entrada").arg(countLine->Value().toFloat(), 0, 'f', 0);
+    cutLines.add(QStringLiteral("linha %1 da entrada").arg(countLine->Value().toFloat(), 0, 'f', 0));
 }
 
 Origin ConversionRun::noteMisread(QByteArrayView text, double value, Reading reading)
@@ -142,10 +143,14 @@ Origin ConversionRun::ofChangedAmount(Origin origin, QByteArrayView text) const
     return origin;
 }
 
+// All digits of "12.34", or of a card's number that was read as an amount, may be what a code needs.
 Origin ConversionRun::inNumericField(Origin origin, QByteArrayView written) const
 {
-    const bool isOfText = origin.reading() != Reading::Unanswered;
-    return isOfText ? origin.as(readingOfCode(sourceOf(origin).text, written.trimmed().toDouble())) : origin;
+    if (origin.reading() == Reading::Unanswered)
+        return origin;
+    const Reading asCode = readingOfCode(sourceOf(origin).text, written.trimmed().toDouble());
+    const bool hasDigits = asCode == Reading::AsWritten || origin.lostDecimals != 0;
+    return hasDigits ? origin.as(asCode) : origin;
 }
 
 ConversionRun::Misread ConversionRun::sourceOf(Origin origin) const

@@ -66,7 +66,7 @@ public:
 
     Origin noteMisread(QByteArrayView text, double value, Reading reading) override;
     Origin ofChangedAmount(Origin origin, QByteArrayView text) const override;
-    Origin inNumericField(Origin origin, QByteArrayView written) const; // whoever has read them
+    Origin inNumericField(Origin origin, QByteArrayView written) const; // which shows codes
     // Pages tell what is wrong with their values. That of other files is in the log, under the name of the field or
     // function that wrote it. The value stands in the lines from "start" on.
     void tellMisread(Origin origin, const QByteArray &lines, qsizetype start, const QString &name);
@@ -97,8 +97,20 @@ protected:
 
     Result<> failAt(qsizetype position, const QString &message);
 
-    void tellLosses(const QString &what, const QStringList &places); // of the same kind
-    QStringList lostLetters;                                         // where there were some that no data file can hold
+    // Where something was lost again and again. Of very many only the first are named.
+    struct Places
+    {
+        static constexpr qint64 MostNamed = 1000;
+        QStringList named;
+        qint64 count = 0;
+        void add(const QString &place)
+        {
+            if (++count <= MostNamed)
+                named += place;
+        }
+    };
+    void tellLosses(const QString &what, Places &places);
+    Places lostLetters; // that no data file can hold
 
     TFuncs functions;
     TScript script;
@@ -129,7 +141,7 @@ private:
         qint64 count = 0;
     };
     std::map<QString, MisreadValues> misreadValues; // that the log tells, by the name of their field or function
-    QStringList cutLines;
+    Places cutLines;
 
     std::vector<PostalRange> ranges;
     Progress progress;

@@ -149,7 +149,7 @@ ScriptValue SqlRun::take(const QVariant &value, SqlType type, const QString &pla
     bool isCut = false;
     ScriptValue taken = sqlValue(value, type, &isCut);
     if (isCut)
-        lostLetters += QStringLiteral("%1, linha %2").arg(place).arg(readers[0].counter, 0, 'f', 0);
+        lostLetters.add(QStringLiteral("%1, linha %2").arg(place).arg(readers[0].counter, 0, 'f', 0));
     if (type == SqlType::String)
         return taken;
     if (const Reading reading = readingOfColumn(value, type, taken.toFloat()); reading != Reading::AsWritten)

@@ -40,9 +40,7 @@ Result<> TextRun::prepare()
 void TextRun::defineReaderSettings()
 {
     const auto define = [this](const QString &name, const char *usual) {
-        QString value = valueNamed(file.intPar, name);
-        if (name.endsWith(u"MASK")) // "dd/mm/yyyy hh:nn"
-            value = upper(value).replace(u'Y', u'A').replace(u'N', u'M');
+        const QString value = valueNamed(file.intPar, name);
         return &script.SetVariable(name, value.isEmpty() ? QByteArray(usual) : toAnsi(value));
     };
     fieldsSep = define("FIELDS_SEP", "");
@@ -123,8 +121,11 @@ qint64 TextRun::ReadInputLine(QByteArray &line)
         fail(QStringLiteral(
             "As linhas da entrada terminam só com CR, e seriam lidas como uma única. Salve o arquivo com "
             "linhas do Windows (CR LF)"));
+    if (line.endsWith('\r'))
+        line.chop(1);
     QByteArray spare;
-    line = DataFile::cleaned(line, spare).toByteArray();
+    if (const QByteArrayView clean = DataFile::cleaned(line, spare); clean.size() < line.size())
+        line = clean.toByteArray();
     inputPosition += taken;
     return taken;
 }

@@ -15,14 +15,13 @@ public:
     // The next line without its line end, NUL, form feed and carriage return characters, and the bytes it took in the
     // file; 0 at the end of the file.
     qint64 ReadInputLine(QByteArray &line);
-    void takeCells(QByteArray &line);
+    void takeCells(QByteArray &line); // of a CSV, whose letters become those of the code page
+    // A script asks for a column of the line that was read last.
+    void noteMovedCell(const QByteArray &line, char separator, int column);
     void rewind();
 
     qint64 inputPosition = 0;
     qint64 lineCounter = 0;
-    int openCell = 0; // whose quotes end behind it, in the line that was read last
-    qsizetype separators = 0;
-    QStringList movedLines;
 
     // A script asks for a column behind the first, or for any without a separator (NUL), which needs a length then.
     void noteColumn(char separator, bool isThere)
@@ -45,12 +44,18 @@ protected:
 
 private:
     void defineReaderSettings();
+    void readUtf8(QByteArray &line, char separator);
     bool isInInput(char separator);
     bool refill();
 
     static constexpr qint64 BlockSize = 1 << 20;
     std::optional<char> missedSeparator;
     bool hasColumns = false;
+    // Of the line that was read last: its first cell with a quote in front and no second one, since a separator or line
+    // break has cut it. All values behind it have moved.
+    int openCell = 0;
+    qsizetype cellCount = 0;
+    Places movedLines;
     bool knowsUtf8 = false; // by a script with "Ã£", which looks for the letters of such a file
     QFile input;
     QByteArray buffer;

@@ -138,18 +138,20 @@ static ScriptValue randomNumber(ConversionRun &run, TArgList &args)
 
 static ScriptValue formatCgcCpf(ConversionRun &run, TArgList &args)
 {
-    // Programs take it for a number: "1,23457E+13" or "52998224725.0".
-    static const QRegularExpression other(QStringLiteral("^\\d.*[A-Za-z].*\\d$|[.,]0$"));
-    QString given = fromAnsi(args.bytes(0).trimmed());
+    QString given = fromAnsi(args.bytes(0)).trimmed();
     const bool isCompany = isWrittenCGC(given);
-    if (!isCompany && other.match(given).hasMatch())
-        args.origin |= run.noteMisread(args.bytes(0), 0, Reading::OtherCode);
     QByteArray digits =
         isCompany ? toAnsi(given.removeIf([](QChar c) { return !c.isLetterOrNumber(); })) : digitsOf(args.bytes(0));
     while (digits.startsWith('0'))
         digits.remove(0, 1);
     if (digits.isEmpty())
         return QByteArray();
+    // Programs take it for a number, "1,23457E+13" or "52998224725.0", whose digits may be somebody else's.
+    static const QRegularExpression asNumber(QStringLiteral("\\d.*[A-Za-z].*\\d|\\d{4}[.,]0+$"));
+    if (!isCompany && asNumber.match(given).hasMatch()) {
+        args.origin |= run.noteMisread(args.bytes(0), 0, Reading::OtherCode);
+        return QByteArray();
+    }
     const bool person = digits.size() <= 11 && !isCompany;
     digits = digits.first(qMin<qsizetype>(14, digits.size())).rightJustified(person ? 11 : 14, '0');
     QByteArray text;

@@ -47,9 +47,10 @@ struct PageRange
 };
 
 // The documents of a range. One begins with a page that has a key and goes on while the key stays the same or is
-// empty; a page without a key that continues nothing is a document of its own, and so is one whose key was left blank.
-// Copies stay with their page.
-std::vector<PageRange> documentsByKey(const PageIndex &index, PageRange range);
+// empty; a page without a key that continues nothing is a document of its own. Of pages whose key was left blank, only
+// the address tells whose they are. Copies stay with their page.
+std::vector<PageRange> documentsByKey(const PageIndex &index, PageRange range,
+                                      const std::function<bool(int page)> &isAddressedAsBefore = {});
 
 // The files of an export with a number of pages for each: the pages that count, from their first to their last.
 std::vector<PageRange> splitPages(PageRange range, int pagesEach, bool even, bool odd);
