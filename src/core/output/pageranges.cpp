@@ -3,7 +3,7 @@
 std::vector<PageRange> documentsByKey(const PageIndex &index, PageRange range,
                                       const std::function<bool(int page)> &isAddressedAsBefore)
 {
-    // Of which scripts make a 0, too.
+    // Scripts make a 0 of a blank code.
     const auto isBlank = [](const QString &key) { return key.count(u'@') + key.count(u'0') == key.size(); };
     std::vector<PageRange> documents;
     QString key;

@@ -270,16 +270,39 @@ private slots:
         QTEST(conversion.marks(), "mark");
     }
 
-    // By a program that counts the bytes of UTF-8: half an "ã" is left.
-    void cutNames()
+    void linesInUtf8_data()
+    {
+        QTest::addColumn<bool>("isForPages");
+        QTest::addColumn<QString>("input");
+        QTest::addColumn<QString>("output");
+        QTest::newRow("beside others") << true << "TÃ­tulo;1\nJosé;2\nâ€œJoÃ£oâ€\u009D;3\n"
+                                       << "Título;1\nJosé;2\n“João”;3\n";
+        QTest::newRow("signs that look like it") << true << "3×¼;Ø½\nMANHÃ;LÃ\n"
+                                                 << "3×¼;Ø½\nMANHÃ;LÃ\n";
+        QTest::newRow("half an ã is left of a cut name") << true << "ConceiÃ§Ã;1\n\"JosÃ©\";\"JoÃ\"\n"
+                                                         << "Conceiç;1\n\"José\";\"Jo\"\n";
+        QTest::newRow("columns are places") << true << "JosÃ©  12\n"
+                                            << "JosÃ©  12\n";
+        QTest::newRow("of a program that calls the library") << false << "JosÃ©;1\n"
+                                                             << "JosÃ©;1\n";
+    }
+    void linesInUtf8()
+    {
+        QFETCH(bool, isForPages);
+        QFETCH(QString, input);
+        Conversion conversion;
+        conversion.request.isForPages = isForPages;
+        conversion.intPar = "FIELDS_SEP=;";
+        conversion.input = input;
+        QCOMPARE(conversion.run("WHILE ReadLn(L) <> EOF DO WriteLn(L)"), "<ok>|");
+        QTEST(conversion.output(), "output");
+    }
+
+    void scriptThatKnowsUtf8()
     {
         Conversion conversion;
         conversion.request.isForPages = true;
         conversion.intPar = "FIELDS_SEP=;";
-        conversion.input = "ConceiÃ§Ã;1\n\"JosÃ©\";\"JoÃ\"\nMANHÃ;LÃ\n";
-        QCOMPARE(conversion.run("WHILE ReadLn(L) <> EOF DO WriteLn(L)"), "<ok>|");
-        QCOMPARE(conversion.output(), "Conceiç;1\n\"José\";\"Jo\"\nMANHÃ;LÃ\n");
-
         conversion.input = "CrÃ©dito;1\n";
         QCOMPARE(conversion.run("ReadLn(L); IF GetString(L, 1) = 'CrÃ©dito' THEN WriteLn('C')"), "<ok>|");
         QCOMPARE(conversion.output(), "C\n");
