@@ -3,28 +3,37 @@
 # caller's folder, and answers its exit status:
 #     run.sh EXPORT -Pbuild/samples/letter.lvr -Dsamples/letter/data.txt -X3 -Tletter.pdf -YS
 #     run.sh PREVIEW -Pbuild/samples/letter.lvr -Dsamples/letter/data.txt
-# "run.sh design [project]" starts the designer, with the sample invoice when no project is named, and
-# "run.sh fill [archive [data file]]" the data entry, with the registration form.
+# "run.sh design [project]" starts the designer, and "run.sh fill [archive [data file]]" the data entry. Without a name
+# they open the user's own copy of a sample, made once: each build replaces the samples in its folder.
 set -euo pipefail
 here=$(cd "$(dirname "$0")" && pwd)
 "$here/tools/setup.sh"
 case ${1:-} in
-  design) program=lvdesign ;;
-  fill) program=lvfiller ;;
-  *) program=lvrun ;;
+  design) program=lvdesign sample=invoice.lvd; shift ;;
+  fill) program=lvfiller sample=registration.lvf; shift ;;
+  *) program=lvrun sample= ;;
 esac
+own=$here/projects
+copySamples() {
+  mkdir -p "$own"
+  for name in invoice.lvd registration.lvf; do
+    built=$here/build/samples/$name copy=$own/$name
+    [ -e "$copy" ] || [ ! -e "$built" ] || { cp "$built" "$copy.$$" && mv "$copy.$$" "$copy"; }
+  done
+}
+copySamples # before the next build replaces those in which people have worked
 "$here/tools/build.sh" release $program samples
 ln -sfn release/samples "$here/build/samples"
-case $program in
-  lvdesign) exec "$here/build/release/bin/lvdesign" "${2:-$here/build/samples/invoice.lvd}" ;;
-  lvfiller) shift; exec "$here/build/release/bin/lvfiller" "${@:-$here/build/samples/registration.lvf}" ;;
-esac
-lvrun=$here/build/release/bin/lvrun
-[ $# = 0 ] || exec "$lvrun" "$@"
+copySamples
+if [ -n "$sample" ] && [ -z "${1:-}" ]; then
+  set -- "$own/$sample"
+  echo "Opening your copy of the sample, $1"
+fi
+[ $# = 0 ] || exec "$here/build/release/bin/$program" "$@"
 
 cd "$here"
 command=(PRINT -Pbuild/samples/invoice.lvr -Dsamples/invoice/data.txt "-WLumivarta PDF" -Fbuild/samples/invoice.pdf -YS)
 echo "Printing"
-"$lvrun" "${command[@]}"
+build/release/bin/lvrun "${command[@]}"
 echo "The invoices are in $here/build/samples/invoice.pdf"
 echo "made by: run.sh $(printf '%q ' "${command[@]}")"
