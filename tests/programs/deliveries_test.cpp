@@ -139,9 +139,10 @@ void DeliveriesTest::unsent_data()
     QTest::addColumn<int>("arrive");
     QTest::addColumn<QString>("reason");
     QTest::addColumn<QString>("rest");
-    QTest::newRow("a refusal stops the run") << "recusado@x.com" << false << 2 << "No such mailbox"
-                                             << "-I5 -J10";
-    QTest::newRow("or not") << "recusado@x.com" << true << 4 << "No such mailbox"
+    QTest::newRow("a refusal stops the run")
+        << "recusado@x.com" << false << 2 << "(3): Recusado pelo servidor, recusado@x.com: 550"
+        << "-I5 -J10";
+    QTest::newRow("or not") << "recusado@x.com" << true << 4 << "(3): Recusado pelo servidor, recusado@x.com: 550"
                             << "-I5 -J6";
     QTest::newRow("the server goes away") << "sumido@x.com" << false << 2 << "interrompeu a conex"
                                           << "-I5 -J10";
@@ -327,7 +328,7 @@ void DeliveriesTest::dataFileThatStays()
     QVERIFY(replaceFile(at("emailsilence.txt"), QByteArray()));
     writeData(QList<Customer>(12, {"Ana", "recusado@x.com"}));
     arrive({"-KS"}, 1, {});
-    QCOMPARE(log.count("550 No such mailbox"), 10);
+    QCOMPARE(log.count("recusado@x.com: 550"), 10);
     QVERIFY2(QFile::exists(at("dados.txt")) && lyingAside().isEmpty(), qPrintable(log));
     // A server that is down has nothing to do with them.
     init();

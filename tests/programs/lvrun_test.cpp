@@ -817,15 +817,15 @@ void LvrunTest::printedOnce()
     const Outcome second = lvrun(printing);
     QVERIFY2(second.status == 1 && second.log.contains("sendo impresso por outra"), qPrintable(second.log));
     QCOMPARE(lvrun({"EXPORT", "-Pnota.lvr", "-Ddados.txt", "-X3", "-Tsaida.pdf", "-J1"}).status, 0);
-    QCOMPARE(lvrun(printing + QStringList{"-J1", "-Fsaida.pdf"}).status, 0); // not the same
+    QCOMPARE(lvrun(printing + QStringList{"-I150000", "-Fsaida.pdf"}).status, 0); // not the same
     QVERIFY(QFile::exists(at("dados.txt")));
     first.kill();
     QVERIFY(first.waitForFinished(30000));
-    QCOMPARE(lvrun(printing + QStringList{"-J1"}).status, 0);
+    QCOMPARE(lvrun(printing + QStringList{"-I150000"}).status, 0);
     const QStringList aside = filesIn(at("ANT"), "*-dados.txt"); // the others lack theirs still
     QVERIFY(!QFile::exists(at("dados.txt")) && aside.size() == 1);
     QCOMPARE(lvrun(printing + QStringList{"-I150000"}).status, 1); // nor do they come by a command of every night
-    QCOMPARE(lvrun(printing + QStringList{"-I150000", "-DANT/" + aside[0]}).status, 0);
+    QCOMPARE(lvrun(printing + QStringList{"-J1", "-DANT/" + aside[0]}).status, 0);
     QVERIFY(QDir(at("ANT")).removeRecursively());
 }
 

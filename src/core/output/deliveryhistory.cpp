@@ -21,10 +21,10 @@ bool DeliveryRequest::isSameLetter(const DeliveryRequest &other) const
             other.wordsAlone == 0); // which earlier versions didn't note
 }
 
-bool isOverdue(const QDateTime &first, const QDateTime &now)
+bool isOverdue(const QDateTime &lastThrough, const QDateTime &now)
 {
     constexpr int DaysToWait = 5; // as mail servers do
-    return qAbs(first.daysTo(now)) >= DaysToWait;
+    return qAbs(lastThrough.daysTo(now)) >= DaysToWait;
 }
 
 // ---- The rule
@@ -33,15 +33,28 @@ bool isOverdue(const QDateTime &first, const QDateTime &now)
 // is today's letter. But somebody may have corrected them for whom it lacked, or had no turn yet.
 bool DeliveryHistory::goesOn(const DeliveryRequest &now, bool isLatest) const
 {
-    constexpr int HoursToCorrect = 20;
+    constexpr int HoursToCorrect = 20, MostAlone = 1; // who hold up nobody's next letter
+    const int waiting = latest.due - countLatest({Fate::Sent, Fate::Failed, Fate::HeldBack, Fate::PutOff});
     const bool isCopy = latest.dataCreated != now.dataCreated && latest.dataCreated != 0 && now.dataCreated != 0,
                isLeft = now.isLeftover && latest.dataFile == now.dataFile && !isCopy,
                isCorrected = end != AllSent && latest.words == now.words &&
                              qAbs(latest.since.secsTo(now.time)) < HoursToCorrect * 3600,
-               isUnfinished =
-                   isLatest && end == SomeUntried && latest.pages.isEmpty() && !isOverdue(latest.time, now.time);
+               isUnfinished = isLatest && latest.pages.isEmpty() &&
+                              (end == HasNewData ||
+                               (end == SomeUntried && !isOverdue(lastThrough(), now.time) && waiting > MostAlone));
     // Another one of such letters, with another number, can be unfinished, too.
     return isLeft || isCorrected || (isUnfinished && (!now.pages.isEmpty() || knowsSomeOf(now)));
+}
+
+int DeliveryHistory::countLatest(std::initializer_list<Fate> fates) const
+{
+    return int(std::ranges::count_if(
+        placeOfPage, [&](int place) { return std::ranges::find(fates, entries[size_t(place)].fate) != fates.end(); }));
+}
+
+QDateTime DeliveryHistory::lastThrough() const
+{
+    return countLatest({Fate::Sent}) > 0 ? latest.time : latest.lastThrough;
 }
 
 bool DeliveryHistory::knowsSomeOf(const DeliveryRequest &now) const

@@ -4,12 +4,14 @@
 #include <QVarLengthArray>
 
 #include <charconv>
+#include <climits>
 #include <ranges>
 #include <string_view>
 
 namespace {
 
 constexpr char Start[] = "ENVIO", EndOfStart[] = "FIM ";
+constexpr char OldEnd[] = "FIM", OldLastTurn[] = "TODOS "; // of earlier versions, when everybody had his turn
 
 QByteArray numberText(quint64 number)
 {
@@ -40,7 +42,8 @@ QByteArray DeliveryHistory::startLine(const DeliveryRequest &request, const QStr
     for (const QString &text : {request.pages, answerFolder, request.dataFile})
         parts += QUrl::toPercentEncoding(text);
     parts += {request.isLeftover ? "1" : "", request.since.toString(Qt::ISODateWithMs).toLatin1(),
-              QByteArray::number(request.dataCreated)}; // behind what earlier versions have
+              QByteArray::number(request.dataCreated), request.lastThrough.toString(Qt::ISODateWithMs).toLatin1(),
+              QByteArray::number(request.due)}; // behind what earlier versions have
     return '\n' + parts.join(';') + '\n';
 }
 
@@ -79,6 +82,8 @@ DeliveryHistory DeliveryHistory::of(const QByteArray &lines)
             continue;
         else if (line.startsWith(EndOfStart))
             history.end = End(line.back());
+        else if (line == OldEnd || line.startsWith(OldLastTurn))
+            history.end = SomeLack;
         else
             history.readDocument(line, ++number);
     }
@@ -90,13 +95,15 @@ void DeliveryHistory::readStart(const QByteArray &line)
     const QByteArrayList parts = line.split(';');
     if (parts.size() < 11)
         return;
-    const bool isOld = parts.size() == 11; // of an earlier version
+    const bool isOld = parts.size() < 15; // of an earlier version
     const auto text = [&parts](int part) { return QUrl::fromPercentEncoding(parts[part]); };
     const auto time = [&parts](int part) {
         return QDateTime::fromString(QString::fromLatin1(parts[part]), Qt::ISODate);
     };
     latest = {.time = time(1),
               .since = time(isOld ? 1 : 11),
+              .lastThrough = time(isOld ? 1 : 13),
+              .due = isOld ? INT_MAX : parts.value(14).toInt(),
               .road = numberFrom(parts[2]),
               .projectFile = numberFrom(parts[4]),
               .recipient = isOld ? 0 : numberFrom(parts[5]),

@@ -112,13 +112,20 @@ Result<DeliveryNote::Earlier> DeliveryNote::open(Host &host, const DeliveryReque
             notes.emplace(notes.begin(), note.filePath(), outline);
     }
     QList<QDateTime> deliveries, seen;
-    for (const auto &[path, outline] : notes) {
-        if (outline.isRepeatedBy(request) && LockFile::isHeld(path))
+    for (auto &[path, history] : notes) {
+        if (history.isRepeatedBy(request) && LockFile::isHeld(path))
             return Error{QStringLiteral("Este envio já está em andamento em outro programa")};
-        const QDateTime first = outline.start().since;
-        if (outline.goesOn(request, !seen.contains(first)))
+        const QDateTime first = history.start().since;
+        const bool isLatest = !seen.contains(first);
+        if (isLatest && !history.hasEnded()) // who was left is told by the whole note
+            if (const auto text = readFile(path))
+                history = DeliveryHistory::of(*text);
+        if (history.goesOn(request, isLatest)) {
+            if (deliveries.isEmpty())
+                lastThrough = history.lastThrough();
             deliveries += first;
-        if (outline.start().pages.isEmpty())
+        }
+        if (history.start().pages.isEmpty())
             seen += first;
     }
     isKnown = !deliveries.empty();
@@ -164,13 +171,16 @@ Result<> DeliveryNote::create()
         return taken.error();
     lock = std::move(*taken);
     file = path;
-    return begin(isKnown);
+    return begin(int(request.documents.size()), isKnown);
 }
 
-Result<> DeliveryNote::begin(bool leavesOut)
+Result<> DeliveryNote::begin(int due, bool leavesOut)
 {
     // Whoever has chosen pages needs no other mail.
-    request.since = leavesOut || (isKnown && !request.pages.isEmpty()) ? since : request.time;
+    const bool goesOn = leavesOut || (isKnown && !request.pages.isEmpty());
+    request.since = goesOn ? since : request.time;
+    request.lastThrough = goesOn ? lastThrough : request.time;
+    request.due = due;
     return appendToDisk(file, DeliveryHistory::startLine(request, answers));
 }
 
@@ -217,5 +227,6 @@ Result<> DeliveryNote::write(const DocumentMark &document, Fate fate)
 
 void DeliveryNote::tellEnd(DeliveryHistory::End end)
 {
+    isEmpty = false; // the next start is a new letter, also when nobody was left for this one
     (void)appendToDisk(file, DeliveryHistory::endLine(end)); // else it counts as killed
 }

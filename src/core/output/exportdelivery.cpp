@@ -6,7 +6,6 @@
 #include "platform/paths.h"
 #include "platform/text.h"
 #include "platform/trust.h"
-#include "store/datafileturn.h"
 
 #include <QCryptographicHash>
 #include <QDir>
@@ -460,7 +459,8 @@ Result<> Export::goOnByNote(std::vector<Parcel> &documents, const DeliveryReques
     }
     if (const auto *named = std::get_if<NamedDocuments>(&target); named && !mayReplaceAll(documents, *named, folder))
         return Error::givenUp();
-    if (auto begun = note.begin(leavesOut); !begun)
+    const auto due = std::ranges::count_if(documents, [](const Parcel &parcel) { return parcel.fate != Fate::Sent; });
+    if (auto begun = note.begin(int(due), leavesOut); !begun)
         return begun;
     for (const QString &text : std::as_const(told))
         WriteErrorLog(run.ProjectFile, text);
@@ -526,7 +526,7 @@ QString Export::sendLeft(std::vector<Parcel> &documents, const TempFolder &folde
         unreached = isUnknown || outcome.fate == Outcome::Unreached ? unreached + 1 : 0;
         if (isSent)
             continue;
-        const QString reason = QStringLiteral("%1 (Pagina %2)").arg(outcome.reason).arg(parcel->pages.first);
+        const QString reason = concerning(*parcel, outcome.reason);
         // What concerns the whole server would only be refused once more for each of the others.
         const bool concernsAll =
             troubleOf(outcome.reason) == Trouble::Login || unreached == MostUnreached || isTurnedAway;
@@ -567,7 +567,23 @@ bool Export::isForLater(const std::vector<Parcel> &documents) const
 {
     const auto waiting = std::ranges::count_if(
         documents, [](const Parcel &parcel) { return parcel.fate == Fate::Untried || parcel.fate == Fate::UnderWay; });
-    return hasSent ? waiting > 1 : waiting > 0 && !note.isOverdue();
+    const bool isAlone = waiting == 1 && std::ranges::count(documents, Fate::Sent, &Parcel::fate) > 0;
+    return waiting > 0 && !isAlone && (hasSent || !note.isOverdue());
+}
+
+// "Página 1437 (0815): Recusado pelo servidor, ana@exemplo.com: 550 No such mailbox", since nobody finds a customer by
+// his page alone.
+QString Export::concerning(const Parcel &parcel, const QString &reason) const
+{
+    const int page = parcel.pages.first;
+    const QString key = document.index().key(page - 1).section(u'@', 0, 0).trimmed();
+    QString text = reason;
+    if (!parcel.recipient.isEmpty() && !reason.contains(parcel.recipient)) {
+        const qsizetype colon = reason.indexOf(u':');
+        text.insert(colon < 0 ? reason.size() : colon, QStringLiteral(", ") + parcel.recipient);
+    }
+    return QStringLiteral("Página %1%2: ").arg(page).arg(key.isEmpty() ? QString() : QStringLiteral(" (%1)").arg(key)) +
+           text;
 }
 
 QString Export::doneWord() const
@@ -614,8 +630,8 @@ RunResult Export::tellOutcome(const std::vector<Parcel> &documents, const QStrin
         text.prepend(QStringLiteral("Documentos %1os: %2 de %3.\n").arg(doneWord()).arg(sent).arg(documents.size()));
     if (!heldBack.empty())
         text += QStringLiteral("\n\n") + PageOutput::firstOf(output.linesOf(heldBack));
-    if (note.isOpen() && run.KeepDataFile == false && !isForLater(documents) && toTheEnd(range.last) == 0)
-        text += QStringLiteral("\n\nOs dados ficam em %1. Corrija-os ali, e envie este arquivo.")
+    if (note.isOpen() && run.KeepDataFile == false && !isForLater(documents) && !hasNewData() && !hasChosenEnd())
+        text += QStringLiteral("\n\nOs dados vão para %1. Corrija-os ali, e envie este arquivo.")
                     .arg(QDir::toNativeSeparators(asidePlace(writtenFile(document.givenFile()))));
     else if (note.isOpen() && sent > 0)
         text += QStringLiteral("\n\nO próximo envio pergunta se deve continuar com elas.");
@@ -671,8 +687,7 @@ RunResult Export::deliver()
                                    .arg(asked.recipient)
                                    .arg(asked.wordsAlone);
         (void)data.take(document.givenFile(), {.what = letter,
-                                               .firstPage = range.first,
-                                               .lastPage = toTheEnd(range.last),
+                                               .pages = onList({range.first, hasChosenEnd() ? range.last : 0}),
                                                .kind = DataFileTurn::Work::Repeatable,
                                                .deletes = run.RunMode == 2 && run.KeepDataFile == false});
         host.job.HasWritten = true;
@@ -687,13 +702,19 @@ RunResult Export::deliver()
                                                       "envia só o que é novo"));
     const std::vector<PageRange> unsent = unsentOf(documents);
     const bool isWaiting = isForLater(documents);
-    if (note.isOpen() && !isChanged && !isWaiting)
-        note.tellEnd(unsent.empty() ? DeliveryHistory::AllSent : DeliveryHistory::SomeLack);
+    if (note.isOpen() && (isChanged || !isWaiting))
+        note.tellEnd(isChanged        ? DeliveryHistory::HasNewData
+                     : unsent.empty() ? DeliveryHistory::AllSent
+                                      : DeliveryHistory::SomeLack);
     if (documents.size() == 1 && unsent.empty() && !isChanged)
         note.forget();
-    data.tell(range.first, toTheEnd(range.last), DataFileTurn::Out);
+    data.tell({onList({range.first, range.last < document.pageCount() ? range.last : 0})}, DataFileTurn::Out);
+    std::vector<DataFileTurn::Pages> lacking;
     for (const PageRange &part : unsent)
-        data.tell(part.first, part.last, isWaiting ? DataFileTurn::ToCome : DataFileTurn::Missing);
+        lacking.push_back(onList(part));
+    data.tell(lacking, DataFileTurn::Missing);
+    if (isWaiting)
+        data.tell(lacking, DataFileTurn::ToCome);
     const RunResult result = tellOutcome(documents, refusal);
     return isChanged && run.RunMode == 2 ? RunResult::Incomplete : result;
 }

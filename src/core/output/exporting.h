@@ -5,6 +5,7 @@
 #include "output/exportrun.h"
 #include "output/jobstatistics.h"
 #include "platform/archive.h"
+#include "store/datafileturn.h"
 
 #include <QMutex>
 #include <QScopeGuard>
@@ -83,9 +84,14 @@ private:
     Result<> tell(Parcel &parcel, Fate fate); // the note
     QString sendLeft(std::vector<Parcel> &documents, const TempFolder &folder);
     bool hasNewData() const;
-    int toTheEnd(int lastPage) const { return lastPage < document.pageCount() ? lastPage : 0; }
+    DataFileTurn::Pages onList(PageRange part) const { return {part.first, part.last, odd, even}; }
+    bool hasChosenEnd() const // by -J, or in a dialog
+    {
+        return host.job.JobPages == 1 || (host.job.JobPages == 2 && host.job.JobLastPage != -1);
+    }
     static std::vector<PageRange> unsentOf(const std::vector<Parcel> &documents);
     bool isForLater(const std::vector<Parcel> &documents) const;
+    QString concerning(const Parcel &parcel, const QString &reason) const;
     QString doneWord() const;
     QString notSentText(const std::vector<PageRange> &unsent) const;
     Outcome deliverDocument(const Parcel &parcel, const TempFolder &folder);

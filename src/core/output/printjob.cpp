@@ -499,8 +499,9 @@ RunResult printDocument(DocumentRun &document, ProjectSession &session, PrintSys
     std::ranges::copy(system.lostJobs(turn.run()), std::back_inserter(takenBack));
     job.JobPagesDone = jobs.pagesGone(takenBack);
     if (!settings->masks && !cancelled && job.JobPagesDone > 0) {
-        host.job.FirstPageOut = pages.front() + 1;
-        host.job.LastPageOut = pages[size_t(job.JobPagesDone) - 1] + 1;
+        const bool isAll = size_t(job.JobPagesDone) == pages.size();
+        host.job.FirstPageOut = settings->firstPage;
+        host.job.LastPageOut = isAll ? settings->lastPage : pages[size_t(job.JobPagesDone) - 1] + 1;
     }
     if (gone > job.JobPagesDone && !settings->masks)
         tellDoubtful(host, pages, job.JobPagesDone, gone, !account && !data.isLost());

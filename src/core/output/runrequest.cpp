@@ -115,8 +115,8 @@ const Parameter parameters[] = {
      ByStranger::Anything, 1},
     {"-Y", "silence", u"S não mostra janelas; as mensagens vão para lvrun.log", &RunParameters::ShowMessages,
      Reading::No, ByStranger::Anything},
-    {"-K", "killfile", u"S apaga o arquivo de dados quando tudo saiu; se há o que conferir, ele vai para a pasta ANT",
-     &RunParameters::KeepDataFile, Reading::No, ByStranger::Anything},
+    {"-K", "killfile", u"S apaga o arquivo de dados quando tudo saiu (veja abaixo)", &RunParameters::KeepDataFile,
+     Reading::No, ByStranger::Anything},
     {"-U", "sqluser", u"usuário do banco de dados", &RunParameters::SqlUser, Reading::Plain, ByStranger::Anything, 0,
      true},
     {"-H", "sqlpassword", u"senha do banco de dados", &RunParameters::SqlPassword, Reading::Plain, ByStranger::Anything,
@@ -589,6 +589,15 @@ QString commandLineHelp()
                "\nBandejas: 1 superior, 2 inferior, 3 do meio, 4 manual, 7 automática. O lvrun.log mostra as que a\n"
                "impressora tem, quando falta a pedida. O shell troca o que começa com $, por isso use apóstrofos:\n"
                "'-$B12' é a bandeja 2.\n"
+               "\nCom -KS o arquivo de dados é apagado quando tudo saiu. Ele fica no lugar enquanto o mesmo comando "
+               "traz o\n"
+               "resto: nada saiu, -J ou a janela de impressão deixou páginas para depois, ou o servidor de email "
+               "parou.\n"
+               "Ele vai para a pasta ANT, ao lado, quando alguém precisa olhar: falta um endereço, ou foi recusado, "
+               "um\n"
+               "valor está errado, faltam páginas, ou nenhum email passou em 5 dias. O lvrun.log diz o nome: corrija "
+               "o\n"
+               "arquivo, e repita o comando com -D e esse nome. Nada sai de ANT sozinho, e em 20 dias ele é apagado.\n"
                "\nUma exportação que falha grava em -T uma página com o motivo, no lugar do PDF anterior. Ele fica\n"
                "quando o projeto não abre, sem -D, ou com -KS quando o arquivo de dados já não existe.\n"
                "\nUm PDF para cada cliente: no PREVIEW, F7 junta em um arquivo as páginas com a mesma chave.\n"
@@ -603,8 +612,8 @@ QString commandLineHelp()
                "Para enviar um arquivo como mensagem, escreva $$carta.htm no lugar de Texto.\n"
                "O lvrun.log diz quais páginas não foram enviadas, com o -I e o -J para enviar só essas.\n"
                "Com -KS, de dados que ficaram no lugar, ou da pasta ANT, recebe quem falta. De outros, todos recebem.\n"
-               "Mas se faltou alguém, o mesmo comando não repete um documento em 20 horas, e se alguém ainda não teve\n"
-               "a sua vez, ele continua por 5 dias, com qualquer data no assunto.\n"
+               "Mas se faltou alguém, o mesmo comando não repete um documento em 20 horas; e se vários ainda não\n"
+               "tiveram a sua vez, ele continua com eles, com qualquer data ou número no assunto.\n"
                "Sem -KS, -I e -J enviam sempre as páginas que indicam: -I17 -J17 a um endereço corrigido mais\n"
                "tarde, -I1 a todos.\n"
                "Um endereço errado é pulado. Se o servidor recusa um documento, o envio para, a não ser que exista\n"

@@ -98,6 +98,10 @@ private:
     void markNameKeys();
     QString jobTitle() const;
     bool isDelivery() const { return run.RunMode == 2 && isDeliveryAddress(run.ExportLocation); }
+    DataFileTurn::Pages pagesOf(int first, int last) const
+    {
+        return {qMax(1, first), last, run.PrintOdd != false, run.PrintEven != false};
+    }
     DataFileTurn::Work workOnData() const;
     bool takeData();
     void giveBackData(RunResult result);
@@ -126,7 +130,6 @@ private:
     std::shared_ptr<const SourceFile> data; // that was printed or exported
     DataFileTurn dataTurn;
     QString takenData;
-    bool isGivenUp = false; // before anything was printed
 };
 
 RunResult Runtime::fail(const QString &text, const QString &logText)
@@ -520,8 +523,12 @@ void Runtime::logRequest() const
 RunResult Runtime::work()
 {
     // Before the project is opened: a short run beside this one would delete the data meanwhile.
-    if (!request.StepModeRequested && QFileInfo(run.DataFile).isFile() && !takeData())
-        return RunResult::Incomplete;
+    if (!request.StepModeRequested) {
+        if (run.KeepDataFile == false)
+            DataFileTurn::takeOver(run.DataFile);
+        if (!takeData())
+            return RunResult::Incomplete;
+    }
     if (!openProject())
         return RunResult::Incomplete;
     if (run.RunMode == 3)
@@ -548,14 +555,11 @@ DataFileTurn::Work Runtime::workOnData() const
 {
     using Work = DataFileTurn::Work;
     const bool isPaper = run.RunMode == 1 && run.PrintFileName.isEmpty();
-    const auto isLeftOut = [](std::optional<bool> pages) { return QString::number(pages == false); };
     const QStringList what{isPaper ? QString() : QString::number(run.RunMode) + QString::number(int(isDelivery())),
                            QFileInfo(run.ProjectFile).canonicalFilePath(),
-                           isDelivery() ? QString() : run.ScriptParameters, isLeftOut(run.PrintEven),
-                           isLeftOut(run.PrintOdd)};
+                           isDelivery() ? QString() : run.ScriptParameters};
     return {.what = what.join(u'|'),
-            .firstPage = qMax(1, run.FirstPage),
-            .lastPage = run.LastPage,
+            .pages = pagesOf(run.FirstPage, run.LastPage),
             .kind = isPaper        ? Work::Paper
                     : isDelivery() ? Work::Repeatable
                                    : Work::Files,
@@ -578,25 +582,18 @@ bool Runtime::takeData()
 void Runtime::giveBackData(RunResult result)
 {
     const JobSettings &job = host.job;
-    const DataFileTurn::Work asked = workOnData();
-    const bool isSame = !data || (!data->hasChanged() && data->isAt(run.DataFile)),
-               isBehindTheEnd = 0 < job.DocPageCount && job.DocPageCount < asked.firstPage,
-               isOver = isDelivery() ? job.HasWritten // which has told more
-                                     : result != RunResult::Incomplete || isGivenUp || isBehindTheEnd;
-    if (isSame && !isOver && (job.LastPageOut > 0 || job.HasDoubtfulPages))
-        dataTurn.tell(asked.firstPage, asked.lastPage, DataFileTurn::Missing);
-    bool isWhole = true;
-    if (isSame && job.LastPageOut > 0) {
-        const auto fate = job.HasDoubtfulPages ? DataFileTurn::Doubtful : DataFileTurn::Out;
-        // Both sides by hand need the odd pages and the even ones.
-        const int last = run.PrintEven == false ? job.FirstPageOut : job.LastPageOut + (run.PrintOdd == false);
-        dataTurn.tell(job.FirstPageOut, last, fate);
-        isWhole = asked.isByHand ? dataTurn.isOut(asked.firstPage, job.DocPageCount) : last >= job.DocPageCount;
-        if (isWhole)
-            dataTurn.tell(last, 0, fate);
+    if (!data || (!data->hasChanged() && data->isAt(run.DataFile))) {
+        const auto upTo = [&job](int last) { return last < job.DocPageCount ? last : 0; };
+        if (isDelivery() && job.HasWritten) // which has told more
+            dataTurn.tell({{}}, DataFileTurn::Unwanted);
+        else if (0 < job.DocPageCount && job.DocPageCount < run.FirstPage) // there are none
+            dataTurn.tell({pagesOf(run.FirstPage, 0)}, DataFileTurn::Unwanted);
+        else if (result == RunResult::Incomplete && (job.LastPageOut > 0 || job.HasDoubtfulPages))
+            dataTurn.tell({pagesOf(job.JobFirstPage, upTo(job.JobLastPage))}, DataFileTurn::Missing);
+        if (job.LastPageOut > 0)
+            dataTurn.tell({pagesOf(job.FirstPageOut, upTo(job.LastPageOut))},
+                          job.HasDoubtfulPages ? DataFileTurn::Doubtful : DataFileTurn::Out);
     }
-    if (isSame && isOver && (isWhole || !asked.isByHand))
-        dataTurn.tell(asked.firstPage, asked.lastPage, DataFileTurn::Unwanted);
     dataTurn.end();
 }
 
@@ -636,7 +633,8 @@ RunResult Runtime::runDocument()
     if (windows && windows->askPrintSettings)
         ask = [this](Host &asking, const ProjectLayout &project, PrintSystem &system) {
             auto settings = windows->askPrintSettings(asking, project, system);
-            isGivenUp = !settings;
+            if (settings)
+                dataTurn.waitForAll(); // whatever pages were chosen
             return settings;
         };
     const RunResult result = worse(document.lacksData() ? resultOf(FaultKind::OtherCode) : RunResult::Complete,

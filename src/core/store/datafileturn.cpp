@@ -11,13 +11,15 @@
 #include <QFile>
 #include <QFileInfo>
 
-#include <algorithm>
 #include <climits>
 #include <filesystem>
+#include <map>
 
 namespace {
 
-constexpr int DaysKept = 20;
+using Fate = DataFileTurn::Fate;
+
+constexpr int DaysKept = 20, End = INT_MAX;
 constexpr char Repeatable = '='; // at the end of a work's mark
 
 // Everybody can read the list, and nobody has to know what others print.
@@ -33,94 +35,116 @@ QByteArray nameOf(const QString &dataFile)
     return markOf(QFileInfo(file.path()).canonicalFilePath() + u'/' + file.fileName());
 }
 
-struct Part
+// ---- The list. A line is a name by which somebody wants the file deleted, or tells of the odd or the even pages of a
+// work, up to one that isn't among them.
+
+constexpr char Odd = '1', Even = '2';
+
+struct State
 {
-    QByteArray work;
-    int first, last;
-    DataFileTurn::Fate fate;
+    Fate fate = Fate::Unwanted;
     QByteArray version;
 
-    bool isOut() const { return fate == DataFileTurn::Out || fate == DataFileTurn::Doubtful; }
-    bool isAsked() const { return fate == DataFileTurn::Asked || fate == DataFileTurn::ToCome; }
-    bool isRepeatable() const { return work.endsWith(Repeatable); }
+    bool isOut() const { return fate == Fate::Out || fate == Fate::Doubtful; }
+    // What is told last holds, but who asks once more changes nothing of what has come out.
+    bool isReplacedBy(const State &now) const { return !isOut() || now.isOut() || now.fate == Fate::Missing; }
 };
+using States = std::map<int, State>; // each by its first page, up to the next one
 
-int endOf(int lastPage)
+int endOf(const DataFileTurn::Pages &pages)
 {
-    return lastPage > 0 ? lastPage : INT_MAX;
+    return pages.last > 0 ? pages.last + 1 : End;
 }
 
-QByteArray lineOf(const QByteArray &work, int first, int last, DataFileTurn::Fate fate)
+QByteArray linesOf(const QByteArray &work, const DataFileTurn::Pages &pages, Fate fate, const QByteArray &version)
 {
-    return work + ' ' + QByteArray::number(first) + ' ' + QByteArray::number(last) + ' ' + char(fate);
+    QByteArray lines;
+    for (const char side : {Odd, Even})
+        if (side == Odd ? pages.odd : pages.even)
+            lines += QByteArrayList{side + work, QByteArray::number(pages.first), QByteArray::number(endOf(pages)),
+                                    QByteArray(1, fate), version}
+                         .join(' ') +
+                     '\n';
+    return lines;
 }
 
-// What is told of a page last holds. Who asks for it again, or doesn't want it, changes nothing of what came out.
-std::vector<Part> partsIn(const QByteArray &list)
+std::map<QByteArray, States> worksIn(const QByteArray &list)
 {
-    std::vector<Part> parts;
+    std::map<QByteArray, States> works;
     for (const QByteArray &line : list.split('\n')) {
         const QByteArrayList words = line.split(' ');
-        if (words.size() != 5)
+        if (words.size() != 5 || words[3].isEmpty())
             continue;
-        const Part now{words[0], words[1].toInt(), words[2].toInt(), DataFileTurn::Fate(words[3][0]), words[4]};
-        std::vector<Part> all;
-        for (const Part &part : parts) {
-            const bool isOther =
-                part.work != now.work || now.isAsked() || (now.fate == DataFileTurn::Unwanted && !part.isAsked());
-            if (isOther || part.first < now.first) {
-                all.push_back(part);
-                all.back().last = isOther ? part.last : qMin(part.last, now.first - 1);
-            }
-            if (!isOther && part.last > now.last) {
-                all.push_back(part);
-                all.back().first = qMax(part.first, now.last + 1);
-            }
-        }
-        if (now.fate != DataFileTurn::Unwanted)
-            all.push_back(now);
-        parts = std::move(all);
+        States &states = works[words[0]];
+        states.try_emplace(0);
+        const auto from = [&states](int page) {
+            return states.emplace(page, std::prev(states.upper_bound(page))->second).first;
+        };
+        const State now{Fate(words[3][0]), words[4]};
+        const auto first = from(words[1].toInt()), end = from(words[2].toInt());
+        for (auto state = first; state != end; ++state)
+            if (state->second.isReplacedBy(now))
+                state->second = now;
     }
-    return parts;
+    return works;
 }
 
-enum class Settled { Stays, Goes, Aside };
+// ---- The rule
 
-Settled settledBy(const std::vector<Part> &parts)
+struct Summary
 {
-    bool isEndAsked = false, isToCome = false, isWhole = true, isMade = false, isToLookAt = false;
-    for (const Part &part : parts) {
-        isEndAsked = isEndAsked || part.last == INT_MAX;
-        isToCome = isToCome || part.fate == DataFileTurn::ToCome;
-        isWhole = isWhole && part.isOut();
-        isMade = isMade || (part.isOut() && !part.isRepeatable());
-        isToLookAt = isToLookAt || part.fate == DataFileTurn::Doubtful || part.fate == DataFileTurn::Missing;
-    }
-    if (!isEndAsked || isToCome)
-        return Settled::Stays;
-    if (isToLookAt || (isMade && !isWhole)) // whoever repeats all would have some of it twice
-        return Settled::Aside;
-    return isWhole ? Settled::Goes : Settled::Stays;
-}
-
-QString lackOf(const std::vector<Part> &parts, bool isMoved)
-{
-    bool isDoubtful = false, lacksPages = false;
+    QByteArray fates, once; // of all pages that somebody asked for, and of those that nobody gets twice
     int unsent = 0;
-    for (const Part &part : parts) {
-        isDoubtful = isDoubtful || part.fate == DataFileTurn::Doubtful;
-        lacksPages = lacksPages || (!part.isOut() && !part.isRepeatable());
-        unsent += !part.isOut() && part.isRepeatable() ? part.last - part.first + 1 : 0;
+
+    explicit Summary(const QByteArray &list)
+    {
+        for (const auto &[work, states] : worksIn(list))
+            for (auto state = states.begin(); state != states.end(); ++state) {
+                const Fate fate = state->second.fate;
+                fates += fate;
+                if (!work.endsWith(Repeatable))
+                    once += fate;
+                else if (const int isEven = work.startsWith(Even); fate == Fate::Missing)
+                    unsent += (std::next(state)->first - isEven) / 2 - (state->first - isEven) / 2;
+            }
     }
-    QStringList lacks;
-    if (isDoubtful)
-        lacks += QStringLiteral("ha valores a conferir");
-    if (lacksPages)
-        lacks += QStringLiteral("falta uma impressao ou exportacao");
-    if (unsent > 0)
-        lacks += QStringLiteral("paginas nao enviadas: %1").arg(unsent);
-    return lacks.join(QStringLiteral(", ")) + (isMoved ? QStringLiteral(". Use -D com este nome") : QString()) +
-           (unsent > 0 ? QStringLiteral(". Uma nova exportacao vai a todos") : QString());
+
+    enum Settled { Stays, Goes, Aside };
+    Settled settled() const
+    {
+        const bool isAsked = fates.contains(Fate::Asked);
+        if (fates.contains(Fate::ToCome))
+            return Stays;
+        if (fates.contains(Fate::Doubtful) || fates.contains(Fate::Missing) || (isAsked && once.contains(Fate::Out)))
+            return Aside; // whoever repeats all would have some of it twice
+        return !isAsked && fates.contains(Fate::Out) ? Goes : Stays;
+    }
+    QString lack() const
+    {
+        QStringList lacks;
+        if (fates.contains(Fate::Doubtful))
+            lacks += QStringLiteral("ha valores a conferir");
+        if (once.contains(Fate::Missing) || once.contains(Fate::Asked))
+            lacks += QStringLiteral("falta imprimir ou exportar");
+        if (unsent > 0)
+            lacks += QStringLiteral("paginas nao enviadas: %1").arg(unsent);
+        return lacks.join(QStringLiteral(", "));
+    }
+};
+
+// Whether the file has found room there. A table has companions, and a link leads elsewhere from there. In a
+// colleague's folder the file may have to stay.
+bool putAside(const QString &dataFile, const QString &aside)
+{
+    const QFileInfo data(dataFile), folder(QFileInfo(aside).path());
+    if (data.isSymLink() || sameText(data.suffix(), u"db") || QFileInfo::exists(aside))
+        return false;
+    if (QDir().mkdir(folder.filePath()))
+        (void)openAsFolderAbove(folder.filePath());
+    std::error_code failure = std::make_error_code(std::errc::permission_denied);
+    if (!folder.isSymLink())
+        std::filesystem::rename(data.filesystemFilePath(), QFileInfo(aside).filesystemFilePath(), failure);
+    return !failure;
 }
 
 void removeOld(const QString &folder, const QString &names)
@@ -133,7 +157,20 @@ void removeOld(const QString &folder, const QString &names)
 
 } // namespace
 
-Result<> DataFileTurn::take(const QString &name, const Work &work)
+void DataFileTurn::takeOver(const QString &dataFile)
+{
+    constexpr int Most = 20;
+    for (int number = 0; number < Most; ++number) {
+        const QFileInfo old(dataFile + (number > 0 ? u'.' + QString::number(number) : QString()) +
+                            QLatin1String(".ant"));
+        const QString aside = asidePlace(QFileInfo(dataFile).absoluteFilePath() + u'|' +
+                                         QString::number(old.lastModified().toMSecsSinceEpoch()));
+        if (old.isFile() && putAside(old.filePath(), aside))
+            WriteErrorLog(aside, QStringLiteral("Dados de uma versao anterior. Confira se falta algo"));
+    }
+}
+
+Result<> DataFileTurn::take(const QString &name, const Work &asked)
 {
     constexpr int PatienceMs = 5000;
     end(); // the step before
@@ -147,7 +184,7 @@ Result<> DataFileTurn::take(const QString &name, const Work &work)
         isSame = writtenFile(name) == written; // else it went meanwhile, or other data came
     }
     dataFile = name;
-    deletes = work.deletes;
+    work = asked;
     mark = markOf(work.what);
     if (work.kind == Work::Repeatable)
         mark += Repeatable;
@@ -158,52 +195,69 @@ Result<> DataFileTurn::take(const QString &name, const Work &work)
                   QStringList{digit.repeated(8), digit.repeated(6), digit.repeated(3), QStringLiteral("*")}.join(u'-'));
         removeOld(QFileInfo(list).path(), QStringLiteral("lumivarta-data-*.lock"));
     }
-    const int last = endOf(work.lastPage);
     if (work.kind == Work::Paper) {
         const QString shown = QDir::toNativeSeparators(name);
-        paperFile = commonLock(QStringLiteral("paper"), written.toUtf8() + lineOf(mark, work.firstPage, last, Asked));
+        paperFile = commonLock(QStringLiteral("paper"), written.toUtf8() + linesOf(mark, work.pages, Asked, {}));
         if (auto taken = LockFile::take(paperFile, 0, LockFile::SharedFolder))
             paper = std::move(*taken);
         Result<> refused;
         if (!paper.held() && LockFile::isHeld(paperFile, LockFile::SharedFolder))
             refused =
                 Error{QStringLiteral("O Arquivo de Dados %1 já está sendo impresso por outra execução").arg(shown)};
-        else if (isOut(work.firstPage, last))
+        else if (isOut())
             refused = Error{QStringLiteral("O Arquivo de Dados %1 já foi impresso. Sem -KS sai de novo").arg(shown)};
         if (!refused) {
             end(); // the others may have ended meanwhile
             return refused;
         }
     }
-    tell(work.firstPage, work.lastPage, work.kind == Work::Repeatable || work.isByHand ? ToCome : Asked);
+    if (work.deletes)
+        add(nameOf(dataFile) + '\n');
+    if (!work.isByHand)
+        tell({work.pages}, work.kind == Work::Repeatable ? ToCome : Asked);
+    if (work.deletes && work.pages.last > 0)
+        waitForAll();
     return {};
 }
 
-void DataFileTurn::tell(int firstPage, int lastPage, Fate fate)
+void DataFileTurn::waitForAll()
 {
-    if (dataFile.isEmpty())
-        return;
-    if (deletes && lastPage <= 0) // else somebody prints the pages behind
-        add(nameOf(dataFile));
-    add(lineOf(mark, firstPage, endOf(lastPage), fate) + ' ' + version);
+    tell({{.first = work.pages.last > 0 ? 1 : work.pages.first, .odd = work.pages.odd, .even = work.pages.even}},
+         ToCome);
 }
 
-bool DataFileTurn::isOut(int firstPage, int lastPage) const
+void DataFileTurn::tell(const std::vector<Pages> &pages, Fate fate)
 {
-    const auto known = readFile(list);
-    std::vector<Part> parts = partsIn(known ? *known : told);
-    std::ranges::sort(parts, {}, &Part::first);
-    qint64 next = firstPage;
-    for (const Part &part : parts)
-        if (part.work == mark && part.first <= next && (part.fate == Out || (part.isOut() && part.version == version)))
-            next = qMax(next, part.last + qint64(1));
-    return next > lastPage;
+    QByteArray lines;
+    for (const Pages &part : pages)
+        lines += linesOf(mark, part, fate, version);
+    if (!dataFile.isEmpty())
+        add(lines);
 }
 
-void DataFileTurn::add(const QByteArray &line)
+void DataFileTurn::add(const QByteArray &lines)
 {
-    told += line + '\n';
-    (void)appendToDisk(list, line + '\n');
+    told += lines;
+    (void)appendToDisk(list, lines);
+}
+
+// What was doubtful is, until somebody has mended it.
+bool DataFileTurn::isOut() const
+{
+    const auto shared = readFile(list);
+    const auto works = worksIn(shared ? *shared : told);
+    for (const char side : {Odd, Even}) {
+        const auto states = works.find(side + mark);
+        if (!(side == Odd ? work.pages.odd : work.pages.even))
+            continue;
+        if (states == works.end())
+            return false;
+        for (auto state = std::prev(states->second.upper_bound(work.pages.first));
+             state != states->second.end() && state->first < endOf(work.pages); ++state)
+            if (state->second.fate != Out && (state->second.fate != Doubtful || state->second.version != version))
+                return false;
+    }
+    return true;
 }
 
 void DataFileTurn::end()
@@ -227,31 +281,26 @@ void DataFileTurn::settle()
     QByteArrayList names = lines.split('\n');
     names.removeIf([](const QByteArray &line) { return line.isEmpty() || line.contains(' '); });
     const bool isThere = writtenFile(dataFile) == written; // else it went, or other data came
-    const std::vector<Part> parts = partsIn(lines);
-    const Settled settled = names.isEmpty() ? Settled::Stays : settledBy(parts);
-    const QString aside = asidePlace(written), folder = QFileInfo(aside).path();
+    const Summary summary(lines);
+    const Summary::Settled settled = !isThere || names.isEmpty() ? Summary::Stays : summary.settled();
     const bool hasOtherName = names.count(nameOf(dataFile)) < names.size();
-    if (isThere && settled == Settled::Goes) {
+    const QString aside = asidePlace(written);
+    if (settled == Summary::Goes) {
         if (!QFile::remove(dataFile))
             WriteErrorLog(dataFile, QStringLiteral("Dados nao apagados: a proxima execucao os repete"));
         else if (hasOtherName)
             WriteErrorLog(dataFile,
                           QStringLiteral("Os dados tem outro nome, e ficam nele: a proxima execucao os repete"));
-        (void)QDir().rmdir(folder); // when it is empty
-    } else if (isThere && settled == Settled::Aside && !isAside(dataFile)) {
-        // A table has companions, and a link leads elsewhere from there. In a colleague's folder the file may have to
-        // stay.
-        std::error_code failure = std::make_error_code(std::errc::permission_denied);
-        const QFileInfo data(dataFile);
-        if (!data.isSymLink() && !sameText(data.suffix(), u"db") && !QFileInfo::exists(aside)) {
-            if (QDir().mkdir(folder))
-                (void)openAsFolderAbove(folder);
-            if (!QFileInfo(folder).isSymLink())
-                std::filesystem::rename(data.filesystemFilePath(), QFileInfo(aside).filesystemFilePath(), failure);
-        }
+        (void)QDir().rmdir(QFileInfo(aside).path()); // when it is empty
+    } else if (settled == Summary::Aside && !isAside(dataFile)) {
         // In one line, or the log would break the name.
-        WriteErrorLog(failure ? dataFile : aside, lackOf(parts, !failure));
+        if (putAside(dataFile, aside))
+            WriteErrorLog(aside, summary.lack() + QStringLiteral(". Use -D com este nome"));
+        else
+            WriteErrorLog(dataFile, summary.lack());
+    } else if (isThere && settled == Summary::Stays && work.deletes && work.pages.last <= 0 && isOut()) {
+        WriteErrorLog(dataFile, QStringLiteral("Dados mantidos para outra execucao, que ainda nao terminou"));
     }
-    if ((!isThere || settled == Settled::Goes) && !QFile::remove(list)) // a colleague's
+    if ((!isThere || settled == Summary::Goes) && !QFile::remove(list)) // a colleague's
         (void)QFile(list).resize(0);
 }

@@ -42,11 +42,12 @@ struct Start
         QString putOff{};      // a recipient, by the server
         QString subject{"bills"};
         QString pages{};
-        QString dataFile{}; // with -KS, or where it lies aside
-        QString list{};     // a data file that stays
-        qint64 created = 0; // this copy of it
-        quint64 field = 1;  // to whom it goes
-        bool isOld = false; // its note is of the version before
+        QString dataFile{};           // with -KS, or where it lies aside
+        QString list{};               // a data file that stays
+        qint64 created = 0;           // this copy of it
+        quint64 field = 1;            // to whom it goes
+        bool hasNewData = false;      // others have added to them meanwhile
+        const char *oldEnd = nullptr; // its note is of the version before, and ends so
     } special{};
 };
 
@@ -90,17 +91,19 @@ int DeliveryHistoryTest::send(const Start &start)
     for (const Document &document : start.documents)
         request.documents.push_back(
             {int(request.documents.size()) + 1, number(document.recipient), number(document.data)});
-    if (special.isOld) {
-        const QByteArray line = DeliveryHistory::startLine(request, {});
-        const DocumentMark &first = request.documents[0];
-        (void)replaceFile(home.filePath("TEMP/ENVIOS/20261225_023000_000_1.txt"),
-                          line.first(line.lastIndexOf(';')) + '\n' + DeliveryHistory::documentLine(first, Fate::Sent));
-        return 1;
+    if (special.oldEnd) {
+        const QByteArrayList line = DeliveryHistory::startLine(request, {}).split(';');
+        QByteArray note = line.first(10).join(';') + ";0\n";
+        for (int i = 0; i < start.mails; ++i)
+            note += DeliveryHistory::documentLine(request.documents[size_t(i)], Fate::Sent);
+        (void)replaceFile(home.filePath("TEMP/ENVIOS/20261225_023000_000_1.txt"), note + special.oldEnd);
+        return start.mails;
     }
     Host host;
     DeliveryNote note;
     const auto earlier = note.open(host, request, {});
-    if (!earlier || !note.begin(earlier->goesOn))
+    const auto due = [&](const DeliveryHistory::Memory &known) { return !earlier->goesOn || known.fate != Fate::Sent; };
+    if (!earlier || !note.begin(int(std::ranges::count_if(earlier->known, due)), earlier->goesOn))
         return -1;
     int sent = 0, tried = 0, lack = 0;
     for (size_t i = 0; i < request.documents.size(); ++i) {
@@ -119,7 +122,9 @@ int DeliveryHistoryTest::send(const Start &start)
             return -1;
     }
     if (sent != special.quota)
-        note.tellEnd(lack > 0 ? DeliveryHistory::SomeLack : DeliveryHistory::AllSent);
+        note.tellEnd(special.hasNewData ? DeliveryHistory::HasNewData
+                     : lack > 0         ? DeliveryHistory::SomeLack
+                                        : DeliveryHistory::AllSent);
     return sent;
 }
 
@@ -166,6 +171,15 @@ void DeliveryHistoryTest::everybodyGetsTheirs_data()
                                                {0.1, people(10, 10), 4, {.quota = 4, .subject = "group 2"}},
                                                {1, all, 6, {.subject = "group 1"}},
                                                {1.1, people(10, 10), 6, {.subject = "group 2"}}});
+    add("killed at the last one, who holds up nobody's next letter",
+        {{0, all, 9, {.stoppedAfter = 9, .subject = "1/12"}}, {1, all, 10, {.subject = "2/12"}}});
+    nights = {{0, all, 4, {.quota = 4}}};
+    for (int night = 1; night < 5; ++night)
+        nights += Start{double(night), all, 0, {.quota = 0}};
+    add("the server is down for four days", nights + QList<Start>{{4.5, all, 6}});
+    add("and for longer", nights + QList<Start>{{5.5, all, 10}});
+    add("others add to the data during the run, and a week later",
+        {{0, people(8), 8, {.hasNewData = true}}, {7, all, 2, {.hasNewData = true}}, {7.1, all, 0}, {7.2, all, 10}});
     add("a full mailbox", {{0, all, 9, {.putOff = "person 3"}}, {1, all, 10}});
 
     // A data file that lies there as it was left.
@@ -184,7 +198,10 @@ void DeliveryHistoryTest::everybodyGetsTheirs_data()
     add("begun without -KS",
         {{0, all, 4, {.stoppedAfter = 4, .subject = "25/12", .list = "data.txt|1"}}, {1, all, 6, later}});
     add("begun by the version before",
-        {{0, all, 1, {.subject = "25/12", .dataFile = "data.txt|1", .isOld = true}}, {1, all, 9, later}});
+        {{0, all, 1, {.subject = "25/12", .dataFile = "data.txt|1", .oldEnd = ""}}, {1, all, 9, later}});
+    add("killed in the version before", {{0, all, 4, {.oldEnd = ""}}, {1, all, 6}, {2, all, 10}});
+    add("ended in the version before",
+        {{0, all, 10, {.oldEnd = "\nTODOS 2026-12-25T02:31:00 .\n\nFIM\n"}}, {1, all, 10}});
 }
 
 void DeliveryHistoryTest::everybodyGetsTheirs()

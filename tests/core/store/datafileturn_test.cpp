@@ -21,11 +21,12 @@ private:
     QTemporaryDir home;
 };
 
-// A letter is what a run prints; x is the first half of z, y the second one, m and n are mails, which a capital sends
-// without deleting the file. "a+" starts it, "a." ends it well, "a?" with pages that have to be looked at, "a!" when
-// some are missing, "a~" when nothing has come out, and "a^" when nobody wants it; "a-" is a start that is refused or
-// finds no data. "new" are the next data, added to the file, "write" are others in its place, "right" corrects them,
-// and "copy" puts the same there again with their time.
+// A letter is what a run prints; x is the first half of z by -J, v and w are its second one with -J and without, o and
+// p its odd and even pages from the dialog; m and n are mails, which a capital sends without deleting the file. "a+"
+// starts it, "a." ends it well, "a?" with pages that have to be looked at, "a!" when some are missing, "a~" when
+// nothing has come out, and "a^" when nobody wants it; "a-" is a start that is refused or finds no data. "new" are the
+// next data, added to the file, "write" are others in its place, "right" corrects them, and "copy" puts the same there
+// again with their time.
 void DataFileTurnTest::stories_data()
 {
     QTest::addColumn<QString>("story");
@@ -55,13 +56,20 @@ void DataFileTurnTest::stories_data()
     add("a+ b+ a. b^", "");
     add("x+ x.", "dados.txt");
     add("x+ x. x-", "dados.txt");
-    add("x+ x. y+ y.", "");
-    add("x+ x! y+ y.", "ANT");
-    add("x+ x! y+ y. x+ x.", "");
-    add("y+ y.", ""); // nobody wants the cover page
-    add("z+ z. a+ y+ y^ a.", "");
+    add("x+ x. w+ w.", "");
+    add("x+ x. v+ v.", "");
+    add("v+ v.", "dados.txt");
+    add("v+ v. x+ x.", "");
+    add("x+ x. a+ a.", "dados.txt"); // labels have nothing to do with its second half
+    add("x+ x! w+ w.", "ANT");
+    add("x+ x! w+ w. x+ x.", "");
+    add("w+ w.", ""); // nobody wants the cover page
+    add("a+ w+ w^ a.", "");
     add("z+ z! x+ x.", "ANT");
-    add("z+ z! x+ x. y+ y.", "");
+    add("z+ z! x+ x. w+ w.", "");
+    add("o+ o.", "dados.txt");
+    add("o+ o. p+ p.", "");
+    add("o+ o. p+ p^", "dados.txt"); // cancelled
     add("m+ m!", "ANT");
     add("m+ n+ m. n~", "dados.txt"); // nobody has his twice
     add("a+ m+ a. m~ a- m+ m.", "");
@@ -71,7 +79,7 @@ void DataFileTurnTest::stories_data()
     add("M+ M! a+ a. m+ m.", "");
     add("M+ M.", "dados.txt");
     add("M+ M! x+ x.", "dados.txt"); // the second half is still to come
-    add("M+ M! x+ x. y+ y.", "ANT");
+    add("M+ M! x+ x. w+ w.", "ANT");
     add("a+ M+ a. M.", "");
     add("a+ new a.", "dados.txt");
     add("a+ a~ new b+ b.", "");
@@ -90,17 +98,21 @@ void DataFileTurnTest::stories()
     QVERIFY(replaceFile(data, "x"));
     std::map<QChar, DataFileTurn> runs;
     const qint64 written = QFileInfo(data).lastModified().toMSecsSinceEpoch();
-    const auto workOf = [&story](QChar run) -> DataFileTurn::Work {
-        const bool isHalf = run == 'x' || run == 'y', isMail = run.toLower() == 'm' || run == 'n';
-        return {.what = (isHalf ? 'z' : run.toLower()) + story,
-                .firstPage = run == 'y' ? 7 : 1,
-                .lastPage = run == 'x' ? 6 : 0,
-                .kind = isMail ? DataFileTurn::Work::Repeatable : DataFileTurn::Work::Paper,
-                .deletes = run.isLower()};
+    using Work = DataFileTurn::Work;
+    const auto workOf = [&story](QChar run) -> Work {
+        const bool isMail = run.toLower() == 'm' || run == 'n', isByHand = run == 'o' || run == 'p';
+        return {.what = (QString("xvwop").contains(run) ? 'z' : run.toLower()) + story,
+                .pages = {.first = run == 'v' || run == 'w' ? 7 : 1,
+                          .last = run == 'x'   ? 6
+                                  : run == 'v' ? 12
+                                               : 0},
+                .kind = isMail ? Work::Repeatable : Work::Paper,
+                .deletes = run.isLower(),
+                .isByHand = isByHand};
     };
     for (const QString &step : story.split(' ')) {
         const QChar run = step[0], what = step[1];
-        const DataFileTurn::Work work = workOf(run);
+        const Work work = workOf(run);
         const QString place = QFile::exists(data) ? data : aside + '/' + lyingAside().value(0); // people name it there
         if (step == "right" || step == "copy") {
             QTest::qWait(5);
@@ -118,13 +130,22 @@ void DataFileTurnTest::stories()
             QVERIFY(runs[run].take(place, work));
         } else {
             using Fate = DataFileTurn::Fate;
-            const std::map<QChar, Fate> fates{
-                {'.', Fate::Out},
-                {'?', Fate::Doubtful},
-                {'!', Fate::Missing},
-                {'~', work.kind == DataFileTurn::Work::Repeatable ? Fate::ToCome : Fate::Asked},
-                {'^', Fate::Unwanted}};
-            runs[run].tell(work.firstPage, work.lastPage, fates.at(what));
+            const std::map<QChar, Fate> fates{{'.', Fate::Out},
+                                              {'?', Fate::Doubtful},
+                                              {'!', Fate::Missing},
+                                              {'~', work.kind == Work::Repeatable ? Fate::ToCome : Fate::Asked},
+                                              {'^', Fate::Unwanted}};
+            DataFileTurn::Pages pages = work.pages;
+            if (run == 'v') // its last page is that of the data
+                pages.last = 0;
+            if (work.isByHand) {
+                pages.odd = run == 'o';
+                pages.even = run == 'p';
+                if (what == '.')
+                    runs[run].waitForAll();
+            }
+            if (what != '^' || !work.isByHand)
+                runs[run].tell({pages}, fates.at(what));
             runs.erase(run);
         }
     }

@@ -28,8 +28,10 @@ struct DocumentMark
 // What a start asks for. Numbers stand for what is only compared.
 struct DeliveryRequest
 {
-    QDateTime time{};  // of the start
-    QDateTime since{}; // of the first one, when it goes on with others
+    QDateTime time{};        // of the start
+    QDateTime since{};       // of the first one, when it goes on with others
+    QDateTime lastThrough{}; // of the last one before in which somebody got his
+    int due = 0;             // documents that it has to send
     // A letter is the project's file, to whom it goes, and what the command says but for its numbers, such as a date.
     quint64 road = 0, projectFile = 0, recipient = 0, wordsAlone = 0;
     quint64 words = 0;       // with the numbers
@@ -43,8 +45,8 @@ struct DeliveryRequest
     bool isSameLetter(const DeliveryRequest &other) const;
 };
 
-// Whether nobody waits any longer for who had no turn since this first start.
-bool isOverdue(const QDateTime &first, const QDateTime &now);
+// Whether nobody waits any longer for who had no turn, since nobody has got through for so long.
+bool isOverdue(const QDateTime &lastThrough, const QDateTime &now);
 
 // One delivery, as its notes tell it, and the rule by which a later start goes on with it: whoever has his document is
 // left out then. Everybody else gets his, since a second mail is bad, but none is worse.
@@ -56,12 +58,14 @@ public:
     // Read from the lines of one note, or of several ones in their order. One that isn't valid tells nothing.
     static DeliveryHistory of(const QByteArray &lines);
     bool isValid() const { return latest.time.isValid(); }
-    const DeliveryRequest &start() const { return latest; } // the latest one, without documents
+    const DeliveryRequest &start() const { return latest; }             // the latest one, without documents
+    bool hasEnded() const { return end == AllSent || end == SomeLack; } // everybody had his turn
     bool isForgotten(const QDateTime &now) const;
     // While this one is under way, the request would send the same once more.
     bool isRepeatedBy(const DeliveryRequest &now) const;
-    // isLatest: no later start has gone on with this one.
+    // isLatest: no later start has gone on with this one, which is read as a whole then.
     bool goesOn(const DeliveryRequest &now, bool isLatest) const;
+    QDateTime lastThrough() const;
 
     struct Memory
     {
@@ -85,8 +89,8 @@ public:
     static QByteArray startLine(const DeliveryRequest &request, const QString &answerFolder);
     static QByteArray documentLine(const DocumentMark &document, Fate fate);
     static QByteArray resultLine(int page, Fate fate); // of the document whose own line came last for this page
-    // How a start has ended in which everybody had his turn.
-    enum End : char { SomeUntried = '>', AllSent = '+', SomeLack = '-' };
+    // How a start has ended. A killed one says nothing.
+    enum End : char { SomeUntried = '>', AllSent = '+', SomeLack = '-', HasNewData = '*' };
     static QByteArray endLine(End end);
 
 private:
@@ -100,6 +104,7 @@ private:
     void readDocument(const QByteArray &line, int number);
     enum class By { Data, Page };
     Memories recall(const DeliveryRequest &now, By by) const;
+    int countLatest(std::initializer_list<Fate> fates) const; // documents of the latest start
 
     DeliveryRequest latest;
     End end = SomeUntried;

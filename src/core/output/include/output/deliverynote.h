@@ -28,12 +28,12 @@ public:
     // be, below that for temporary files.
     Result<Earlier> open(Host &host, const DeliveryRequest &asked, const QString &answers);
     bool isOpen() const { return lock.held(); }
-    // Before the first document: whether those who have theirs are left out.
-    Result<> begin(bool leavesOut);
+    // Before the first document: how many are due, and whether those who have theirs are left out.
+    Result<> begin(int due, bool leavesOut);
 
     Result<> write(const DocumentMark &document, Fate fate);
     void tellEnd(DeliveryHistory::End end);
-    bool isOverdue() const { return ::isOverdue(request.since, request.time); }
+    bool isOverdue() const { return ::isOverdue(request.lastThrough, request.time); }
     // A mail of its own that has arrived at once is nothing to go on with, and some programs send thousands of them.
     void forget() { isEmpty = isEmpty || request.since == request.time; }
 
@@ -42,7 +42,7 @@ private:
     Result<> findLastAnswers(Host &host, const std::vector<DeliveryHistory::Unanswered> &unanswered);
 
     DeliveryRequest request;
-    QDateTime since; // of the delivery with which it can go on
+    QDateTime since, lastThrough; // of the delivery with which it can go on
     QString file, answers;
     LockFile lock;
     bool isKnown = false, isEmpty = true;

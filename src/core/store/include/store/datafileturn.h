@@ -2,8 +2,6 @@
 
 #include "platform/lockfile.h"
 
-#include <QStringList>
-
 // The data file of a run with -KS. Several runs may work from it, side by side or one after the other, whoever started
 // them. They share a list of the pages that were asked for and of what became of them, by which the last one at work
 // settles the file: it goes when all have come out, it stays as long as the same commands bring the rest by themselves,
@@ -13,17 +11,27 @@ class DataFileTurn
 public:
     ~DataFileTurn() { end(); }
 
+    // Earlier versions had another place for data that somebody has to look at.
+    static void takeOver(const QString &dataFile);
+
+    struct Pages
+    {
+        int first = 1, last = 0; // 0: to the end
+        bool odd = true, even = true;
+    };
     struct Work
     {
         QString what;
-        int firstPage = 1, lastPage = 0;                     // 0: to the end
+        Pages pages{};
         enum Kind { Paper, Files, Repeatable } kind = Files; // nobody gets the last ones twice
         bool deletes = true;
-        bool isByHand = false;
+        bool isByHand = false;  // pages are still to be chosen
         qint64 formWritten = 0; // what was doubtful may be right since
     };
     // An error while another run prints the same on paper, or when one has done so and the file is there for others.
     Result<> take(const QString &dataFile, const Work &work);
+    // Some pages were chosen, and the others are to come.
+    void waitForAll();
 
     enum Fate : char {
         Asked = '+',  // the same command brings them, but would repeat what others have from these data
@@ -33,17 +41,17 @@ public:
         Missing = '!',  // and they don't come by themselves
         Unwanted = '-',
     };
-    void tell(int firstPage, int lastPage, Fate fate); // of the work
-    bool isOut(int firstPage, int lastPage) const;     // what was doubtful, until somebody has mended it
+    void tell(const std::vector<Pages> &pages, Fate fate); // of the work
     void end();
 
 private:
-    void add(const QByteArray &line);
+    void add(const QByteArray &lines);
+    bool isOut() const;
     void settle();
 
     QString dataFile, written, list, paperFile;
+    Work work;
     QByteArray mark, version; // of the work, and of what it reads
     QByteArray told;          // in case there could be no list
-    bool deletes = false;
     LockFile lock, paper;
 };
