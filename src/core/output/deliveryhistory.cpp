@@ -29,21 +29,26 @@ bool isOverdue(const QDateTime &lastThrough, const QDateTime &now)
 
 // ---- The rule
 
-// Data that lie there as they were left hold nothing new. Others are for everybody, also when they are the same: this
-// is today's letter. But somebody may have corrected them for whom it lacked, or had no turn yet.
+// Data that lie there as they were left hold nothing new.
+bool DeliveryHistory::hasLeft(const DeliveryRequest &now) const
+{
+    const bool isCopy = latest.dataCreated != now.dataCreated && latest.dataCreated != 0 && now.dataCreated != 0;
+    return now.isLeftover && latest.dataFile == now.dataFile && !isCopy;
+}
+
+// Others are for everybody, also when they are the same: this is today's letter. But somebody may have corrected them
+// for whom it lacked, or had no turn yet.
 bool DeliveryHistory::goesOn(const DeliveryRequest &now, bool isLatest) const
 {
     constexpr int HoursToCorrect = 20, MostAlone = 1; // who hold up nobody's next letter
+    if (end != AllSent && latest.words == now.words && qAbs(latest.since.secsTo(now.time)) < HoursToCorrect * 3600)
+        return true;
+    if (!isLatest || !latest.pages.isEmpty() || hasEnded())
+        return false;
     const int waiting = latest.due - countLatest({Fate::Sent, Fate::Failed, Fate::HeldBack, Fate::PutOff});
-    const bool isCopy = latest.dataCreated != now.dataCreated && latest.dataCreated != 0 && now.dataCreated != 0,
-               isLeft = now.isLeftover && latest.dataFile == now.dataFile && !isCopy,
-               isCorrected = end != AllSent && latest.words == now.words &&
-                             qAbs(latest.since.secsTo(now.time)) < HoursToCorrect * 3600,
-               isUnfinished = isLatest && latest.pages.isEmpty() &&
-                              (end == HasNewData ||
-                               (end == SomeUntried && !isOverdue(lastThrough(), now.time) && waiting > MostAlone));
     // Another one of such letters, with another number, can be unfinished, too.
-    return isLeft || isCorrected || (isUnfinished && (!now.pages.isEmpty() || knowsSomeOf(now)));
+    return (end == HasNewData || (waiting > MostAlone && !isOverdue(lastThrough(), now.time))) &&
+           (!now.pages.isEmpty() || knowsSomeOf(now));
 }
 
 int DeliveryHistory::countLatest(std::initializer_list<Fate> fates) const

@@ -111,6 +111,7 @@ Result<DeliveryNote::Earlier> DeliveryNote::open(Host &host, const DeliveryReque
         else if (request.isSameLetter(start))
             notes.emplace(notes.begin(), note.filePath(), outline);
     }
+    const bool isLeft = std::ranges::any_of(notes, [this](const auto &note) { return note.second.hasLeft(request); });
     QList<QDateTime> deliveries, seen;
     for (auto &[path, history] : notes) {
         if (history.isRepeatedBy(request) && LockFile::isHeld(path))
@@ -120,7 +121,7 @@ Result<DeliveryNote::Earlier> DeliveryNote::open(Host &host, const DeliveryReque
         if (isLatest && !history.hasEnded()) // who was left is told by the whole note
             if (const auto text = readFile(path))
                 history = DeliveryHistory::of(*text);
-        if (history.goesOn(request, isLatest)) {
+        if (isLeft ? history.hasLeft(request) : history.goesOn(request, isLatest)) {
             if (deliveries.isEmpty())
                 lastThrough = history.lastThrough();
             deliveries += first;

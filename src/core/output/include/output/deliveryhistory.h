@@ -63,6 +63,7 @@ public:
     bool isForgotten(const QDateTime &now) const;
     // While this one is under way, the request would send the same once more.
     bool isRepeatedBy(const DeliveryRequest &now) const;
+    bool hasLeft(const DeliveryRequest &now) const; // the data, of which nobody else's letter knows then
     // isLatest: no later start has gone on with this one, which is read as a whole then.
     bool goesOn(const DeliveryRequest &now, bool isLatest) const;
     QDateTime lastThrough() const;
