@@ -25,6 +25,7 @@
 
 #include <QDir>
 #include <QFileInfo>
+#include <QRegularExpression>
 #include <QScopeGuard>
 #include <QSet>
 
@@ -550,14 +551,16 @@ RunResult Runtime::work()
 }
 
 // Invoices and labels can come from one data file, and two printers can share a lot. A delivery tells by itself who
-// lacks his, once it has begun.
+// lacks his, once it has begun; until then its address and words, but for the numbers, tell it from other ones.
 DataFileTurn::Work Runtime::workOnData() const
 {
     using Work = DataFileTurn::Work;
     const bool isPaper = run.RunMode == 1 && run.PrintFileName.isEmpty();
+    static const QRegularExpression digits(QStringLiteral("\\d"));
+    const QString letter = run.ExportLocation.section(u':', 7).remove(digits);
     const QStringList what{isPaper ? QString() : QString::number(run.RunMode) + QString::number(int(isDelivery())),
                            QFileInfo(run.ProjectFile).canonicalFilePath(),
-                           isDelivery() ? QString() : run.ScriptParameters};
+                           isDelivery() ? letter : run.ScriptParameters};
     return {.what = what.join(u'|'),
             .pages = pagesOf(run.FirstPage, run.LastPage),
             .kind = isPaper        ? Work::Paper
@@ -584,8 +587,8 @@ void Runtime::giveBackData(RunResult result)
     const JobSettings &job = host.job;
     if (!data || (!data->hasChanged() && data->isAt(run.DataFile))) {
         const auto upTo = [&job](int last) { return last < job.DocPageCount ? last : 0; };
-        if (isDelivery() && job.HasWritten) // which has told more
-            dataTurn.tell({{}}, DataFileTurn::Unwanted);
+        if (isDelivery()) // which has told more, unless it failed before: then the command may have to be another one
+            dataTurn.tell({{}}, job.HasWritten ? DataFileTurn::Unwanted : DataFileTurn::Asked);
         else if (0 < job.DocPageCount && job.DocPageCount < run.FirstPage) // there are none
             dataTurn.tell({pagesOf(run.FirstPage, 0)}, DataFileTurn::Unwanted);
         else if (result == RunResult::Incomplete && (job.LastPageOut > 0 || job.HasDoubtfulPages))

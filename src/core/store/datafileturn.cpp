@@ -93,7 +93,8 @@ std::map<QByteArray, States> worksIn(const QByteArray &list)
 
 struct Summary
 {
-    QByteArray fates, once; // of all pages that somebody asked for, and of those that nobody gets twice
+    QByteArray fates; // of all pages that somebody asked for
+    bool lacksRun = false;
     int unsent = 0;
 
     explicit Summary(const QByteArray &list)
@@ -103,7 +104,7 @@ struct Summary
                 const Fate fate = state->second.fate;
                 fates += fate;
                 if (!work.endsWith(Repeatable))
-                    once += fate;
+                    lacksRun = lacksRun || fate == Fate::Missing;
                 else if (const int isEven = work.startsWith(Even); fate == Fate::Missing)
                     unsent += (std::next(state)->first - isEven) / 2 - (state->first - isEven) / 2;
             }
@@ -112,20 +113,20 @@ struct Summary
     enum Settled { Stays, Goes, Aside };
     Settled settled() const
     {
-        const bool isAsked = fates.contains(Fate::Asked);
-        if (fates.contains(Fate::ToCome))
+        const auto has = [this](Fate fate) { return fates.contains(fate); };
+        if (has(Fate::ToCome))
             return Stays;
-        if (fates.contains(Fate::Doubtful) || fates.contains(Fate::Missing) || (isAsked && once.contains(Fate::Out)))
-            return Aside; // whoever repeats all would have some of it twice
-        return !isAsked && fates.contains(Fate::Out) ? Goes : Stays;
+        if (has(Fate::Doubtful) || has(Fate::Missing) || (has(Fate::Asked) && has(Fate::Out)))
+            return Aside;
+        return has(Fate::Out) ? Goes : Stays;
     }
     QString lack() const
     {
         QStringList lacks;
         if (fates.contains(Fate::Doubtful))
             lacks += QStringLiteral("ha valores a conferir");
-        if (once.contains(Fate::Missing) || once.contains(Fate::Asked))
-            lacks += QStringLiteral("falta imprimir ou exportar");
+        if (lacksRun || fates.contains(Fate::Asked))
+            lacks += QStringLiteral("falta outra execucao");
         if (unsent > 0)
             lacks += QStringLiteral("paginas nao enviadas: %1").arg(unsent);
         return lacks.join(QStringLiteral(", "));
@@ -211,12 +212,12 @@ Result<> DataFileTurn::take(const QString &name, const Work &asked)
             return refused;
         }
     }
-    if (work.deletes)
-        add(nameOf(dataFile) + '\n');
     if (!work.isByHand)
         tell({work.pages}, work.kind == Work::Repeatable ? ToCome : Asked);
     if (work.deletes && work.pages.last > 0)
         waitForAll();
+    if (work.deletes)
+        add(nameOf(dataFile) + '\n');
     return {};
 }
 

@@ -74,6 +74,7 @@ void DataFileTurnTest::stories_data()
     add("m+ n+ m. n~", "dados.txt"); // nobody has his twice
     add("a+ m+ a. m~ a- m+ m.", "");
     add("a+ m+ a? m~", "dados.txt");
+    add("a+ m+ a~ m.", "ANT");
     add("M+ M. a+ a.", "");
     add("M+ M! a+ a.", "ANT");
     add("M+ M! a+ a. m+ m.", "");

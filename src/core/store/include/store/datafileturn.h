@@ -34,8 +34,8 @@ public:
     void waitForAll();
 
     enum Fate : char {
-        Asked = '+',  // the same command brings them, but would repeat what others have from these data
-        ToCome = '~', // it repeats nothing, or somebody chooses
+        Asked = '+',  // the same command brings them, but somebody has to look once others have come out
+        ToCome = '~', // the others wait for them
         Out = '.',
         Doubtful = '?', // out, but somebody has to look at them
         Missing = '!',  // and they don't come by themselves
