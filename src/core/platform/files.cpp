@@ -456,7 +456,7 @@ Result<> appendToDisk(const QString &path, const QByteArray &content)
     if (file.write(content) != content.size() || !file.flush())
         return cannotWrite(path, file);
 #ifndef Q_OS_WIN
-    if (::fdatasync(file.handle()) != 0 && errno != EINVAL)
+    if (::fsync(file.handle()) != 0 && errno != EINVAL) // its name, too
         return cannotWrite(path, qt_error_string(errno));
 #endif
     return {};

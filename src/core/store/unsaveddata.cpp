@@ -77,19 +77,21 @@ void UnsavedData::forget(const QString &workFolder)
 std::jthread UnsavedData::keepOnDisk(const QString &workFolder)
 {
     return std::jthread([note = noteOf(workFolder), data = dataOf(workFolder)](const std::stop_token &stop) {
+        const QString onDisk = onDiskOf(note);
         std::mutex mutex;
         std::unique_lock lock(mutex);
         std::condition_variable_any pause;
-        for (QString kept;; pause.wait_for(lock, stop, std::chrono::seconds(1), [] { return false; })) {
-            const bool isLast = stop.stop_requested();
-            const QString noted = writtenFile(note), now = noted + writtenFile(data);
-            if (!noted.isEmpty() && now != kept) {
-                const auto content = readFile(data);
-                if (content && replaceFile(onDiskOf(note), *content, Readable::ByOwner) && appendToDisk(note, {}))
-                    kept = now;
-            }
-            if (isLast)
-                return;
+        QDateTime kept;
+        while (!pause.wait_for(lock, stop, std::chrono::seconds(1), [&stop] { return stop.stop_requested(); })) {
+            const QDateTime written = QFileInfo(data).lastModified();
+            if (written == kept)
+                continue;
+            const auto content = readFile(data);
+            if (content && replaceFile(onDisk, *content, Readable::ByOwner) && appendToDisk(onDisk, {}))
+                kept = written;
+            else
+                QFile::remove(onDisk);    // an old one is worse than what the system has saved by itself
+            (void)appendToDisk(note, {}); // none stands there while all is saved
         }
     });
 }
@@ -97,10 +99,9 @@ std::jthread UnsavedData::keepOnDisk(const QString &workFolder)
 Result<> UnsavedData::putAside(const QString &workFolder)
 {
     const QString note = noteOf(workFolder), onDisk = onDiskOf(note);
-    QString data = dataOf(workFolder);
-    if (const auto left = readNote(note); left && left->boot != QSysInfo::bootUniqueId() &&
-                                         QFileInfo(data).size() < QFileInfo(onDisk).size())
-        data = onDisk;
+    const auto left = readNote(note);
+    const bool wentDown = left && left->boot != QSysInfo::bootUniqueId() && QFileInfo::exists(onDisk);
+    const QString data = wentDown ? onDisk : dataOf(workFolder);
     if (!QFileInfo::exists(note) || !QFileInfo::exists(data)) {
         QFile::remove(note);
         QFile::remove(onDisk);
@@ -111,12 +112,14 @@ Result<> UnsavedData::putAside(const QString &workFolder)
     // folder keeps its data.
     const QString aside =
         note.chopped(NoteEnd.size()) + QFileInfo(note).lastModified().toString(QStringLiteral("_yyyyMMdd_HHmmsszzz"));
-    if (auto kept = keepAs(data, aside + DataEnd); !kept || !(kept = appendToDisk(aside + DataEnd, {})))
+    if (auto kept = keepAs(data, aside + DataEnd); !kept)
         return kept;
-    const auto moved = moveOver(note, aside + NoteEnd);
-    if (moved)
-        QFile::remove(onDisk);
-    return moved;
+    if (auto kept = appendToDisk(aside + DataEnd, {}); !kept)
+        return kept;
+    if (auto moved = moveOver(note, aside + NoteEnd); !moved)
+        return moved;
+    QFile::remove(onDisk);
+    return {};
 }
 
 QList<UnsavedData> UnsavedData::of(const QString &archive)

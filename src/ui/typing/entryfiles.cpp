@@ -38,8 +38,6 @@ Result<> TFrmEntry::CloseProject()
 {
     if (!document)
         return {};
-    if (question && question->isVisible())
-        question->reject();
     if (files) {
         takeWhatFits();
         if (files->DataModified()) {
@@ -72,27 +70,17 @@ Result<> TFrmEntry::insertPage()
     if (!document->hasWholeDocuments())
         for (const PageLayout &kind : document->layout().pages)
             kinds += kind.page.description;
-    newKind = document->layoutPage(at.page);
-    isNewBefore = false;
-    question = std::make_unique<TFrmInserePagina>(kinds, newKind, isNewBefore, this);
-    connect(question.get(), &QDialog::accepted, this,
-            [this] { Form::attempt(this, [this] { return insertChosenPage(); }); });
-    connect(question.get(), &QDialog::rejected, this, [this] { edit(at); });
-    question->show();
-    return {};
-}
-
-Result<> TFrmEntry::insertChosenPage()
-{
-    if (!mayType())
-        return Error::givenUp();
-    typed();
-    const auto inserted = document->insertPage(at.page + (isNewBefore ? 0 : 1), newKind);
-    if (!inserted)
-        return inserted.error();
-    at = {*inserted, 1, -1};
-    pageTyped = false;
-    drawPage();
+    auto *question = new TFrmInserePagina(kinds, document->layoutPage(at.page), this);
+    question->ask([this, question]() -> Result<> {
+        typed();
+        const auto inserted = document->insertPage(at.page + (question->isBefore ? 0 : 1), question->kind);
+        if (!inserted)
+            return inserted.error();
+        at = {*inserted, 1, -1};
+        pageTyped = false;
+        drawPage();
+        return {};
+    });
     return {};
 }
 
@@ -114,10 +102,9 @@ Result<> TFrmEntry::deletePage()
 
 Result<> TFrmEntry::choosePage()
 {
-    int number = at.page + 1;
-    if (TFrmLocalizaPagina(number, pageCount(), this).exec() != QDialog::Accepted)
-        return Error::givenUp();
-    return showPage(number - 1);
+    auto *question = new TFrmLocalizaPagina(at.page + 1, pageCount(), this);
+    question->ask([this, question] { return showPage(question->page - 1); });
+    return {};
 }
 
 Result<> TFrmEntry::checkAll()

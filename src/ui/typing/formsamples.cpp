@@ -5,8 +5,6 @@
 
 QList<FormSample> entryForms()
 {
-    static int kind = 0, page = 3;
-    static bool isBefore = false;
     static QString rows = "\"1º bim\";95;-1\r\n\"2º bim\";92;-1";
     static const FieldLayout field = [] {
         FieldLayout chart;
@@ -18,8 +16,8 @@ QList<FormSample> entryForms()
     }();
     return {{"TFrmInserePagina",
              [] {
-                 return new TFrmInserePagina({"FICHA", "ETIQUETAS"}, kind, isBefore);
+                 return new TFrmInserePagina({"FICHA", "ETIQUETAS"}, 0);
              }},
-            {"TFrmLocalizaPagina", [] { return new TFrmLocalizaPagina(page, 12); }},
+            {"TFrmLocalizaPagina", [] { return new TFrmLocalizaPagina(3, 12); }},
             {"TFrmValoresGrafico", [] { return new TFrmValoresGrafico(rows, field); }}};
 }

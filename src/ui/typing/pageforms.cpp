@@ -3,65 +3,63 @@
 #include <QLabel>
 #include <QPainter>
 
-TFrmInserePagina::TFrmInserePagina(const QStringList &kinds, int &kind, bool &isBefore, QWidget *owner)
-    : Form(kinds.isEmpty() ? QStringLiteral("Inserir Documento") : QStringLiteral("Inserir Página"), owner)
+EntryQuestion::EntryQuestion(const QString &title, QWidget *owner)
+    : Form(title, owner), editor(owner ? owner->focusWidget() : nullptr)
 {
-    if (owner) {
-        setWindowFlags(Qt::SubWindow);
-        setAutoFillBackground(true);
-        QLabel *const title = note(windowTitle());
-        QFont bold = title->font();
-        bold.setBold(true);
-        title->setFont(bold);
-    }
-    if (!kinds.isEmpty())
-        choice("vtpagina", "&Página:", kinds, kind)->setFocus();
-    radio("vtlugar", "Posição", {"&Depois da página atual", "&Antes da página atual"},
-          {[&isBefore] { return int(isBefore); }, [&isBefore](int place) { isBefore = place == 1; }});
-    confirm("btnconfirma", "Con&firma");
-    cancel("btncancela", "&Cancela");
+    if (!owner)
+        return;
+    setWindowFlags(Qt::SubWindow);
+    setAutoFillBackground(true);
+    QLabel *const heading = note(title);
+    QFont bold = heading->font();
+    bold.setBold(true);
+    heading->setFont(bold);
 }
 
-void TFrmInserePagina::block(bool isBlocked)
+void EntryQuestion::ask(const Handler &confirmed)
+{
+    QWidget *const window = parentWidget();
+    setAttribute(Qt::WA_DeleteOnClose);
+    connect(this, &QDialog::finished, window, [this, window, confirmed](int answer) {
+        block(false);
+        if (editor)
+            editor->setFocus();
+        if (answer == Accepted)
+            attempt(window, confirmed);
+    });
+    window->installEventFilter(this);
+    block(true);
+    show();
+    adjustSize();
+    centre();
+    raise();
+    (focusWidget() ? focusWidget() : this)->setFocus();
+}
+
+void EntryQuestion::block(bool isBlocked)
 {
     for (QWidget *beside : parentWidget()->findChildren<QWidget *>(Qt::FindDirectChildrenOnly))
         if (beside != this && !beside->isWindow())
             beside->setEnabled(!isBlocked);
 }
 
-void TFrmInserePagina::showEvent(QShowEvent *event)
-{
-    if (!isWindow()) {
-        adjustSize();
-        centre();
-        parentWidget()->installEventFilter(this);
-        raise();
-        (focusWidget() ? focusWidget() : this)->setFocus();
-        block(true);
-    }
-    Form::showEvent(event);
-}
-
-void TFrmInserePagina::centre()
+void EntryQuestion::centre()
 {
     move(parentWidget()->rect().center() - rect().center());
 }
 
-bool TFrmInserePagina::eventFilter(QObject *watched, QEvent *event)
+bool EntryQuestion::eventFilter(QObject *watched, QEvent *event)
 {
-    if (watched == parent() && event->type() == QEvent::Resize)
+    if (watched != parent())
+        return Form::eventFilter(watched, event);
+    if (event->type() == QEvent::Resize)
         centre();
-    return Form::eventFilter(watched, event);
+    else if (event->type() == QEvent::Close && isVisible())
+        reject();
+    return false;
 }
 
-void TFrmInserePagina::hideEvent(QHideEvent *event)
-{
-    if (!isWindow())
-        block(false);
-    Form::hideEvent(event);
-}
-
-void TFrmInserePagina::paintEvent(QPaintEvent *event)
+void EntryQuestion::paintEvent(QPaintEvent *event)
 {
     Form::paintEvent(event);
     if (isWindow())
@@ -71,7 +69,20 @@ void TFrmInserePagina::paintEvent(QPaintEvent *event)
     frame.drawRect(rect().adjusted(0, 0, -1, -1));
 }
 
-TFrmLocalizaPagina::TFrmLocalizaPagina(int &page, int pages, QWidget *owner) : Form("Localiza Página", owner)
+TFrmInserePagina::TFrmInserePagina(const QStringList &kinds, int current, QWidget *owner)
+    : EntryQuestion(kinds.isEmpty() ? QStringLiteral("Inserir Documento") : QStringLiteral("Inserir Página"), owner),
+      kind(current)
+{
+    if (!kinds.isEmpty())
+        choice("vtpagina", "&Página:", kinds, kind)->setFocus();
+    radio("vtlugar", "Posição", {"&Depois da página atual", "&Antes da página atual"},
+          {[this] { return int(isBefore); }, [this](int place) { isBefore = place == 1; }});
+    confirm("btnconfirma", "Con&firma");
+    cancel("btncancela", "&Cancela");
+}
+
+TFrmLocalizaPagina::TFrmLocalizaPagina(int current, int pages, QWidget *owner)
+    : EntryQuestion("Localiza Página", owner), page(current)
 {
     auto *number = Form::number("SpinEdit1", "&Página:", page, 1, pages);
     number->setFocus();

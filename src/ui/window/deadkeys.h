@@ -1,20 +1,7 @@
 #pragma once
 
-#include <QObject>
+class QApplication;
 
-struct xkb_compose_state;
-
-// Makes letters of dead keys when they are typed, in the order of all keys. The toolkit makes them when it fetches the
-// keys, and then plain letters before them may still wait for a program that is busy: "Não" would become "ãNo".
-class DeadKeys : public QObject
-{
-public:
-    using QObject::QObject;
-    ~DeadKeys() override;
-
-protected:
-    bool eventFilter(QObject *watched, QEvent *event) override;
-
-private:
-    xkb_compose_state *state = nullptr;
-};
+// Makes letters of dead keys when they are delivered, in the order of all keys. The toolkit and its input methods make
+// them when the keys arrive, while plain letters before them still wait for a busy program: "Não" would become "ãNo".
+void composeDeadKeys(QApplication &application);

@@ -15,6 +15,7 @@
 #include <QLibraryInfo>
 #include <QPainter>
 #include <QProxyStyle>
+#include <QScopeGuard>
 #include <QScreen>
 #include <QStyleOptionButton>
 
@@ -113,12 +114,14 @@ std::unique_ptr<QApplication> openApplication(int &count, char **arguments, bool
 {
     hasDisplay = true;
 #ifdef Q_OS_UNIX
+    // What is chosen here holds for this program; those that it starts find out for themselves.
     constexpr char Platform[] = "QT_QPA_PLATFORM", InputMethod[] = "QT_IM_MODULE";
+    const QByteArray method = qgetenv(InputMethod);
+    if (method.isEmpty() || method == "ibus") // which desktops set for everybody; see composeDeadKeys
+        qputenv(InputMethod, "none");
+    const auto restore = qScopeGuard([&] { method.isNull() ? qunsetenv(InputMethod) : qputenv(InputMethod, method); });
     if (qEnvironmentVariableIsEmpty(Platform) && qEnvironmentVariableIsEmpty("WAYLAND_DISPLAY")) {
         qputenv(Platform, "xcb;offscreen");
-        const bool isOwnInput = qEnvironmentVariableIsEmpty(InputMethod); // see DeadKeys
-        if (isOwnInput)
-            qputenv(InputMethod, "none");
         // Its remarks about the missing display say less than the program does.
         const auto before = qInstallMessageHandler([](QtMsgType kind, const QMessageLogContext &, const QString &text) {
             if (kind == QtCriticalMsg || kind == QtFatalMsg)
@@ -126,9 +129,7 @@ std::unique_ptr<QApplication> openApplication(int &count, char **arguments, bool
         });
         auto application = std::make_unique<QApplication>(count, arguments);
         qInstallMessageHandler(before);
-        qunsetenv(Platform); // programs that this one starts find out for themselves
-        if (isOwnInput)
-            qunsetenv(InputMethod);
+        qunsetenv(Platform);
         hasDisplay = QGuiApplication::platformName() != QLatin1String("offscreen");
         return application;
     }
@@ -175,9 +176,7 @@ void prepareWindows(QApplication &application)
 
     application.installEventFilter(new AltLetters(&application));
     application.installEventFilter(new ListSearch(&application));
-#ifdef Q_OS_UNIX
-    application.installEventFilter(new DeadKeys(&application));
-#endif
+    composeDeadKeys(application);
     installMessages(std::make_unique<WindowMessages>());
     Form::showHelp = &showHelp;
 }

@@ -285,19 +285,14 @@ void FillerSessionTest::linesOfPages()
     QVERIFY2(bool(taken) == fits, qPrintable(taken ? "taken" : taken.error().text));
 }
 
-// Types one value, or numbers that it saves now and then, until it is killed. It tells each number that stands in the
-// file.
-static int typeForEver(const QString &folder, const QByteArray &value)
+// Types numbers and saves now and then until it is killed, and tells each number that stands in the file.
+static int typeForEver(const QString &folder)
 {
     setProgramFolder(folder);
     Filler filler;
     filler.host.run.ShowMessages = 0;
     if (!filler.session.OpenProject(folder + "/carta.lvf"))
         return 1;
-    if (!value.isEmpty()) {
-        filler.type(value);
-        QThread::sleep(60);
-    }
     for (int number = filler.data().split('\n').value(1).trimmed().toInt() + 1;; ++number) {
         filler.type(QByteArray::number(number));
         std::printf("%d\n", number);
@@ -330,21 +325,26 @@ void FillerSessionTest::killedAnyTime()
     }
 }
 
-// What was typed last had not reached the disk: the file is there, and nothing is in it.
+// The system had not yet brought the data file onto the disk, and anything may be in it.
 void FillerSessionTest::powerCut()
 {
-    QProcess operating;
-    operating.start(QCoreApplication::applicationFilePath(), {"type", home->path(), "Maria"});
     const QString temp = file("TEMP/"), note = temp + "DIGITADO_DIRTEMP01.nota";
-    const auto onDisk = [&] {
-        const auto data = readFile(temp + "DIGITADO_DIRTEMP01.disco");
-        return data ? *data : QByteArray();
-    };
-    QTRY_COMPARE_WITH_TIMEOUT(onDisk(), Filler::page("Maria"), 20000);
-    operating.kill();
-    QVERIFY(operating.waitForFinished());
-    VERIFY_DONE(replaceFile(temp + "DIRTEMP01/default.txt", ""));
+    Host host;
+    ProjectSession project(host);
+    {
+        FillerSession session(project);
+        VERIFY_DONE(session.OpenProject(file("carta.lvf")));
+        session.setDataModified(true);
+        VERIFY_DONE(replaceFile(session.DataFile(), Filler::page("Maria")));
+        const auto onDisk = [&] {
+            const auto data = readFile(temp + "DIGITADO_DIRTEMP01.disco");
+            return data ? *data : QByteArray();
+        };
+        QTRY_COMPARE_WITH_TIMEOUT(onDisk(), Filler::page("Maria"), 20000);
+    }
+    VERIFY_DONE(replaceFile(temp + "DIRTEMP01/default.txt", QByteArray(4096, '\0')));
     VERIFY_DONE(replaceFile(note, readFile(note)->replace(QSysInfo::bootUniqueId(), "another")));
+    project.CloseWorkFolder();
 
     Filler next;
     told->answers = {Answer::Yes};
@@ -416,7 +416,7 @@ int main(int argc, char **argv)
 {
     QCoreApplication application(argc, argv);
     if (application.arguments().value(1) == "type")
-        return typeForEver(application.arguments().value(2), application.arguments().value(3).toLatin1());
+        return typeForEver(application.arguments().value(2));
     FillerSessionTest test;
     return QTest::qExec(&test, argc, argv);
 }

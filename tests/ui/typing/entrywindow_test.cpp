@@ -179,16 +179,22 @@ void EntryWindowTest::typingOnBehindARefusal()
     QVERIFY(isRead);
 }
 
-// The next form is begun without a look at the question where it goes.
+// Nobody looks at the questions where the next form goes, and which page is wanted.
 void EntryWindowTest::typingAhead()
 {
     open(Form);
     press("ana");
     QWindow *const keyboard = window->windowHandle();
     QTest::keyClick(keyboard, Qt::Key_N, Qt::ControlModifier);
-    for (const char key : {'\r', 'b', '\r', '7', '\r'})
+    for (const char key : {'\r', 'b', '\r', '7'})
         QTest::keyClick(keyboard, key);
-    QVERIFY2(data().startsWith("@BEGIN_PAGE P|ANA||N|S|||||||@END_PAGE|@BEGIN_PAGE P|B|7.00|"), qPrintable(data()));
+    QTest::keyClick(keyboard, Qt::Key_G, Qt::ControlModifier);
+    for (const char key : {'1', '\r', '\r', '8', '\r'})
+        QTest::keyClick(keyboard, key);
+    QVERIFY2(data().startsWith("@BEGIN_PAGE P|ANA|8.00|N|S|||||||@END_PAGE|@BEGIN_PAGE P|B|7.00|"), qPrintable(data()));
+    QTest::keyClick(keyboard, Qt::Key_N, Qt::ControlModifier);
+    QTest::keyClick(keyboard, Qt::Key_Escape);
+    QCOMPARE(QApplication::focusWidget(), window->findChild<QWidget *>("SIM"));
 }
 
 void EntryWindowTest::clicking()

@@ -11,14 +11,14 @@
 // What an operator has typed and not saved yet outlives a killed program. While a note stands beside the work folder,
 // whoever empties that folder first puts its data file aside, and the next one who opens the archive is asked.
 //
-// The data file is written with Disk::Later, so that no key waits for the disk. A second file, written beside the
-// typing, takes its place after a power cut.
+// The data file is written with Disk::Later, so that no key waits for the disk. After a power cut a second file takes
+// its place, which a thread brings onto the disk.
 struct UnsavedData
 {
     QString archive{};                      // that they are typed into
     QStringList origin{};                   // where saving writes them as well, as its owner puts it; no passwords
     QByteArray archiveSeen{}, originSeen{}; // fingerprints of what the operator had before them
-    QByteArray boot{};                      // since when the computer was running
+    QByteArray boot{};                      // of the computer: another one since then means that it went down
 
     // Of data that were put aside:
     QString file{}, note{};
@@ -27,7 +27,7 @@ struct UnsavedData
     // Beside the work folder, for its owner alone.
     static Result<> announce(const QString &workFolder, const UnsavedData &data);
     static void forget(const QString &workFolder);
-    // While this thread runs, what is typed is on the disk within a second, and at its end the last value is.
+    // While this thread runs, a power cut costs the last second.
     static std::jthread keepOnDisk(const QString &workFolder);
     // By the one who holds the folder's lock. Without a note there is nothing to do; on an error all is still there.
     static Result<> putAside(const QString &workFolder);

@@ -107,8 +107,7 @@ private:
     Result<> open(const QString &fileName);
     Result<> save(bool as);
     Result<> CloseProject(); // asks what becomes of changes
-    Result<> insertPage();   // asks where
-    Result<> insertChosenPage();
+    Result<> insertPage();
     Result<> deletePage();
     Result<> choosePage();
     Result<> checkAll(); // the pages, before they leave the program
@@ -127,10 +126,7 @@ private:
 
     std::unique_ptr<TypedDocument> document;
     FieldPosition at;
-    bool pageTyped = false;            // since it was shown
-    std::unique_ptr<QDialog> question; // where a new page goes
-    int newKind = 0;
-    bool isNewBefore = false;
+    bool pageTyped = false; // since it was shown
     std::vector<FieldPlace> places;
     int drawnDpi = 96;
     QString trouble;
