@@ -87,11 +87,13 @@ std::jthread UnsavedData::keepOnDisk(const QString &workFolder)
             if (written == kept)
                 continue;
             const auto content = readFile(data);
-            if (content && replaceFile(onDisk, *content, Readable::ByOwner) && appendToDisk(onDisk, {}))
+            if (content && replaceFile(onDisk, *content, Readable::ByOwner))
                 kept = written;
             else
-                QFile::remove(onDisk);    // an old one is worse than what the system has saved by itself
-            (void)appendToDisk(note, {}); // none stands there while all is saved
+                QFile::remove(onDisk); // an old one is worse than what the system has saved by itself
+            for (const QString &name : {onDisk, note})
+                if (!stop.stop_requested()) // who closes the window waits
+                    (void)appendToDisk(name, {});
         }
     });
 }

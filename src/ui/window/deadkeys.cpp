@@ -7,18 +7,15 @@
 
 #include <xkbcommon/xkbcommon-compose.h>
 
-#include <clocale>
-
 namespace {
 
-// As the user's language and ~/.XCompose have it, for as long as the program runs.
+// As ~/.XCompose has it, else as in Brazil, whatever the system speaks: elsewhere an acute accent and c are no ç. For
+// as long as the program runs.
 xkb_compose_state *startComposing()
 {
     xkb_context *const context = xkb_context_new(XKB_CONTEXT_NO_FLAGS);
-    xkb_compose_table *table = nullptr;
-    for (const auto *language : std::initializer_list<const char *>{std::setlocale(LC_CTYPE, nullptr), "pt_BR.UTF-8"})
-        if (!table)
-            table = xkb_compose_table_new_from_locale(context, language, XKB_COMPOSE_COMPILE_NO_FLAGS);
+    xkb_compose_table *const table =
+        xkb_compose_table_new_from_locale(context, "pt_BR.UTF-8", XKB_COMPOSE_COMPILE_NO_FLAGS);
     return table ? xkb_compose_state_new(table, XKB_COMPOSE_STATE_NO_FLAGS) : nullptr;
 }
 

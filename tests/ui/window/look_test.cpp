@@ -74,13 +74,15 @@ void LookTest::deadKeys()
     line.show();
     QVERIFY(QTest::qWaitForWindowActive(&line));
     const std::tuple<int, quint32, const char *> keys[] = {
-        {Qt::Key_N, 'N', "N"}, {Qt::Key_Dead_Tilde, 0xFE53, ""}, {Qt::Key_Shift, 0xFFE1, ""},
-        {Qt::Key_A, 'A', "A"}, {Qt::Key_Shift, 0xFFE1, ""},      {Qt::Key_O, 'O', "O"}};
+        {Qt::Key_A, 'A', "A"},       {Qt::Key_Dead_Acute, 0xFE51, ""},
+        {Qt::Key_C, 'C', "C"},       {Qt::Key_Dead_Tilde, 0xFE53, ""},
+        {Qt::Key_Shift, 0xFFE1, ""}, {Qt::Key_A, 'A', "A"},
+        {Qt::Key_Shift, 0xFFE1, ""}, {Qt::Key_O, 'O', "O"}};
     for (const auto &[key, symbol, text] : keys) {
         QKeyEvent pressed(QEvent::KeyPress, key, {}, 0, symbol, 0, text);
         QApplication::sendEvent(line.windowHandle(), &pressed);
     }
-    QCOMPARE(line.text(), "NÃO");
+    QCOMPARE(line.text(), "AÇÃO");
 }
 
 void LookTest::listsTakeWords_data()
