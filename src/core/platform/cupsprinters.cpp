@@ -61,14 +61,17 @@ public:
     explicit operator bool() const { return http; }
     http_t *get() const { return http; }
 
+    // When the service hangs up over a document, cupsLastError() still has the status of the request before.
+    bool hasAnswered() const { return httpGetStatus(http) > HTTP_STATUS_CONTINUE; }
+
     // Why something of this talk has failed: the service refuses it, or is away.
     Error broken(const QString &what) const
     {
         if (purpose == Work && stopRequested())
             return Error::givenUp();
         const ipp_status_t status = cupsLastError();
-        const bool isAnswer = status > IPP_STATUS_OK_CONFLICTING && status != IPP_STATUS_ERROR_INTERNAL &&
-                              status != IPP_STATUS_ERROR_SERVICE_UNAVAILABLE;
+        const bool isAnswer = hasAnswered() && status > IPP_STATUS_OK_CONFLICTING &&
+                              status != IPP_STATUS_ERROR_INTERNAL && status != IPP_STATUS_ERROR_SERVICE_UNAVAILABLE;
         if (!http)
             outage.text = QStringLiteral("O serviço de impressão não está disponível");
         else if (silences >= patience())
@@ -505,7 +508,8 @@ Result<> SpoolerPrinters::send(int job, const char *format, const BlockAt &block
         if (cupsWriteRequestData(connection.get(), block.constData(), size_t(block.size())) != HTTP_STATUS_CONTINUE)
             return connection.broken(QString::fromUtf8(queue));
     }
-    if (cupsFinishDocument(connection.get(), queue.constData()) > IPP_STATUS_OK_CONFLICTING)
+    if (cupsFinishDocument(connection.get(), queue.constData()) > IPP_STATUS_OK_CONFLICTING ||
+        !connection.hasAnswered())
         return connection.broken(QString::fromUtf8(queue));
     return {};
 }

@@ -5,8 +5,14 @@
 #include "platform/processes.h"
 
 #include <QDir>
+#include <QLocalServer>
+#include <QLocalSocket>
 #include <QTemporaryDir>
 #include <QTest>
+
+#include <memory>
+#include <optional>
+#include <thread>
 
 // A print service of the test's own, with one printer that keeps what it receives.
 class PrintersTest : public QObject
@@ -18,6 +24,7 @@ private slots:
     void describesWhatIsThere();
     void jobsWaitForTheirRelease();
     void pdfPrinter();
+    void unansweredDocument();
     void refusals();
 
 private:
@@ -116,6 +123,33 @@ void PrintersTest::jobsWaitForTheirRelease()
     for (const char *part :
          {"title=Faturas de março", "InputSlot=Lower", "PageSize=A5", "two-sided-long-edge", " Resolution=300dpi"})
         QVERIFY2(told.contains(part), told.constData());
+}
+
+// A service that is shut down may take a document and hang up before it answers.
+void PrintersTest::unansweredDocument()
+{
+    PrintTicket ticket;
+    ticket.printer = "Laser";
+    const auto job = printSystem().createJob(ticket);
+    QVERIFY(job);
+    service("stop");
+    QLocalServer::removeServer(at("cups/cups.sock"));
+    QLocalServer closing;
+    QVERIFY(closing.listen(at("cups/cups.sock")));
+    std::optional<Result<>> sent;
+    std::thread sender([&] { sent = printSystem().sendDocument(*job, at("page.pdf")); });
+    QByteArray taken;
+    if (closing.waitForNewConnection(20000)) {
+        const std::unique_ptr<QLocalSocket> client(closing.nextPendingConnection());
+        while (!taken.endsWith("\r\n0\r\n\r\n") && client->waitForReadyRead(20000))
+            taken += client->readAll();
+    }
+    closing.close();
+    sender.join();
+    QVERIFY(taken.contains("%PDF") && taken.endsWith("\r\n0\r\n\r\n"));
+    QVERIFY(!*sent);
+    QCOMPARE(sent->error().text, printSystem().outage()); // which is waited for, and the document sent again
+    service("start");
 }
 
 void PrintersTest::refusals()
