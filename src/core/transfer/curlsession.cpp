@@ -101,7 +101,8 @@ static const std::vector<Reason> &reasons()
         {{CURLE_COULDNT_CONNECT}, QStringLiteral("O servidor não aceita a conexão"), Trouble::Server},
         {{CURLE_OPERATION_TIMEDOUT}, QStringLiteral("O servidor não respondeu a tempo"), Trouble::Server},
         {{CURLE_PEER_FAILED_VERIFICATION, CURLE_SSL_CACERT_BADFILE},
-         QStringLiteral("O certificado do servidor não é válido"),
+         QStringLiteral("O certificado do servidor não é válido (um próprio é indicado em lumivarta.ini por "
+                        "Certificates= de [Transfer])"),
          Trouble::Server},
         {{CURLE_USE_SSL_FAILED, CURLE_SSL_CONNECT_ERROR},
          QStringLiteral("O servidor não oferece conexão segura (TLS)"),
