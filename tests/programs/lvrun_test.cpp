@@ -226,8 +226,10 @@ void LvrunTest::pagesThatFail()
     writeData({"Ana|um valor a mais"}, "0");
     run = lvrun(asked + QStringList{"-KS"});
     QCOMPARE(run.status, 1);
-    QVERIFY2(run.log.contains("Páginas 1 a 2 (Ana): Arquivo de Dados Inconsistente"), qPrintable(run.log));
+    const QString surplus = "Arquivo de Dados Inconsistente, linha 5: Quantidade de Linhas maior que o esperado";
+    QVERIFY2(run.log.contains("Páginas 1 a 2 (Ana): " + surplus), qPrintable(run.log));
     QCOMPARE(pagesOf(at("saida.pdf")), 3);
+    QVERIFY(textOf(at("saida.pdf"), 2).contains(surplus));
     QCOMPARE(filesIn(at("ANT"), "*-dados.txt").size(), 2);
     QVERIFY(QDir(at("ANT")).removeRecursively());
 

@@ -90,7 +90,9 @@ Result<QByteArrayView> PageBlocks::read(const TFileIndex &entry)
 
 Error PageData::inconsistent(const QString &reason) const
 {
-    return {QStringLiteral("Arquivo de Dados Inconsistente - página: %1").arg(pageNumber) + reason};
+    const QString line = firstLine > 0 ? QStringLiteral(", linha %1").arg(firstLine + linesRead) : QString();
+    return {QStringLiteral("Arquivo de Dados Inconsistente - página: %1").arg(pageNumber) + line + QLatin1String(": ") +
+            reason};
 }
 
 Result<> PageData::parse(const ProjectLayout &layout, const PageIndex &index, int number, QByteArrayView block,
@@ -104,6 +106,8 @@ Result<> PageData::parse(const ProjectLayout &layout, const PageIndex &index, in
     empty = block.isEmpty();
     anyMisread = false;
     misread = index.misread.get();
+    firstLine = misread ? 0 : int(entry.Line);
+    linesRead = 0;
     misreadLines = misread ? misread->between(entry.Offset, entry.Offset + entry.Length) : misreadLines.first(0);
     pageEnd = entry.Offset + block.size();
     record = 1;
@@ -123,11 +127,11 @@ Result<> PageData::beginRecord(QStringView rest)
     const QString text = rest.trimmed().toString();
     record = intOr(text.section(u' ', 0, 0), 1);
     if (record < 1 || record > page->page.cells())
-        return inconsistent();
+        return inconsistent(QStringLiteral("Código de RECORD incorreto"));
     std::erase_if(converts, [this](const auto &pair) { return pair.first == record; });
     converts.emplace_back(record, intOr(text.section(u' ', 1), 0));
     if (records[size_t(record - 1)])
-        return inconsistent();
+        return inconsistent(QStringLiteral("Registro %1 repetido").arg(record));
     records[size_t(record - 1)] = true;
     return {};
 }
@@ -216,6 +220,7 @@ Result<> PageData::formattedLines(QByteArrayView block)
     bool isFirst = true;
     while (!block.isEmpty()) {
         place = pageEnd - block.size();
+        linesRead += !isFirst;
         const qsizetype end = block.indexOf('\n');
         QByteArrayView raw = block.first(end < 0 ? block.size() : end);
         block = block.sliced(end < 0 ? block.size() : end + 1);
@@ -247,7 +252,7 @@ Result<> PageData::formattedLines(QByteArrayView block)
         if (page->fields.empty())
             continue;
         if (slot == page->fields.size())
-            return inconsistent();
+            return inconsistent(QStringLiteral("Quantidade de Linhas maior que o esperado"));
         if (auto taken = take(slot, raw, true); !taken)
             return taken;
         if (++gathered == page->fields[slot].lines) {

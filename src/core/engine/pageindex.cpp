@@ -144,6 +144,7 @@ Result<> Indexer::add(int position, qint64 offset)
         return fault(TooManyPages);
     TFileIndex entry;
     entry.Offset = offset;
+    entry.Line = quint32(reader.line());
     entry.Page = quint16(position);
     entry.KeyOffset = index.keys.size();
     index.entries.push_back(entry);

@@ -5,6 +5,7 @@
 #include "platform/printers.h"
 #include "platform/rounding.h"
 #include "platform/text.h"
+#include "render/renderers.h"
 
 #include <QDir>
 #include <QFileInfo>
@@ -31,6 +32,26 @@ bool isHeldBack(const FaultsByPage &faults)
     });
 }
 
+void drawReason(const QStringList &lines, const PdfPage &sheet, Canvas &canvas)
+{
+    RenderState render;
+    render.RenderDpiX = render.RenderDpiY = render.MeasureDpi = canvas.dpiX();
+    int top = 20, height = 20;
+    for (const QString &line : lines) {
+        TobLabel label;
+        label.FontName = QStringLiteral("Arial");
+        label.Left = int(scaleCeil(20, canvas.dpiX(), 96));
+        label.Top = int(scaleCeil(top, canvas.dpiY(), 96));
+        label.Width = int(scaleCeil(sheet.widthTenths, canvas.dpiX(), 254)) - 2 * label.Left;
+        label.Height = int(scaleCeil(height, canvas.dpiY(), 96));
+        label.WordWrap = 'S';
+        label.Text = line;
+        DrawLabel(render, label, canvas);
+        top += 20;
+        height = 70; // a reason may take some lines
+    }
+}
+
 PageOutput::PageOutput(DocumentRun &run, Host &program) : PageOutput(run, run.index(), program) {}
 PageOutput::PageOutput(DocumentRun &run, const PageIndex &pages, Host &program)
     : document(run), index(pages), host(program)
@@ -55,15 +76,20 @@ Result<> PageOutput::draw(int page, const SheetView &sheet, Canvas &canvas)
 {
     std::unique_ptr<PagePainter> painter = takePainter(page);
     const auto drawn = painter->DrawPage(page, sheet.view, canvas);
+    const bool isOver = !drawn && index.data && index.data->hasChanged();
+    PageFault fault{FaultKind::Undrawable, {}};
+    if (!drawn && !isOver) {
+        // The entry in the log names the page already, perhaps with its neighbours.
+        const QString place = QStringLiteral(" - página: %1").arg(page + 1);
+        fault.text = QString(drawn.error().text).remove(place);
+        fault.about = drawn.error().text.section(place, 0, 0);
+        drawReason({QStringLiteral("Página %1").arg(page + 1), fault.text}, sheet.sheet, canvas);
+    }
     const QMutexLocker lock(&guard);
     idle.push_back({page, std::move(painter)});
-    if (!drawn && index.data && index.data->hasChanged())
+    if (isOver)
         return drawn.error();
-    if (!drawn) // the entry in the log names the page already, perhaps with its neighbours
-        keep(page, {{FaultKind::Undrawable,
-                     QString(drawn.error().text).remove(QStringLiteral(" - página: %1").arg(page + 1))}});
-    else
-        keep(page, drawn->faults);
+    keep(page, drawn ? drawn->faults : std::vector{fault});
     return {};
 }
 

@@ -5,10 +5,8 @@
 #include "overlayjob.h"
 #include "platform/log.h"
 #include "platform/paths.h"
-#include "platform/rounding.h"
 #include "platform/stop.h"
 #include "platform/text.h"
-#include "render/renderers.h"
 #include "store/patientprinting.h"
 #include "store/runlog.h"
 
@@ -321,22 +319,7 @@ PdfSource errorPage(const QStringList &lines)
     PdfSource source;
     source.sheet = [](int page, PdfPage &) { return page == 0; };
     source.draw = [lines](int, Canvas &canvas) -> Result<> {
-        RenderState render;
-        render.RenderDpiX = render.RenderDpiY = render.MeasureDpi = canvas.dpiX();
-        int top = 20, height = 20;
-        for (const QString &line : lines) {
-            TobLabel label;
-            label.FontName = QStringLiteral("Arial");
-            label.Left = int(scaleCeil(20, canvas.dpiX(), 96));
-            label.Top = int(scaleCeil(top, canvas.dpiY(), 96));
-            label.Width = int(scaleCeil(750, canvas.dpiX(), 96));
-            label.Height = int(scaleCeil(height, canvas.dpiY(), 96));
-            label.WordWrap = 'S';
-            label.Text = line;
-            DrawLabel(render, label, canvas);
-            top += 20;
-            height = 70; // a reason may take some lines
-        }
+        drawReason(lines, {}, canvas);
         return {};
     };
     return source;

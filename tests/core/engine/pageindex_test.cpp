@@ -322,7 +322,8 @@ void PageIndexTest::brokenPages()
     PageData data;
     const auto surplus = parse(data, layout, "@BEGIN_PAGE N|a|@END_PAGE|@BEGIN_PAGE N|a|b|@END_PAGE|", 1);
     QVERIFY(!surplus);
-    QCOMPARE(surplus.error().text, QStringLiteral("Arquivo de Dados Inconsistente - página: 2"));
+    QCOMPARE(surplus.error().text, QStringLiteral("Arquivo de Dados Inconsistente - página: 2, linha 6: "
+                                                  "Quantidade de Linhas maior que o esperado"));
     const auto large = parse(data, layout, "@BEGIN_PAGE N|" + QByteArray(65535, 'x') + "|@END_PAGE|");
     QVERIFY(!large);
     QCOMPARE(large.error().text, QStringLiteral("Estouro do tamanho de dados da página"));

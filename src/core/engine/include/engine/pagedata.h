@@ -52,12 +52,13 @@ private:
     void takeReading(FieldValue &value); // of the script that has written its line
     Result<> take(size_t slot, QByteArrayView line, bool formatted);
     FieldValue &valueAt(int record, size_t slot) { return values[size_t(record - 1) * page->fields.size() + slot]; }
-    Error inconsistent(const QString &reason = {}) const;
+    Error inconsistent(const QString &reason) const;
 
     const ProjectLayout *project = nullptr;
     const PageLayout *page = nullptr;
     int pageNumber = 0;
-    int wanted = -1; // the only field that is read
+    int firstLine = 0, linesRead = 0; // of the page in the data file; 0 where nobody can look for a line
+    int wanted = -1;                  // the only field that is read
     bool empty = true, anyMisread = false;
     int record = 1;
     const MisreadLines *misread = nullptr;

@@ -18,6 +18,7 @@ struct TFileIndex
     quint32 Length = 0;
     quint32 KeyLength = 0;
     quint32 Commands = 0; // what the drawing commands of all pages before it left
+    quint32 Line = 0;     // where the page begins, from 1; 0 in a document archive
     quint16 Page = 0;     // position in ProjectLayout::pages
     quint16 Via = 1;      // copy, from 1
     quint8 Status = 0;    // 1 cancelled

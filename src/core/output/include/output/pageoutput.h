@@ -28,6 +28,9 @@ struct SheetView
 using FaultsByPage = std::map<int, QList<PageFault>>; // pages count from 0
 bool isHeldBack(const FaultsByPage &faults);          // a document of its own that has them
 
+// On a page that shows nothing else.
+void drawReason(const QStringList &lines, const PdfPage &sheet, Canvas &canvas);
+
 // Draws pages of a document into PDFs, on several threads, and gathers what went wrong. Errors are told in page order.
 class PageOutput
 {
@@ -42,8 +45,8 @@ public:
     // One sheet for each layout page of the project. The lists stay until the PDF is written.
     PdfSource source(const std::vector<int> &pages, const std::vector<SheetView> &sheets, Progress progress);
 
-    // One page, on any thread. A page that can't be drawn stays blank and is told in the report; an error says that the
-    // data have changed, and that no other page can be drawn either.
+    // One page, on any thread. One that can't be drawn says why, as the report does; an error says that the data have
+    // changed, and that no other page can be drawn either.
     Result<> draw(int page, const SheetView &sheet, Canvas &canvas);
     // Pages whose data went out as they are, on any thread. What a script has misread in them is told now: the data
     // don't say it.
