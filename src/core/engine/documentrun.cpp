@@ -1,6 +1,5 @@
 #include "engine/documentrun.h"
 
-#include "datafilereader.h"
 #include "platform/files.h"
 #include "platform/log.h"
 #include "platform/paths.h"
@@ -69,17 +68,26 @@ QString conversionFailure(const QString &result, const QString &scriptFile)
 
 Result<> checkEncoding(const SourceFile &data)
 {
-    DataFileReader reader(data);
-    QByteArrayView line;
-    int inUtf8 = 0, others = 0; // of the first hundred lines with accents
-    while (inUtf8 + others < 100 && reader.next(DataFileReader::Lines::Plain, line)) {
-        if (line.startsWith("\xFF\xFE") || line.startsWith("\xFE\xFF")) // the mark that editors put in front
-            return Error{QStringLiteral("Dados em UTF-16 (Unicode). Salve o arquivo como ANSI (Windows-1252)")};
+    const auto hasAccents = [](QByteArrayView text) {
         uchar bits = 0;
-        for (const char c : line)
+        for (const char c : text)
             bits |= uchar(c);
-        if (bits >= 0x80)
-            ++(isUtf8(line) ? inUtf8 : others);
+        return bits >= 0x80;
+    };
+    constexpr int Enough = 100;
+    int inUtf8 = 0, others = 0; // of the first lines with accents
+    QByteArray block(1 << 20, Qt::Uninitialized);
+    for (qint64 at = 0, got = 0; inUtf8 + others < Enough && (got = data.read(at, block.data(), block.size())) > 0;) {
+        QByteArrayView text = QByteArrayView(block).first(got);
+        if (at == 0 && (text.startsWith("\xFF\xFE") || text.startsWith("\xFE\xFF"))) // the mark that editors put there
+            return Error{QStringLiteral("Dados em UTF-16 (Unicode). Salve o arquivo como ANSI (Windows-1252)")};
+        if (const qsizetype end = text.lastIndexOf('\n') + 1; end > 0) // the line behind it may be cut
+            text = text.first(end);
+        at += text.size();
+        if (hasAccents(text))
+            for (const QLatin1StringView line : qTokenize(QLatin1StringView(text), QLatin1Char('\n')))
+                if (inUtf8 + others < Enough && hasAccents(line))
+                    ++(isUtf8(line) ? inUtf8 : others);
     }
     // Data that are right may have some customers whose "JosÃ©" an old import has left. To others a script adds right
     // accents of its own.

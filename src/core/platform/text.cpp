@@ -118,14 +118,11 @@ QByteArray toAnsi(const QString &text, bool *isCut)
 
 bool isUtf8(QByteArrayView line)
 {
-    if (!QUtf8StringView(line).isValidUtf8())
-        return false;
-    // "3×¼" and "Ø½" are valid, too, but of letters that nobody here has. These bytes begin Latin ones, accents, dashes,
-    // and the mark in front of a file.
-    bool hasLatin = false; // without an early end, which lets the compiler take many bytes at once
-    for (const char c : line)
-        hasLatin |= (uchar(c) >= 0xC2 && uchar(c) <= 0xC5) | (c == '\xCC') | (c == '\xE2') | (c == '\xEF');
-    return hasLatin;
+    // "3×¼" and "Ø½" are valid, too, but of letters that nobody here has. These bytes begin Latin ones, accents,
+    // dashes, and the mark in front of a file.
+    static constexpr QByteArrayView Usual("\xC2\xC3\xC4\xC5\xCC\xE2\xEF");
+    return QUtf8StringView(line).isValidUtf8() &&
+           std::ranges::any_of(Usual, [line](char first) { return line.contains(first); });
 }
 
 bool fitsAnsi(QStringView text)
