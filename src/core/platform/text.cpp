@@ -118,6 +118,11 @@ QByteArray toAnsi(const QString &text, bool *isCut)
 
 bool isUtf8(QByteArrayView line)
 {
+    uchar bits = 0; // most lines have no accents
+    for (const char c : line)
+        bits |= uchar(c);
+    if (bits < 0x80)
+        return false;
     // "3×¼" and "Ø½" are valid, too, but of letters that nobody here has. These bytes begin Latin ones, accents,
     // dashes, and the mark in front of a file.
     static constexpr QByteArrayView Usual("\xC2\xC3\xC4\xC5\xCC\xE2\xEF");

@@ -66,7 +66,8 @@ void TextRun::readUtf8(QByteArray &line, char separator)
     for (qsizetype at = 0; (at = whole.indexOf('\xC3', at)) >= 0; ++at)
         if (const char next = at + 1 < whole.size() ? whole.at(at + 1) : separator; next == separator || next == '"')
             whole.remove(at, 1);
-    if (!isUtf8(whole))
+    // Without separators the columns may be places, which count bytes.
+    if (!isUtf8(whole) || !line.contains(separator))
         return;
     bool isCut = false;
     line = toAnsi(QString::fromUtf8(whole), &isCut);
@@ -80,8 +81,7 @@ void TextRun::takeCells(QByteArray &line)
     const char separator = separatorOf(*this);
     if (!request.isForPages || separator == '\0')
         return;
-    // Without separators the columns may be places, which count bytes.
-    if (!knowsUtf8 && line.contains(separator))
+    if (!knowsUtf8)
         readUtf8(line, separator);
     if (!line.contains('"'))
         return;
