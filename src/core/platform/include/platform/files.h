@@ -19,8 +19,8 @@ bool isStream(const QString &path);
 // byte for byte. The writer answers false, or leaves the device in error, to give up. A device or a pipe gets what is
 // finished.
 //
-// Behind the call it is on the disk, too. With Disk::Later nobody waits for that: a killed program loses nothing, but a
-// power cut may take the new file and the old one.
+// Behind the call it is on the disk, too. With Disk::Later nobody waits for that, but on network drives: a killed
+// program loses nothing, while a power cut may take the new file and the old one.
 enum class Disk { Now, Later };
 Result<> replaceFile(const QString &path, const QByteArray &content);
 Result<> replaceFile(const QString &path, const std::function<Result<>(QIODevice &)> &writer, Disk disk = Disk::Now);
