@@ -46,9 +46,10 @@ bool DeliveryHistory::goesOn(const DeliveryRequest &now, bool isLatest) const
     if (!isLatest || !latest.pages.isEmpty() || hasEnded())
         return false;
     const int waiting = latest.due - countLatest({Fate::Sent, Fate::Failed, Fate::HeldBack, Fate::PutOff});
-    // Another one of such letters, with another number, can be unfinished, too.
-    return (end == HasNewData || (waiting > MostAlone && !isOverdue(lastThrough(), now.time))) &&
-           (!now.pages.isEmpty() || knowsSomeOf(now));
+    if (end == HasNewData ? !std::ranges::count(recall(now), 0, &Memory::line) // which were written anew, but the same
+                          : waiting <= MostAlone || isOverdue(lastThrough(), now.time))
+        return false;
+    return !now.pages.isEmpty() || knowsSomeOf(now); // or another one of such letters, with another number
 }
 
 int DeliveryHistory::countLatest(std::initializer_list<Fate> fates) const

@@ -121,7 +121,8 @@ Result<DeliveryNote::Earlier> DeliveryNote::open(Host &host, const DeliveryReque
         if (isLatest && !history.hasEnded()) // who was left is told by the whole note
             if (const auto text = readFile(path))
                 history = DeliveryHistory::of(*text);
-        if (isLeft ? history.hasLeft(request) : history.goesOn(request, isLatest)) {
+        const bool isForAll = isLatest && !isAside(placeOf(history.start().dataFile)); // whose rest waits for a person
+        if (isLeft ? history.hasLeft(request) : history.goesOn(request, isForAll)) {
             if (deliveries.isEmpty())
                 lastThrough = history.lastThrough();
             deliveries += first;

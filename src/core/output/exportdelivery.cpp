@@ -362,8 +362,8 @@ DeliveryRequest Export::request(const std::vector<Parcel> &documents) const
     } else {
         const auto *named = std::get_if<NamedDocuments>(&target);
         const FtpTransfer &server = (named ? *named->server : std::get<FtpCommand>(target)).transfer;
-        request.road = number(
-            {QStringLiteral("FTP"), lower(server.host), QString::number(server.port), server.user, server.remotePath});
+        request.road = number({QStringLiteral("FTP"), lower(server.host), QString::number(server.port), server.user,
+                               named ? server.remotePath : QString()}); // each part of a lot has its own file
     }
     request.ask(words);
     for (const Parcel &parcel : documents)
@@ -631,8 +631,8 @@ RunResult Export::tellOutcome(const std::vector<Parcel> &documents, const QStrin
     if (!heldBack.empty())
         text += QStringLiteral("\n\n") + PageOutput::firstOf(output.linesOf(heldBack));
     if (note.isOpen() && run.KeepDataFile == false && !isForLater(documents) && !hasNewData() && !hasChosenEnd())
-        text += QStringLiteral("\n\nOs dados vão para %1. Corrija-os ali, e envie este arquivo.")
-                    .arg(QDir::toNativeSeparators(asidePlace(writtenFile(document.givenFile()))));
+        text += QStringLiteral("\n\nAo fechar, os dados ficam em %1. Corrija-os ali, e envie este arquivo.")
+                    .arg(QDir::toNativeSeparators(DataFileTurn::placeToLook(document.givenFile())));
     else if (note.isOpen() && sent > 0)
         text += QStringLiteral("\n\nO próximo envio pergunta se deve continuar com elas.");
     if (!refusal.isEmpty())
@@ -708,13 +708,14 @@ RunResult Export::deliver()
                                       : DeliveryHistory::SomeLack);
     if (documents.size() == 1 && unsent.empty() && !isChanged)
         note.forget();
-    data.tell({onList({range.first, range.last < document.pageCount() ? range.last : 0})}, DataFileTurn::Out);
-    std::vector<DataFileTurn::Pages> lacking;
-    for (const PageRange &part : unsent)
-        lacking.push_back(onList(part));
-    data.tell(lacking, DataFileTurn::Missing);
-    if (isWaiting)
-        data.tell(lacking, DataFileTurn::ToCome);
+    const PageRange all{range.first, range.last < document.pageCount() ? range.last : 0};
+    std::vector<DataFileTurn::Told> told{{onList(all), DataFileTurn::Out}};
+    for (const PageRange &part : unsent) {
+        told.push_back({onList(part), DataFileTurn::Missing});
+        if (isWaiting)
+            told.push_back({onList(part), DataFileTurn::ToCome});
+    }
+    data.tell(told);
     const RunResult result = tellOutcome(documents, refusal);
     return isChanged && run.RunMode == 2 ? RunResult::Incomplete : result;
 }

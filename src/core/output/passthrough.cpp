@@ -191,6 +191,6 @@ Result<> printPassThrough(const PassThrough &what, const PassThroughJob &job, Pr
         return notRead(what.file);
     const Result<> printed = what.isText ? printText(what, *data, job, system) : sendBytes(what, *data, job, system);
     if (printed && what.deleteFile && data->isAt(what.file))
-        turn.tell({{}}, DataFileTurn::Out);
+        turn.tell({{{}, DataFileTurn::Out}});
     return printed;
 }

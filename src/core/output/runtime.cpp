@@ -588,14 +588,14 @@ void Runtime::giveBackData(RunResult result)
     if (!data || (!data->hasChanged() && data->isAt(run.DataFile))) {
         const auto upTo = [&job](int last) { return last < job.DocPageCount ? last : 0; };
         if (isDelivery()) // which has told more, unless it failed before: then the command may have to be another one
-            dataTurn.tell({{}}, job.HasWritten ? DataFileTurn::Unwanted : DataFileTurn::Asked);
+            dataTurn.tell({{{}, job.HasWritten ? DataFileTurn::Unwanted : DataFileTurn::Asked}});
         else if (0 < job.DocPageCount && job.DocPageCount < run.FirstPage) // there are none
-            dataTurn.tell({pagesOf(run.FirstPage, 0)}, DataFileTurn::Unwanted);
+            dataTurn.tell({{pagesOf(run.FirstPage, 0), DataFileTurn::Unwanted}});
         else if (result == RunResult::Incomplete && (job.LastPageOut > 0 || job.HasDoubtfulPages))
-            dataTurn.tell({pagesOf(job.JobFirstPage, upTo(job.JobLastPage))}, DataFileTurn::Missing);
+            dataTurn.tell({{pagesOf(job.JobFirstPage, upTo(job.JobLastPage)), DataFileTurn::Missing}});
         if (job.LastPageOut > 0)
-            dataTurn.tell({pagesOf(job.FirstPageOut, upTo(job.LastPageOut))},
-                          job.HasDoubtfulPages ? DataFileTurn::Doubtful : DataFileTurn::Out);
+            dataTurn.tell({{pagesOf(job.FirstPageOut, upTo(job.LastPageOut)),
+                            job.HasDoubtfulPages ? DataFileTurn::Doubtful : DataFileTurn::Out}});
     }
     dataTurn.end();
 }

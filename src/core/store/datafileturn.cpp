@@ -133,12 +133,16 @@ struct Summary
     }
 };
 
-// Whether the file has found room there. A table has companions, and a link leads elsewhere from there. In a
-// colleague's folder the file may have to stay.
+// A table has companions, and a link leads elsewhere from there. In a colleague's folder the file may have to stay.
+bool isMovable(const QFileInfo &data)
+{
+    return !data.isSymLink() && !sameText(data.suffix(), u"db") && QFileInfo(data.path()).isWritable();
+}
+
 bool putAside(const QString &dataFile, const QString &aside)
 {
     const QFileInfo data(dataFile), folder(QFileInfo(aside).path());
-    if (data.isSymLink() || sameText(data.suffix(), u"db") || QFileInfo::exists(aside))
+    if (!isMovable(data) || QFileInfo::exists(aside))
         return false;
     if (QDir().mkdir(folder.filePath()))
         (void)openAsFolderAbove(folder.filePath());
@@ -169,6 +173,11 @@ void DataFileTurn::takeOver(const QString &dataFile)
         if (old.isFile() && putAside(old.filePath(), aside))
             WriteErrorLog(aside, QStringLiteral("Dados de uma versao anterior. Confira se falta algo"));
     }
+}
+
+QString DataFileTurn::placeToLook(const QString &dataFile)
+{
+    return isMovable(QFileInfo(dataFile)) ? asidePlace(writtenFile(dataFile)) : dataFile;
 }
 
 Result<> DataFileTurn::take(const QString &name, const Work &asked)
@@ -213,7 +222,7 @@ Result<> DataFileTurn::take(const QString &name, const Work &asked)
         }
     }
     if (!work.isByHand)
-        tell({work.pages}, work.kind == Work::Repeatable ? ToCome : Asked);
+        tell({{work.pages, work.kind == Work::Repeatable ? ToCome : Asked}});
     if (work.deletes && work.pages.last > 0)
         waitForAll();
     if (work.deletes)
@@ -223,15 +232,17 @@ Result<> DataFileTurn::take(const QString &name, const Work &asked)
 
 void DataFileTurn::waitForAll()
 {
-    tell({{.first = work.pages.last > 0 ? 1 : work.pages.first, .odd = work.pages.odd, .even = work.pages.even}},
-         ToCome);
+    Pages all = work.pages;
+    if (std::exchange(all.last, 0) > 0)
+        all.first = 1;
+    tell({{all, ToCome}});
 }
 
-void DataFileTurn::tell(const std::vector<Pages> &pages, Fate fate)
+void DataFileTurn::tell(const std::vector<Told> &pages)
 {
     QByteArray lines;
-    for (const Pages &part : pages)
-        lines += linesOf(mark, part, fate, version);
+    for (const Told &part : pages)
+        lines += linesOf(mark, part.pages, part.fate, version);
     if (!dataFile.isEmpty())
         add(lines);
 }
@@ -299,8 +310,8 @@ void DataFileTurn::settle()
             WriteErrorLog(aside, summary.lack() + QStringLiteral(". Use -D com este nome"));
         else
             WriteErrorLog(dataFile, summary.lack());
-    } else if (isThere && settled == Summary::Stays && work.deletes && work.pages.last <= 0 && isOut()) {
-        WriteErrorLog(dataFile, QStringLiteral("Dados mantidos para outra execucao, que ainda nao terminou"));
+    } else if (isThere && summary.fates.contains(ToCome) && work.deletes && work.pages.last <= 0 && !work.isByHand) {
+        WriteErrorLog(dataFile, QStringLiteral("Dados mantidos: nem tudo o que foi pedido saiu"));
     }
     if ((!isThere || settled == Summary::Goes) && !QFile::remove(list)) // a colleague's
         (void)QFile(list).resize(0);

@@ -257,7 +257,7 @@ void TFrmPreview::closeEvent(QCloseEvent *event)
         if (lacksSheets)
             WriteErrorLog(asked.DataFile, QStringLiteral("Dados mantidos: a impressao nao terminou"));
         else if (turn.take(asked.DataFile, {.what = QStringLiteral("PREVIEW"), .kind = DataFileTurn::Work::Repeatable}))
-            turn.tell({{}}, host.job.HasDoubtfulPages ? DataFileTurn::Doubtful : DataFileTurn::Out);
+            turn.tell({{{}, host.job.HasDoubtfulPages ? DataFileTurn::Doubtful : DataFileTurn::Out}});
     }
     host.run = asked;
     if (CurrentPage > 0)

@@ -146,7 +146,7 @@ void DataFileTurnTest::stories()
                     runs[run].waitForAll();
             }
             if (what != '^' || !work.isByHand)
-                runs[run].tell({pages}, fates.at(what));
+                runs[run].tell({{pages, fates.at(what)}});
             runs.erase(run);
         }
     }

@@ -19,13 +19,20 @@ void ChosenPagesTest::stays_data()
 {
     QTest::addColumn<QString>("starts"); // first and last page, then o or e for the odd or the even ones alone
     QTest::addColumn<QString>("stays");  // after each
-    QTest::newRow("all") << "1-9" << "-";
-    QTest::newRow("one to try the paper") << "1-1 2-9" << "+-";
-    QTest::newRow("the last ones first") << "5-9 1-4" << "+-";
-    QTest::newRow("both sides by hand") << "1-9o 1-9e" << "+-";
-    QTest::newRow("the even ones of a half") << "1-4e 1-9o 5-9e" << "++-";
-    QTest::newRow("left, and cancelled") << "1-3 cancel 4-9" << "++-";
-    QTest::newRow("others add to the data while the dialog is open") << "added 1-10" << "+-";
+    QTest::newRow("all") << "1-9"
+                         << "-";
+    QTest::newRow("one to try the paper") << "1-1 2-9"
+                                          << "+-";
+    QTest::newRow("the last ones first") << "5-9 1-4"
+                                         << "+-";
+    QTest::newRow("both sides by hand") << "1-9o 1-9e"
+                                        << "+-";
+    QTest::newRow("the even ones of a half") << "1-4e 1-9o 5-9e"
+                                             << "++-";
+    QTest::newRow("left, and cancelled") << "1-3 cancel 4-9"
+                                         << "++-";
+    QTest::newRow("others add to the data while the dialog is open") << "added 1-10"
+                                                                     << "+-";
 }
 
 void ChosenPagesTest::stays()
@@ -51,8 +58,7 @@ void ChosenPagesTest::stays()
 
     QString stays;
     for (const QString &start : starts.split(' ')) {
-        const auto ask = [&](Host &host, const ProjectLayout &layout,
-                             PrintSystem &on) -> std::optional<PrintSettings> {
+        const auto ask = [&](Host &host, const ProjectLayout &layout, PrintSystem &on) -> std::optional<PrintSettings> {
             PrintSettings settings = proposedPrintSettings(host, layout.project, on.printers().front());
             if (start == "cancel")
                 return {};
@@ -71,9 +77,8 @@ void ChosenPagesTest::stays()
         };
         const size_t before = printer.releases.size();
         lvrun::RunHost host;
-        const RunResult result =
-            runWithWindows({"PRINT", "-P" + home.filePath("nota.lvr"), "-D" + data, "-KS"},
-                           {.host = host, .preview = {}, .askPrintSettings = ask});
+        const RunResult result = runWithWindows({"PRINT", "-P" + home.filePath("nota.lvr"), "-D" + data, "-KS"},
+                                                {.host = host, .preview = {}, .askPrintSettings = ask});
         const bool prints = start[0].isDigit();
         QCOMPARE(result, prints ? RunResult::Complete : RunResult::Incomplete);
         QCOMPARE(printer.releases.size() - before, size_t(prints));

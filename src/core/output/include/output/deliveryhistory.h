@@ -64,7 +64,7 @@ public:
     // While this one is under way, the request would send the same once more.
     bool isRepeatedBy(const DeliveryRequest &now) const;
     bool hasLeft(const DeliveryRequest &now) const; // the data, of which nobody else's letter knows then
-    // isLatest: no later start has gone on with this one, which is read as a whole then.
+    // isLatest: no later start has gone on with this one, which is read as a whole then. Never for data that lie aside.
     bool goesOn(const DeliveryRequest &now, bool isLatest) const;
     QDateTime lastThrough() const;
 

@@ -13,6 +13,8 @@ public:
 
     // Earlier versions had another place for data that somebody has to look at.
     static void takeOver(const QString &dataFile);
+    // Where they are then.
+    static QString placeToLook(const QString &dataFile);
 
     struct Pages
     {
@@ -41,7 +43,12 @@ public:
         Missing = '!',  // and they don't come by themselves
         Unwanted = '-',
     };
-    void tell(const std::vector<Pages> &pages, Fate fate); // of the work
+    struct Told
+    {
+        Pages pages;
+        Fate fate;
+    };
+    void tell(const std::vector<Told> &pages); // of the work, all at once: a run may be killed behind it
     void end();
 
 private:
