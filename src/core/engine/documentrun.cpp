@@ -66,33 +66,30 @@ QString conversionFailure(const QString &result, const QString &scriptFile)
 
 } // namespace
 
-Result<> checkEncoding(const SourceFile &data)
+// How many of the lines with accents are in UTF-8, from 0 to 1; of large files by places all over them.
+static double partInUtf8(const SourceFile &file)
 {
-    const auto hasAccents = [](QByteArrayView text) {
-        uchar bits = 0;
-        for (const char c : text)
-            bits |= uchar(c);
-        return bits >= 0x80;
-    };
-    constexpr int Enough = 100;
-    int inUtf8 = 0, others = 0; // of the first lines with accents
-    QByteArray block(1 << 20, Qt::Uninitialized);
-    for (qint64 at = 0, got = 0; inUtf8 + others < Enough && (got = data.read(at, block.data(), block.size())) > 0;) {
-        QByteArrayView text = QByteArrayView(block).first(got);
-        if (at == 0 && (text.startsWith("\xFF\xFE") || text.startsWith("\xFE\xFF"))) // the mark that editors put there
-            return Error{QStringLiteral("Dados em UTF-16 (Unicode). Salve o arquivo como ANSI (Windows-1252)")};
-        if (const qsizetype end = text.lastIndexOf('\n') + 1; end > 0) // the line behind it may be cut
-            text = text.first(end);
-        at += text.size();
-        if (hasAccents(text))
-            for (const QLatin1StringView line : qTokenize(QLatin1StringView(text), QLatin1Char('\n')))
-                if (inUtf8 + others < Enough && hasAccents(line))
-                    ++(isUtf8(line) ? inUtf8 : others);
-    }
-    // Data that are right may have some customers whose "JosÃ©" an old import has left. To others a script adds right
-    // accents of its own.
-    constexpr int Some = 20;
-    if (inUtf8 == 0 || (others > 0 && inUtf8 < Some))
+    constexpr qint64 Size = 1 << 16, Places = 16;
+    QByteArray block(Size, Qt::Uninitialized);
+    int inUtf8 = 0, all = 0;
+    for (qint64 at = 0, got = 0; (got = file.read(at, block.data(), Size)) > 0; at += qMax(Size, file.size() / Places))
+        for (const QLatin1StringView line : qTokenize(QLatin1StringView(block.constData(), got), QLatin1Char('\n')))
+            if (std::ranges::any_of(line, [](char c) { return uchar(c) >= 0x80; })) {
+                ++all;
+                inUtf8 += isUtf8(line);
+            }
+    return all == 0 ? 0 : double(inUtf8) / all;
+}
+
+Result<> checkEncoding(const SourceFile &given, const SourceFile &pages)
+{
+    QByteArray mark(2, '\0'); // that editors put in front
+    if (pages.read(0, mark.data(), mark.size()) == mark.size() && (mark == "\xFF\xFE" || mark == "\xFE\xFF"))
+        return Error{QStringLiteral("Dados em UTF-16 (Unicode). Salve o arquivo como ANSI (Windows-1252)")};
+    // What a script adds says nothing of the customers' file. It may also know how to read it, but for a few names that
+    // an old import has spoilt.
+    constexpr double Most = 0.5, Few = 0.1;
+    if (partInUtf8(given) <= Most || partInUtf8(pages) < Few)
         return {};
     return Error{QStringLiteral("Os acentos sairiam errados (JosÃ© em vez de José), porque os dados estão gravados em "
                                 "UTF-8. Salve o arquivo como ANSI (Windows-1252)")};
@@ -270,7 +267,7 @@ bool DocumentRun::LoadDataFile(bool askValidation)
     }
     // What counts is what the pages get: a script may know how to read such a file.
     if (data && archiveKindOf(run.ProjectFile) != ArchiveKind::Document)
-        if (const auto readable = checkEncoding(*data); !readable) {
+        if (const auto readable = checkEncoding(given ? *given : *data, *data); !readable) {
             host.report(MessageKind::Error, readable.error().text);
             return false;
         }

@@ -295,7 +295,7 @@ Result<> FillerSession::take(const QString &fetched, const DataOrigin &from)
     }
     const QString &file = isTyped ? typed : fetched;
     if (const auto data = SourceFile::open(file))
-        if (auto readable = checkEncoding(*data); !readable)
+        if (auto readable = checkEncoding(*data, *data); !readable)
             return readable;
     if (auto fits = CheckDataFileLines(file); !fits)
         return Error{QStringLiteral("Arquivo de Dados %1 inconsistente\n%2").arg(nameOf(from), fits.error().text)};

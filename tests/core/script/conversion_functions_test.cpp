@@ -281,6 +281,10 @@ private slots:
                                                  << "3×¼;Ø½\nMANHÃ;LÃ\n";
         QTest::newRow("half an ã is left of a cut name") << true << "ConceiÃ§Ã;1\n\"JosÃ©\";\"JoÃ\"\n"
                                                          << "Conceiç;1\n\"José\";\"Jo\"\n";
+        QTest::newRow("cut signs, and blanks behind") << true << "JosÃ©;Rua JoÃ£o, NÂ;JoÃ  ;São â€\n"
+                                                      << "José;Rua João, N;Jo  ;São â€\n";
+        QTest::newRow("cells of two systems") << true << "JosÃ© Silva;TUPÃ;São Paulo\n"
+                                              << "José Silva;TUPÃ;São Paulo\n";
         QTest::newRow("columns are places") << true << "JosÃ©  12\n"
                                             << "JosÃ©  12\n";
         QTest::newRow("of a program that calls the library") << false << "JosÃ©;1\n"
@@ -575,6 +579,8 @@ private slots:
                                             << "12.345.678/9012-34";
         QTest::newRow("a new company's number") << "FormatCGCCPF('12ABC34501DE35')"
                                                 << "12.ABC.345/01DE-35";
+        QTest::newRow("a remark behind a number") << "FormatCGCCPF('11222333000181 MATRIZ 1')"
+                                                  << "11.222.333/0001-81";
         QTest::newRow("an old company's number") << "FormatCGCCPF('00.004.223/0001-27')"
                                                  << "00.004.223/0001-27";
         QTest::newRow("no number") << "FormatCGCCPF('000')"

@@ -164,7 +164,7 @@ ScriptValue validaCGCCPF(BuiltInHost &, TArgList &args)
     const double number = roundWhole(numberOf(args[0]));
     if (number <= 0 || number >= 1e14)
         return false;
-    if (args[0].kind() == ScriptValue::Text && isWrittenCGC(fromAnsi(args.bytes(0))))
+    if (args[0].kind() == ScriptValue::Text && isWrittenCGC(upper(fromAnsi(args.bytes(0)))))
         return true;
     return number < 1e11 ? IsValidCPF(fromAnsi(paddedNumber(qint64(number), 11)))
                          : IsValidCGC(fromAnsi(paddedNumber(qint64(number), 14)));

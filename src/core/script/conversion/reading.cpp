@@ -59,18 +59,51 @@ static char separatorOf(const TextRun &run)
     return separator.isEmpty() ? '\0' : separator == "#" ? '\t' : separator[0];
 }
 
-// Spreadsheets write UTF-8. Programs that cut names by their bytes leave half an "ã" at the end of some.
+constexpr auto isNextByte = [](char c) { return uchar(c) >= 0x80 && uchar(c) < 0xC0; }; // of a letter in UTF-8
+
+constexpr auto isFirstByte = [](char c) {
+    return (uchar(c) >= 0xC2 && uchar(c) <= 0xC5) || c == '\xE2' || c == '\xEF';
+};
+
+// A cell in UTF-8, or as it is: those of one line may come from two systems.
+static QByteArray lettersOf(const QByteArray &cell, bool &isCut)
+{
+    qsizetype end = cell.size();
+    while (end > 0 && (cell[end - 1] == ' ' || cell[end - 1] == '"'))
+        --end;
+    qsizetype size = end; // programs that cut texts by their bytes leave a part of the last letter
+    if (end > 1 && cell[end - 2] == '\xE2' && isNextByte(cell[end - 1]))
+        size = end - 2;
+    else if (end > 0 && isFirstByte(cell[end - 1]))
+        size = end - 1;
+    const QByteArray text = cell.first(size);
+    // "JoÃ" was cut, and "TUPÃ" wasn't.
+    const bool isPart =
+        size > 0 && size < end && (cell[size] != '\xC3' || (cell[size - 1] >= 'a' && cell[size - 1] <= 'z'));
+    if (!isUtf8(text) && !(isPart && std::ranges::all_of(text, [](char c) { return uchar(c) < 0x80; })))
+        return cell;
+    bool isOther = false;
+    const QByteArray letters = toAnsi(QString::fromUtf8(text), &isOther);
+    isCut |= isOther;
+    return letters + cell.sliced(end);
+}
+
+// Spreadsheets write UTF-8.
 void TextRun::readUtf8(QByteArray &line, char separator)
 {
-    QByteArray whole = line;
-    for (qsizetype at = 0; (at = whole.indexOf('\xC3', at)) >= 0; ++at)
-        if (const char next = at + 1 < whole.size() ? whole.at(at + 1) : separator; next == separator || next == '"')
-            whole.remove(at, 1);
+    const auto isEnd = [separator](char c) { return c == separator || c == ' ' || c == '"'; };
+    bool mayBe = false;
+    for (qsizetype i = 0; i < line.size() && !mayBe; ++i)
+        mayBe =
+            isFirstByte(line.at(i)) && (i + 1 == line.size() || isNextByte(line.at(i + 1)) || isEnd(line.at(i + 1)));
     // Without separators the columns may be places, which count bytes.
-    if (!isUtf8(whole) || !line.contains(separator))
+    if (!mayBe || !line.contains(separator))
         return;
     bool isCut = false;
-    line = toAnsi(QString::fromUtf8(whole), &isCut);
+    QList<QByteArray> cells = line.split(separator);
+    for (QByteArray &cell : cells)
+        cell = lettersOf(cell, isCut);
+    line = cells.join(separator);
     if (isCut)
         lostLetters.add(QStringLiteral("linha %1 da entrada").arg(lineCounter + 1));
 }

@@ -138,7 +138,7 @@ static ScriptValue randomNumber(ConversionRun &run, TArgList &args)
 
 static ScriptValue formatCgcCpf(ConversionRun &run, TArgList &args)
 {
-    QString given = fromAnsi(args.bytes(0)).trimmed();
+    QString given = upper(fromAnsi(args.bytes(0))).trimmed();
     const bool isCompany = isWrittenCGC(given);
     QByteArray digits =
         isCompany ? toAnsi(given.removeIf([](QChar c) { return !c.isLetterOrNumber(); })) : digitsOf(args.bytes(0));
@@ -147,8 +147,8 @@ static ScriptValue formatCgcCpf(ConversionRun &run, TArgList &args)
     if (digits.isEmpty())
         return QByteArray();
     // Programs take it for a number, "1,23457E+13" or "52998224725.0", whose digits may be somebody else's.
-    static const QRegularExpression asNumber(QStringLiteral("\\d.*[A-Za-z].*\\d|\\d{4}[.,]0+$"));
-    if (!isCompany && asNumber.match(given).hasMatch()) {
+    static const QRegularExpression asNumber(QStringLiteral("\\d\\S*[A-Z]\\S*\\d|\\d{4}[.,]0+$"));
+    if (!isCompany && !IsValidCPF(given) && asNumber.match(given).hasMatch()) {
         args.origin |= run.noteMisread(args.bytes(0), 0, Reading::OtherCode);
         return QByteArray();
     }

@@ -63,7 +63,7 @@ private:
 };
 
 // Refuses data in UTF-8, whose accents would come out as two letters each, and in UTF-16.
-Result<> checkEncoding(const SourceFile &data);
+Result<> checkEncoding(const SourceFile &given, const SourceFile &pages);
 
 // This program is the one of the family that shows document archives: a setting names it.
 bool isDocumentViewer();
