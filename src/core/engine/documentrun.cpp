@@ -66,19 +66,24 @@ QString conversionFailure(const QString &result, const QString &scriptFile)
 
 } // namespace
 
-// How many of the lines with accents are in UTF-8, from 0 to 1; of large files by places all over them.
-static double partInUtf8(const SourceFile &file)
+struct AccentLines
+{
+    double inUtf8 = 0, others = 0;
+};
+
+// Of large files they are counted in places all over them.
+static AccentLines accentLinesOf(const SourceFile &file)
 {
     constexpr qint64 Size = 1 << 16, Places = 16;
+    const qint64 step = qMax(Size, file.size() / Places);
+    const double each = double(step) / Size;
     QByteArray block(Size, Qt::Uninitialized);
-    int inUtf8 = 0, all = 0;
-    for (qint64 at = 0, got = 0; (got = file.read(at, block.data(), Size)) > 0; at += qMax(Size, file.size() / Places))
+    AccentLines lines;
+    for (qint64 at = 0, got = 0; (got = file.read(at, block.data(), Size)) > 0; at += step)
         for (const QLatin1StringView line : qTokenize(QLatin1StringView(block.constData(), got), QLatin1Char('\n')))
-            if (std::ranges::any_of(line, [](char c) { return uchar(c) >= 0x80; })) {
-                ++all;
-                inUtf8 += isUtf8(line);
-            }
-    return all == 0 ? 0 : double(inUtf8) / all;
+            if (std::ranges::any_of(line, [](char c) { return uchar(c) >= 0x80; }))
+                (isUtf8(line) ? lines.inUtf8 : lines.others) += each;
+    return lines;
 }
 
 Result<> checkEncoding(const SourceFile &given, const SourceFile &pages)
@@ -88,8 +93,9 @@ Result<> checkEncoding(const SourceFile &given, const SourceFile &pages)
         return Error{QStringLiteral("Dados em UTF-16 (Unicode). Salve o arquivo como ANSI (Windows-1252)")};
     // What a script adds says nothing of the customers' file. It may also know how to read it, but for a few names that
     // an old import has spoilt.
-    constexpr double Most = 0.5, Few = 0.1;
-    if (partInUtf8(given) <= Most || partInUtf8(pages) < Few)
+    constexpr double Few = 0.1;
+    if (const AccentLines in = accentLinesOf(given), out = accentLinesOf(pages);
+        in.inUtf8 <= in.others || out.inUtf8 < in.inUtf8 * Few)
         return {};
     return Error{QStringLiteral("Os acentos sairiam errados (JosÃ© em vez de José), porque os dados estão gravados em "
                                 "UTF-8. Salve o arquivo como ANSI (Windows-1252)")};

@@ -13,7 +13,10 @@ void tellMisreadValue(const PageData &data, int record, int slot, ValueUse use, 
 {
     const FieldValue &value = *data.field(record, slot);
     const FieldLayout &field = data.layout().fields[size_t(slot)];
-    if (use == ValueUse::Shown && !value.source.isNull() && isShownAsWritten(value.source, value.formatted))
+    // An account has "12,50C" as well as "12,50D", and its script looks at the letter.
+    const bool isEntry = value.reading == Reading::Credit && value.source.trimmed().endsWith(u'C', Qt::CaseInsensitive);
+    if (use == ValueUse::Shown && !value.source.isNull() &&
+        (isEntry || isShownAsWritten(value.source, value.formatted)))
         return;
     if (const auto fault = faultOf(value.reading, use, value.isEmpty()))
         outcome.tell(*fault,

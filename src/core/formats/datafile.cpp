@@ -22,9 +22,9 @@ QByteArrayView cleaned(QByteArrayView line, QByteArray &spare)
     if (line.endsWith('\r'))
         line.chop(1);
     const auto isDropped = [](char c) { return (c == '\0') | (c == '\f') | (c == '\r'); };
-    bool anyDropped = false; // without an early end, which lets the compiler take many characters at once
+    uchar anyDropped = 0; // as wide as a character and without an early end: so the compiler takes many at once
     for (const char c : line)
-        anyDropped |= isDropped(c);
+        anyDropped |= uchar(isDropped(c));
     if (!anyDropped)
         return line;
     spare = line.toByteArray();

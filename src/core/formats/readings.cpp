@@ -223,7 +223,7 @@ void addRow(DateParts &parts, QString row, QStringView mask)
 bool hasLetterOfCode(QStringView text)
 {
     const auto first = std::ranges::find_if(text, isDigit);
-    if (const QStringView before = text.first(first - text.begin());
+    if (const QStringView before = text.first(first == text.end() ? 0 : first - text.begin());
         (before.endsWith(u'-') && !isCurrency(bare(before))) || (before.size() == 1 && before[0].isUpper()))
         return true;
     for (qsizetype i = 1; i < text.size(); ++i)
@@ -292,11 +292,9 @@ Reading readingOf(QByteArrayView bytes, char decimal, double scale, double value
     const double plain = written->value() / scale;
     if (std::fabs(plain) >= (hasCents ? MostWithCents : isAmount ? MostDigits : MostExact))
         return other;
-    if (std::fabs(plain - value) <= allowed)
-        return Reading::AsWritten;
-    // An account has "12,50C" as well as "12,50D", and its script looks at the letter.
-    const bool isEntry = text.trimmed().endsWith(u'C', Qt::CaseInsensitive);
-    return plain >= 0 || std::fabs(plain + value) > allowed ? other : isEntry ? Reading::AsWritten : Reading::Credit;
+    return std::fabs(plain - value) <= allowed                ? Reading::AsWritten
+           : plain < 0 && std::fabs(plain + value) <= allowed ? Reading::Credit
+                                                              : other;
 }
 
 } // namespace

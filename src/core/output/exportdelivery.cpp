@@ -221,6 +221,9 @@ std::vector<Export::Parcel> Export::parcels(PageRange of)
     const auto *named = std::get_if<NamedDocuments>(&target);
     const QString field = fieldReference(mail ? mail->message.recipientAddress : named ? named->field : QString());
     const auto isAddressedAsBefore = [&](int page) {
+        if (document.layout().pages[document.index()[page - 1].Page].slotOf(field) <
+            0) // it goes on with the one before
+            return true;
         const auto own = valuesOf(field, {page - 1}), before = valuesOf(field, {page - 2});
         return own && before && !own->isEmpty() && *own == *before;
     };

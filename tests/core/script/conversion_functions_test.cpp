@@ -170,7 +170,8 @@ private slots:
               "120m2", "*****", "#####", "#DIV/0!", "55 mil", "05/jan", "jan-27", "0000341K", "1234{"},
              true);
         rows("GetNumeric",
-             {"529982247", "12.00", "4111111111111111", "12 A", "120KG", "R$-12", "ISENTO", "ABC123", "220 V", "(11)"},
+             {"529982247", "12.00", "4111111111111111", "12 A", "120KG", "R$-12", "ISENTO", "ABC123", "220 V", "(11)",
+              "C"},
              false);
         rows("GetNumeric",
              {"1.234", "12.000", "12,000", "1234,50", "13010-041", "12-A", "12A", "A-12", "A101", "0012B",
@@ -230,30 +231,25 @@ private slots:
         add("value 1234.50 e outros", {"VALOR := (GetFloat(L, 1) + GetNumeric(L, 7)) / 100.0"});
         add("value 1234.50", {"VALOR := StrToFloat(Replace(Replace(GetString(L, 1), '.', ''), ',', '.')) + 1.0"});
         add("code 12-A", {"VALOR := GetNumeric(L, 7) / 100.0"});
+        add("value 50,00C", {"VALOR := GetFloat(L, 6) + GetFloat(L, 8)",
+                             "NOME := LinhaBBC18('001', '9', 0, GetFloat(L, 8), '1', '1', '1')"});
         add("code 1,23457E+13", {"NOME := FormatCGCCPF('1,23457E+13')"});
         add("code 52998224725.0", {"NOME := FormatCGCCPF('52998224725.0')"});
         add("code 12ABC34501DE36", {"NOME := FormatCGCCPF('12ABC34501DE36')"});
         add("value 28,080", {"VALOR := StrToFloat('28,080')"});
-        add("", {"v := GetFloat(L, 1); v := 2.0; VALOR := v",
-                 "NOME := IntToStr(Length(FormatFloat(GetFloat(L, 1))))",
-                 "NOME := FormatFloat(GetFloat(L, 3), '9,9') + 'C'",
-                 "IF GetFloat(L, 1) > 5.0 THEN VALOR := 1.0",
-                 "VALOR := (GetNumeric(L, 4) + GetNumeric(L, 4)) / 100.0",
-                 "VALOR := GetFloat(L, 1) * 3.0 * 0.01",
+        add("", {"v := GetFloat(L, 1); v := 2.0; VALOR := v", "NOME := IntToStr(Length(FormatFloat(GetFloat(L, 1))))",
+                 "NOME := FormatFloat(GetFloat(L, 3), '9,9') + 'C'", "IF GetFloat(L, 1) > 5.0 THEN VALOR := 1.0",
+                 "VALOR := (GetNumeric(L, 4) + GetNumeric(L, 4)) / 100.0", "VALOR := GetFloat(L, 1) * 3.0 * 0.01",
                  "NOME := IntToStr(StrToNumeric(GetString(L, 4)) DIV 100)",
-                 "NOME := FormatNumeric(GetNumeric(L, 4), '####,##')",
-                 "NOME := Replace(GetString(L, 1), '.', '')",
+                 "NOME := FormatNumeric(GetNumeric(L, 4), '####,##')", "NOME := Replace(GetString(L, 1), '.', '')",
                  "VALOR := StrToFloat(Replace(GetString(L, 1), '.', '')) / 100.0",
                  "VALOR := StrToFloat(Replace(Replace('1.234,50', '.', ''), ',', '.')) + 1.0",
                  "d := GetFloat(L, 2) + GetFloat(L, 3); NOME := LinhaBBC18('001', '9', 0, GetFloat(L, 6) - d, '1', "
                  "'1', '1')",
-                 "v := GetFloat(L, 6); Dec(v, GetFloat(L, 2)); VALOR := v",
-                 "VALOR := - GetFloat(L, 3)",
-                 "VALOR := GetFloat(L, 6) + GetFloat(L, 8)",
+                 "v := GetFloat(L, 6); Dec(v, GetFloat(L, 2)); VALOR := v", "VALOR := - GetFloat(L, 3)",
                  "NOME := StrNumeric('BL 2 AP 31', 8)",
                  "NOME := FormatCGCCPF('529.982.247-25') + FormatCGCCPF('0,00') + FormatCGCCPF('CPF 529.982.247.00')",
-                 "VALOR := GetDate(L, 5)",
-                 "NOME := FormatDate(GetDate(L, 5), 'DD/MM/AAAA')",
+                 "VALOR := GetDate(L, 5)", "NOME := FormatDate(GetDate(L, 5), 'DD/MM/AAAA')",
                  "NOME := LinhaBBC18('001', '9', GetDate(L, 5), 1.0, '1', '1', '1')"});
     }
     void whatIsMadeOfMisreadValues()
@@ -275,10 +271,10 @@ private slots:
         QTest::addColumn<bool>("isForPages");
         QTest::addColumn<QString>("input");
         QTest::addColumn<QString>("output");
-        QTest::newRow("beside others") << true << "TÃ­tulo;1\nJosé;2\nâ€œJoÃ£oâ€\u009D;3\n"
-                                       << "Título;1\nJosé;2\n“João”;3\n";
-        QTest::newRow("signs that look like it") << true << "3×¼;Ø½\nMANHÃ;LÃ\n"
-                                                 << "3×¼;Ø½\nMANHÃ;LÃ\n";
+        QTest::newRow("beside others") << true << "TÃ­tulo\nJosé;2\nâ€œJoÃ£oâ€\u009D;3\n"
+                                       << "Título\nJosé;2\n“João”;3\n";
+        QTest::newRow("signs that look like it") << true << "3×¼;Ø½\nMANHÃ;LÃ\nLibâ;MUSTAFÂ\n"
+                                                 << "3×¼;Ø½\nMANHÃ;LÃ\nLibâ;MUSTAFÂ\n";
         QTest::newRow("half an ã is left of a cut name") << true << "ConceiÃ§Ã;1\n\"JosÃ©\";\"JoÃ\"\n"
                                                          << "Conceiç;1\n\"José\";\"Jo\"\n";
         QTest::newRow("cut signs, and blanks behind") << true << "JosÃ©;Rua JoÃ£o, NÂ;JoÃ  ;São â€\n"
@@ -319,10 +315,10 @@ private slots:
         conversion.request.isForPages = true;
         conversion.intPar = "FIELDS_SEP=;";
         conversion.input = "\"Tubo 3/4\" PVC\";1\n\"Casa\" Azul;1\n\"Ana; Bia\";1\n\"Rua 7\ncasa 2\";1\n"
-                           "\"Eva; Lia\";1\n1;2;\"Olá; tudo bem\"\n";
+                           "\"Eva; Lia\";1\n1;2;\"Olá; tudo bem\"\n\"Bar \"\"Zé\"\"; filial\";1\n";
         QCOMPARE(conversion.run("WHILE ReadLn(L) <> EOF DO x := GetString(Replace(L, 'Eva;', 'Eva,'), 2)"), "<ok>|");
         QCOMPARE(conversion.losses.size(), 1);
-        QVERIFY2(conversion.losses[0].endsWith(": linha 3 da entrada e mais 1"), qPrintable(conversion.losses[0]));
+        QVERIFY2(conversion.losses[0].endsWith(": linha 3 da entrada e mais 2"), qPrintable(conversion.losses[0]));
     }
 
     // Of amounts alone: texts and codes are cut on purpose.

@@ -59,11 +59,11 @@ static char separatorOf(const TextRun &run)
     return separator.isEmpty() ? '\0' : separator == "#" ? '\t' : separator[0];
 }
 
-constexpr auto isNextByte = [](char c) { return uchar(c) >= 0x80 && uchar(c) < 0xC0; }; // of a letter in UTF-8
-
+// Letters in UTF-8.
 constexpr auto isFirstByte = [](char c) {
-    return (uchar(c) >= 0xC2 && uchar(c) <= 0xC5) || c == '\xE2' || c == '\xEF';
+    return ((uchar(c) >= 0xC2) & (uchar(c) <= 0xC5)) | (c == '\xE2') | (c == '\xEF');
 };
+constexpr auto isNextByte = [](char c) { return (uchar(c) >= 0x80) & (uchar(c) < 0xC0); };
 
 // A cell in UTF-8, or as it is: those of one line may come from two systems.
 static QByteArray lettersOf(const QByteArray &cell, bool &isCut)
@@ -91,21 +91,40 @@ static QByteArray lettersOf(const QByteArray &cell, bool &isCut)
 // Spreadsheets write UTF-8.
 void TextRun::readUtf8(QByteArray &line, char separator)
 {
-    const auto isEnd = [separator](char c) { return c == separator || c == ' ' || c == '"'; };
-    bool mayBe = false;
-    for (qsizetype i = 0; i < line.size() && !mayBe; ++i)
-        mayBe =
-            isFirstByte(line.at(i)) && (i + 1 == line.size() || isNextByte(line.at(i + 1)) || isEnd(line.at(i + 1)));
-    // Without separators the columns may be places, which count bytes.
-    if (!mayBe || !line.contains(separator))
+    const char *const bytes = line.constData(); // with a NUL behind them
+    uchar hasLetter = 0;                        // as wide as a byte, so that the compiler takes many at once
+    for (qsizetype i = 0; i < line.size(); ++i)
+        hasLetter |= uchar(isFirstByte(bytes[i]) & isNextByte(bytes[i + 1]));
+    if (!hasLetter)
+        return;
+    // In a file without separators the columns are places, which count bytes.
+    if (!isTable) {
+        const qint64 reached = input.pos();
+        isTable = isInInput(separator);
+        input.seek(reached);
+    }
+    if (!*isTable)
         return;
     bool isCut = false;
     QList<QByteArray> cells = line.split(separator);
     for (QByteArray &cell : cells)
         cell = lettersOf(cell, isCut);
     line = cells.join(separator);
-    if (isCut)
-        lostLetters.add(QStringLiteral("linha %1 da entrada").arg(lineCounter + 1));
+    if (isCut && lineCounter >= lastCut) { // not again behind ResetFile
+        lastCut = lineCounter + 1;
+        lostLetters.add(QStringLiteral("linha %1 da entrada").arg(lastCut));
+    }
+}
+
+// A quote in front that none ends: in a text they are doubled.
+static bool isOpen(QByteArrayView cell)
+{
+    if (!cell.startsWith('"'))
+        return false;
+    for (qsizetype at = cell.indexOf('"', 1); at >= 0; at = cell.indexOf('"', at + 2))
+        if (at + 1 == cell.size() || cell[at + 1] != '"')
+            return false;
+    return true;
 }
 
 void TextRun::takeCells(QByteArray &line)
@@ -118,19 +137,25 @@ void TextRun::takeCells(QByteArray &line)
         readUtf8(line, separator);
     if (!line.contains('"'))
         return;
-    const QList<QByteArray> cells = line.split(separator);
-    const auto isOpen = [](const QByteArray &cell) { return cell.lastIndexOf('"') == 0; };
-    const auto open = std::ranges::find_if(cells, isOpen);
-    openCell = open == cells.end() ? 0 : int(open - cells.begin()) + 1;
-    cellCount = cells.size();
+    int cell = 1;
+    for (qsizetype start = 0, end = 0; end >= 0 && openCell == 0; start = end + 1, ++cell) {
+        end = line.indexOf(separator, start);
+        if (isOpen(QByteArrayView(line).sliced(start, (end < 0 ? line.size() : end) - start)))
+            openCell = cell;
+    }
+    if (openCell > 0)
+        separators = line.count(separator);
 }
 
 void TextRun::noteMovedCell(const QByteArray &line, char separator, int column)
 {
-    if (openCell == 0 || column <= openCell || line.count(separator) + 1 != cellCount) // or the script has joined them
+    if (openCell == 0 || column <= openCell || line.count(separator) != separators) // or the script has joined them
         return;
-    movedLines.add(QStringLiteral("linha %1 da entrada").arg(lineCounter));
     openCell = 0;
+    if (lineCounter > lastMoved) {
+        lastMoved = lineCounter;
+        movedLines.add(QStringLiteral("linha %1 da entrada").arg(lastMoved));
+    }
 }
 
 // The field between two separators, counted from 1; empty when there is none.

@@ -175,7 +175,7 @@ void ConversionRun::tellMisread(Origin origin, const QByteArray &lines, qsizetyp
     if (isShownAsWritten(fromAnsi(text), fromAnsi(written.trimmed())))
         return;
     misreadLines.add(output.size() - written.size(), origin.reading(), text);
-    if (request.isWatched)
+    if (request.isWatched && !(origin.reading() == Reading::Credit && text.endsWith('C'))) // of an account
         tellMisread(origin, written, name);
 }
 

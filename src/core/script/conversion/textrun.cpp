@@ -74,7 +74,6 @@ void TextRun::rewind()
         fail(QStringLiteral("Erro de leitura do arquivo entrada: ") + input.errorString());
     next = end = nullptr;
     inputPosition = lineCounter = 0;
-    lostLetters = movedLines = {}; // they come again
 }
 
 void TextRun::finish()

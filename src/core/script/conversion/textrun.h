@@ -51,12 +51,14 @@ private:
     static constexpr qint64 BlockSize = 1 << 20;
     std::optional<char> missedSeparator;
     bool hasColumns = false;
-    // Of the line that was read last: its first cell with a quote in front and no second one, since a separator or line
+    // Of the line that was read last: its first cell with a quote in front that none ends, since a separator or line
     // break has cut it. All values behind it have moved.
     int openCell = 0;
-    qsizetype cellCount = 0;
+    qsizetype separators = 0;
     Places movedLines;
-    bool knowsUtf8 = false; // by a script with "Ã£", which looks for the letters of such a file
+    qint64 lastMoved = 0, lastCut = 0; // lines that were told
+    std::optional<bool> isTable;       // with the separator somewhere
+    bool knowsUtf8 = false;            // by a script with "Ã£", which looks for the letters of such a file
     QFile input;
     QByteArray buffer;
     const char *next = nullptr, *end = nullptr; // in the buffer
