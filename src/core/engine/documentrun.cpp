@@ -91,11 +91,11 @@ Result<> checkEncoding(const SourceFile &given, const SourceFile &pages)
     QByteArray mark(2, '\0'); // that editors put in front
     if (pages.read(0, mark.data(), mark.size()) == mark.size() && (mark == "\xFF\xFE" || mark == "\xFE\xFF"))
         return Error{QStringLiteral("Dados em UTF-16 (Unicode). Salve o arquivo como ANSI (Windows-1252)")};
-    // What a script adds says nothing of the customers' file. It may also know how to read it, but for a few names that
-    // an old import has spoilt.
+    // Data that are right may have many names that an old import has spoilt; in others few lines are no UTF-8, where a
+    // program has cut a letter. What a script adds says nothing of them, but it may know how to read them.
     constexpr double Few = 0.1;
     if (const AccentLines in = accentLinesOf(given), out = accentLinesOf(pages);
-        in.inUtf8 <= in.others || out.inUtf8 < in.inUtf8 * Few)
+        in.inUtf8 == 0 || in.others > in.inUtf8 * Few || out.inUtf8 < in.inUtf8 * Few)
         return {};
     return Error{QStringLiteral("Os acentos sairiam errados (JosÃ© em vez de José), porque os dados estão gravados em "
                                 "UTF-8. Salve o arquivo como ANSI (Windows-1252)")};
