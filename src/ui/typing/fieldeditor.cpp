@@ -65,6 +65,20 @@ private:
     mutable QString before;
 };
 
+// Who comes back from a menu or a question types on as before: what was selected is replaced.
+class Line : public QLineEdit
+{
+public:
+    using QLineEdit::QLineEdit;
+
+protected:
+    void focusOutEvent(QFocusEvent *event) override
+    {
+        QFocusEvent keepsSelection(event->type(), Qt::PopupFocusReason);
+        QLineEdit::focusOutEvent(&keepsSelection);
+    }
+};
+
 } // namespace
 
 FieldEditor::FieldEditor(const FieldLayout &of, const EditorPlace &place, QWidget *owner) : QWidget(owner), field(of)
@@ -155,7 +169,7 @@ void FieldEditor::makeList(const EditorPlace &place)
 
 void FieldEditor::makeLine(const EditorPlace &place)
 {
-    auto *line = new QLineEdit(this);
+    auto *line = new Line(this);
     auto *rule = new InputRule(field, this);
     line->setValidator(rule);
     line->setFrame(!place.isOnPage);

@@ -192,9 +192,13 @@ void EntryWindowTest::typingAhead()
     for (const char key : {'1', '\r', '\r', '8', '\r'})
         QTest::keyClick(keyboard, key);
     QVERIFY2(data().startsWith("@BEGIN_PAGE P|ANA|8.00|N|S|||||||@END_PAGE|@BEGIN_PAGE P|B|7.00|"), qPrintable(data()));
-    QTest::keyClick(keyboard, Qt::Key_N, Qt::ControlModifier);
-    QTest::keyClick(keyboard, Qt::Key_Escape);
-    QCOMPARE(QApplication::focusWidget(), window->findChild<QWidget *>("SIM"));
+    press("<"); // the value is selected, and stays so behind a question that is cancelled
+    for (const auto question : {Qt::Key_N, Qt::Key_G}) {
+        QTest::keyClick(keyboard, question, Qt::ControlModifier);
+        QTest::keyClick(keyboard, Qt::Key_Escape);
+    }
+    press("9>");
+    QVERIFY2(data().startsWith("@BEGIN_PAGE P|ANA|9.00|"), qPrintable(data()));
 }
 
 void EntryWindowTest::clicking()
