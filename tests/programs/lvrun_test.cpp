@@ -98,6 +98,11 @@ private:
                     "|@END_PAGE|";
         QVERIFY(replaceFile(at("dados.txt"), toAnsi(text.replace('|', "\r\n"))));
     }
+    bool isLogged(const QString &text) const
+    {
+        const auto log = readFile(at("lvrun.log"));
+        return log && fromAnsi(*log).contains(text);
+    }
     // The first test that prints starts the service for all of them.
     void startPrinting() const
     {
@@ -738,10 +743,11 @@ void LvrunTest::fullQueue()
     QVERIFY(waitFor(30000, [] { return runProgram("lpstat", {"-o"})->output.isEmpty(); }));
     while (lp({"-H", "indefinite", SOURCE_FOLDER "/tests/support/page.pdf"}))
         continue;
+    QFile::remove(at("lvrun.log"));
     QProcess run;
     run.setWorkingDirectory(home.path());
     run.start(program, {"PRINT", "-Pnota.lvr", "-Ddados.txt", "-WLaser", "-YS"});
-    QVERIFY(!run.waitForFinished(6000));
+    QVERIFY(waitFor(60000, [this] { return isLogged("cheia. A impressão aguarda"); }));
     QVERIFY(runProgram("cancel", {"-a", "-x", "Laser"}));
     QVERIFY(run.waitForFinished(60000));
     QCOMPARE(run.exitCode(), 0);
@@ -771,7 +777,8 @@ void LvrunTest::serviceRestarts()
     const auto jobs = [this] { return filesIn(at("cups/jobs"), "*.pdf"); };
     QVERIFY(waitFor(30000, [] { return runProgram("lpstat", {"-o"})->output.isEmpty(); }));
     QVERIFY(service("stop"));
-    QVERIFY(appendToDisk(at("cups/cupsd.conf"), "PreserveJobHistory " + history + '\n'));
+    // When it is killed, it hasn't written down yet what it has let go, however slow the machine is.
+    QVERIFY(appendToDisk(at("cups/cupsd.conf"), "DirtyCleanInterval 3600\nPreserveJobHistory " + history + '\n'));
     QVERIFY(service("start"));
     for (const QString &job : jobs())
         QFile::remove(at("cups/jobs/" + job));
@@ -791,12 +798,17 @@ void LvrunTest::serviceRestarts()
     QVERIFY(run.waitForFinished(60000));
     const QByteArray told = run.readAllStandardError();
     QVERIFY2(run.exitCode() == int(isKilled), told.constData());
-    QCOMPARE(QFile::exists(at("dados.txt")), isKilled);
     if (isKilled) {
         QVERIFY2(told.contains("talvez faltem") && told.contains(": -I"), told.constData());
+        // Once a sheet is known to be out, the same command would repeat it.
+        const bool isRepeatable = told.contains("folhas: as paginas 1 a");
+        QCOMPARE(QFile::exists(at("dados.txt")), isRepeatable);
+        QCOMPARE(filesIn(at("ANT"), "*-dados.txt").size(), isRepeatable ? 0 : 1);
+        QVERIFY(QDir(at("ANT")).removeRecursively());
         (void)runProgram("cancel", {"-a", "-x", "Laser"});
         return;
     }
+    QVERIFY(!QFile::exists(at("dados.txt")));
     QVERIFY(waitFor(30000, [] { return runProgram("lpstat", {"-o"})->output.isEmpty(); }));
     QString printed;
     for (const QString &job : jobs())
@@ -810,6 +822,7 @@ void LvrunTest::serviceRestarts()
 void LvrunTest::printedOnce()
 {
     startPrinting();
+    QVERIFY(waitFor(30000, [] { return runProgram("lpstat", {"-o"})->output.isEmpty(); }));
     writeData(QStringList(50000, "Ana"));
     const QStringList printing{"PRINT", "-Pnota.lvr", "-Ddados.txt", "-WLaser", "-KS"};
     QProcess first;
@@ -878,11 +891,7 @@ void LvrunTest::printingEndedFromOutside()
         QProcess run;
         run.setWorkingDirectory(home.path());
         run.start(program, QStringList{"PRINT", "-Pnota.lvr", "-Ddados.txt", "-YS"} + printer);
-        const auto isTold = [this] {
-            const auto log = readFile(at("lvrun.log"));
-            return log && fromAnsi(*log).contains("serviço de impressão não está disponível");
-        };
-        QVERIFY(waitFor(30000, isTold));
+        QVERIFY(waitFor(30000, [this] { return isLogged("serviço de impressão não está disponível"); }));
         run.terminate();
         QVERIFY(run.waitForFinished(30000));
         QCOMPARE(run.exitCode(), 1);
