@@ -32,7 +32,9 @@ fi
 [ $# = 0 ] || exec "$here/build/release/bin/$program" "$@"
 
 cd "$here"
-command=(PRINT -Pbuild/samples/invoice.lvr -Dsamples/invoice/data.txt "-WLumivarta PDF" -Fbuild/samples/invoice.pdf -YS)
+invoice=projects/invoice.lvr # the user's, once it was saved in the designer
+[ -e "$invoice" ] || invoice=build/samples/invoice.lvr
+command=(PRINT "-P$invoice" -Dsamples/invoice/data.txt "-WLumivarta PDF" -Fbuild/samples/invoice.pdf -YS)
 echo "Printing"
 build/release/bin/lvrun "${command[@]}"
 echo "The invoices are in $here/build/samples/invoice.pdf"
