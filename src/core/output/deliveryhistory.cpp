@@ -1,6 +1,7 @@
 #include "output/deliveryhistory.h"
 
 #include "documentdigests.h"
+#include "store/datafileturn.h"
 
 #include <QRegularExpression>
 
@@ -14,6 +15,11 @@ void DeliveryRequest::ask(const QStringList &texts)
     wordsAlone = digestOf(text.remove(digits).toUtf8());
 }
 
+QString DeliveryRequest::letter() const
+{
+    return QStringLiteral("%1 %2 %3 %4").arg(projectFile).arg(road).arg(recipient).arg(wordsAlone);
+}
+
 bool DeliveryRequest::isSameLetter(const DeliveryRequest &other) const
 {
     return road == other.road && projectFile == other.projectFile &&
@@ -21,19 +27,12 @@ bool DeliveryRequest::isSameLetter(const DeliveryRequest &other) const
             other.wordsAlone == 0); // which earlier versions didn't note
 }
 
-bool isOverdue(const QDateTime &lastThrough, const QDateTime &now)
-{
-    constexpr int DaysToWait = 5; // as mail servers do
-    return qAbs(lastThrough.daysTo(now)) >= DaysToWait;
-}
-
 // ---- The rule
 
 // Data that lie there as they were left hold nothing new.
 bool DeliveryHistory::hasLeft(const DeliveryRequest &now) const
 {
-    const bool isCopy = latest.dataCreated != now.dataCreated && latest.dataCreated != 0 && now.dataCreated != 0;
-    return now.isLeftover && latest.dataFile == now.dataFile && !isCopy;
+    return now.isLeftover && latest.dataFile == now.dataFile;
 }
 
 // Others are for everybody, also when they are the same: this is today's letter. But somebody may have corrected them
@@ -47,7 +46,7 @@ bool DeliveryHistory::goesOn(const DeliveryRequest &now, bool isLatest) const
         return false;
     const int waiting = latest.due - countLatest({Fate::Sent, Fate::Failed, Fate::HeldBack, Fate::PutOff});
     if (end == HasNewData ? !std::ranges::count(recall(now), 0, &Memory::line) // which were written anew, but the same
-                          : waiting <= MostAlone || isOverdue(lastThrough(), now.time))
+                          : waiting <= MostAlone || DataFileTurn::isOverdue(lastThrough(), now.time))
         return false;
     return !now.pages.isEmpty() || knowsSomeOf(now); // or another one of such letters, with another number
 }

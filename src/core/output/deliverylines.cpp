@@ -41,9 +41,8 @@ QByteArray DeliveryHistory::startLine(const DeliveryRequest &request, const QStr
         parts += numberText(number);
     for (const QString &text : {request.pages, answerFolder, request.dataFile})
         parts += QUrl::toPercentEncoding(text);
-    parts += {request.isLeftover ? "1" : "", request.since.toString(Qt::ISODateWithMs).toLatin1(),
-              QByteArray::number(request.dataCreated), request.lastThrough.toString(Qt::ISODateWithMs).toLatin1(),
-              QByteArray::number(request.due)}; // behind what earlier versions have
+    parts += {request.since.toString(Qt::ISODateWithMs).toLatin1(),
+              request.lastThrough.toString(Qt::ISODateWithMs).toLatin1(), QByteArray::number(request.due)};
     return '\n' + parts.join(';') + '\n';
 }
 
@@ -95,24 +94,22 @@ void DeliveryHistory::readStart(const QByteArray &line)
     const QByteArrayList parts = line.split(';');
     if (parts.size() < 11)
         return;
-    const bool isOld = parts.size() < 15; // of an earlier version
+    const bool isOld = parts.size() < 13; // of an earlier version
     const auto text = [&parts](int part) { return QUrl::fromPercentEncoding(parts[part]); };
     const auto time = [&parts](int part) {
         return QDateTime::fromString(QString::fromLatin1(parts[part]), Qt::ISODate);
     };
     latest = {.time = time(1),
-              .since = time(isOld ? 1 : 11),
-              .lastThrough = time(isOld ? 1 : 13),
-              .due = isOld ? INT_MAX : parts.value(14).toInt(),
+              .since = time(isOld ? 1 : 10),
+              .lastThrough = time(isOld ? 1 : 11),
+              .due = isOld ? INT_MAX : parts[12].toInt(),
               .road = numberFrom(parts[2]),
               .projectFile = numberFrom(parts[4]),
               .recipient = isOld ? 0 : numberFrom(parts[5]),
               .wordsAlone = isOld ? 0 : numberFrom(parts[6]),
               .words = numberFrom(parts[3]),
               .pages = text(7),
-              .dataFile = text(9),
-              .dataCreated = parts.value(12).toLongLong(),
-              .isLeftover = !parts[10].isEmpty()};
+              .dataFile = text(9)};
     end = SomeUntried;
     folders += text(8);
     dataFiles += latest.dataFile;

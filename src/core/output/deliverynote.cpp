@@ -105,8 +105,8 @@ Result<DeliveryNote::Earlier> DeliveryNote::open(Host &host, const DeliveryReque
     for (const QFileInfo &note : notesIn(folder)) {
         const DeliveryHistory outline = outlineOf(note.filePath());
         const DeliveryRequest &start = outline.start();
-        // Data that lie there as they were left need their notes however old they are.
-        if (outline.isForgotten(request.time) && (!start.isLeftover || placeOf(start.dataFile).isEmpty()))
+        // Data that wait for a person need their notes however old they are.
+        if (outline.isForgotten(request.time) && !isAside(placeOf(start.dataFile)))
             removeUnused(note.filePath());
         else if (request.isSameLetter(start))
             notes.emplace(notes.begin(), note.filePath(), outline);

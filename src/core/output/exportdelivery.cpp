@@ -354,11 +354,6 @@ DeliveryRequest Export::request(const std::vector<Parcel> &documents) const
                             .road = number({QStringLiteral("MAILTO")}),
                             .projectFile = number({project.canonicalPath(), project.completeBaseName()}),
                             .dataFile = data};
-    const bool isLyingAside = isAside(document.givenFile());
-    request.isLeftover =
-        !data.isEmpty() && (run.KeepDataFile == false || (isLyingAside && host.job.JobPages == 0)); // chosen are sent
-    if (const QDateTime created = QFileInfo(document.givenFile()).birthTime(); !isLyingAside && created.isValid())
-        request.dataCreated = created.toMSecsSinceEpoch();
     if (const auto *mail = std::get_if<MailCommand>(&target)) {
         request.recipient = number({lower(mail->message.recipientAddress.trimmed())});
         words += {mail->message.subject.trimmed(), mail->message.text.trimmed()};
@@ -372,6 +367,10 @@ DeliveryRequest Export::request(const std::vector<Parcel> &documents) const
     for (const Parcel &parcel : documents)
         request.documents.push_back(parcel.mark);
     const JobSettings &job = host.job;
+    const bool deletes = run.KeepDataFile == false;
+    request.isLeftover = isAside(document.givenFile())
+                             ? deletes || job.JobPages == 0 // chosen ones are sent
+                             : deletes && DataFileTurn::isLeft(document.givenFile(), request.letter());
     const auto page = [](int chosen) { return chosen < 0 ? QString() : QString::number(chosen); };
     if (job.JobPages != 0)
         request.pages =
@@ -402,7 +401,7 @@ Result<bool> Export::askWhoGetsIt(const DeliveryNote::Earlier &earlier, const st
                    .arg(date)
                    .arg(sent)
                    .arg(documents.size())
-                   .arg(notSentText(unsentOf(documents)));
+                   .arg(notSentText(pagesOf(documents, false)));
     if (!doubtful.isEmpty())
         text += QStringLiteral("\n\nNinguém sabe se já chegou:\n") + doubtful.join(u'\n');
     QList<Answer> answers{Answer::Yes, Answer::No};
@@ -551,18 +550,18 @@ bool Export::hasNewData() const
            (source->hasChanged() || (QFileInfo::exists(document.givenFile()) && !source->isAt(document.givenFile())));
 }
 
-std::vector<PageRange> Export::unsentOf(const std::vector<Parcel> &documents)
+std::vector<PageRange> Export::pagesOf(const std::vector<Parcel> &documents, bool areSent)
 {
-    std::vector<PageRange> unsent;
+    std::vector<PageRange> parts;
     for (const Parcel &parcel : documents) {
-        if (parcel.fate == Fate::Sent)
+        if ((parcel.fate == Fate::Sent) != areSent)
             continue;
-        if (!unsent.empty() && unsent.back().last + 1 == parcel.pages.first)
-            unsent.back().last = parcel.pages.last;
+        if (!parts.empty() && parts.back().last + 1 == parcel.pages.first)
+            parts.back().last = parcel.pages.last;
         else
-            unsent.push_back(parcel.pages);
+            parts.push_back(parcel.pages);
     }
-    return unsent;
+    return parts;
 }
 
 // The same command brings them. One alone among others who have theirs holds up nobody's next letter.
@@ -571,7 +570,7 @@ bool Export::isForLater(const std::vector<Parcel> &documents) const
     const auto waiting = std::ranges::count_if(
         documents, [](const Parcel &parcel) { return parcel.fate == Fate::Untried || parcel.fate == Fate::UnderWay; });
     const bool isAlone = waiting == 1 && std::ranges::count(documents, Fate::Sent, &Parcel::fate) > 0;
-    return waiting > 0 && !isAlone && (hasSent || !note.isOverdue());
+    return waiting > 0 && !isAlone;
 }
 
 // "Página 1437 (0815): Recusado pelo servidor, ana@exemplo.com: 550 No such mailbox", since nobody finds a customer by
@@ -615,7 +614,7 @@ QString Export::notSentText(const std::vector<PageRange> &unsent) const
 // By the numbers in the log the rest can be sent from anywhere; people at the screen are told in words.
 RunResult Export::tellOutcome(const std::vector<Parcel> &documents, const QString &refusal)
 {
-    const std::vector<PageRange> unsent = unsentOf(documents);
+    const std::vector<PageRange> unsent = pagesOf(documents, false);
     if (unsent.empty()) {
         if (isBatch && run.isInteractive() && !faulty.empty()) // nothing was said while they were on their way
             host.report(MessageKind::Error, PageOutput::firstOf(output.linesOf(faulty)));
@@ -684,12 +683,7 @@ RunResult Export::deliver()
         if (mail || named)
             if (auto ready = goOnByNote(documents, asked, folder); !ready)
                 return ready.error().silent ? RunResult::Incomplete : fail(ready.error().text);
-        const QString letter = QStringLiteral("%1 %2 %3 %4")
-                                   .arg(asked.projectFile)
-                                   .arg(asked.road)
-                                   .arg(asked.recipient)
-                                   .arg(asked.wordsAlone);
-        (void)data.take(document.givenFile(), {.what = letter,
+        (void)data.take(document.givenFile(), {.what = asked.letter(),
                                                .pages = onList({range.first, hasChosenEnd() ? range.last : 0}),
                                                .kind = DataFileTurn::Work::Repeatable,
                                                .deletes = run.RunMode == 2 && run.KeepDataFile == false});
@@ -703,7 +697,7 @@ RunResult Export::deliver()
     if (isChanged)
         WriteErrorLog(run.ProjectFile, QStringLiteral("O Arquivo de Dados foi alterado durante o envio: o próximo "
                                                       "envia só o que é novo"));
-    const std::vector<PageRange> unsent = unsentOf(documents);
+    const std::vector<PageRange> unsent = pagesOf(documents, false);
     const bool isWaiting = isForLater(documents);
     if (note.isOpen() && (isChanged || !isWaiting))
         note.tellEnd(isChanged        ? DeliveryHistory::HasNewData
@@ -711,8 +705,11 @@ RunResult Export::deliver()
                                       : DeliveryHistory::SomeLack);
     if (documents.size() == 1 && unsent.empty() && !isChanged)
         note.forget();
-    const PageRange all{range.first, range.last < document.pageCount() ? range.last : 0};
-    std::vector<DataFileTurn::Told> told{{onList(all), DataFileTurn::Out}};
+    std::vector<DataFileTurn::Told> told;
+    if (range.last >= document.pageCount()) // there are no others
+        told.push_back({onList({range.last + 1, 0}), DataFileTurn::Unwanted});
+    for (const PageRange &part : pagesOf(documents, true))
+        told.push_back({onList(part), DataFileTurn::Out});
     for (const PageRange &part : unsent) {
         told.push_back({onList(part), DataFileTurn::Missing});
         if (isWaiting)

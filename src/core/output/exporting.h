@@ -89,7 +89,7 @@ private:
     {
         return host.job.JobPages == 1 || (host.job.JobPages == 2 && host.job.JobLastPage != -1);
     }
-    static std::vector<PageRange> unsentOf(const std::vector<Parcel> &documents);
+    static std::vector<PageRange> pagesOf(const std::vector<Parcel> &documents, bool areSent);
     bool isForLater(const std::vector<Parcel> &documents) const;
     QString concerning(const Parcel &parcel, const QString &reason) const;
     QString doneWord() const;

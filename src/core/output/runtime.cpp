@@ -426,7 +426,7 @@ bool Runtime::findDataFile()
 // but not those of the next step.
 void Runtime::markNameKeys()
 {
-    const QString file = upper(QFileInfo(run.DataFile).fileName());
+    const QString file = upper(QFileInfo(DataFileTurn::givenName(run.DataFile)).fileName());
     const bool isNamed = file == QLatin1String("PRINT.TXT") || file == QLatin1String("EMAIL.TXT");
     session->Page.forEach([&](Dataset &page) {
         Dataset &fields = session->Fields;
@@ -450,7 +450,7 @@ void Runtime::markNameKeys()
 // A ".DFX" data file has a companion whose sixth line names the job.
 QString Runtime::jobTitle() const
 {
-    const QFileInfo data(run.DataFile);
+    const QFileInfo data(DataFileTurn::givenName(run.DataFile));
     if (!sameText(data.suffix(), u"dfx"))
         return {};
     for (const char *extension : {"cfx", "cfa"}) {
@@ -566,7 +566,7 @@ DataFileTurn::Work Runtime::workOnData() const
             .kind = isPaper        ? Work::Paper
                     : isDelivery() ? Work::Repeatable
                                    : Work::Files,
-            .deletes = run.KeepDataFile == false,
+            .deletes = run.KeepDataFile == false && !isDelivery(),
             .isByHand = isPaper && isInteractive(),
             .formWritten = QFileInfo(run.ProjectFile).lastModified().toMSecsSinceEpoch()};
 }
@@ -588,7 +588,8 @@ void Runtime::giveBackData(RunResult result)
     if (!data || (!data->hasChanged() && data->isAt(run.DataFile))) {
         const auto upTo = [&job](int last) { return last < job.DocPageCount ? last : 0; };
         if (isDelivery()) // which has told more, unless it failed before: then the command may have to be another one
-            dataTurn.tell({{{}, job.HasWritten ? DataFileTurn::Unwanted : DataFileTurn::Asked}});
+            dataTurn.tell({{pagesOf(run.FirstPage, upTo(run.LastPage)),
+                            job.HasWritten ? DataFileTurn::Unwanted : DataFileTurn::Asked}});
         else if (0 < job.DocPageCount && job.DocPageCount < run.FirstPage) // there are none
             dataTurn.tell({{pagesOf(run.FirstPage, 0), DataFileTurn::Unwanted}});
         else if (result == RunResult::Incomplete && (job.LastPageOut > 0 || job.HasDoubtfulPages))

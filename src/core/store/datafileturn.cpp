@@ -28,10 +28,17 @@ QByteArray markOf(const QString &text)
     return QCryptographicHash::hash(text.toUtf8(), QCryptographicHash::Sha1).toHex();
 }
 
+// It lies where it outlives a restart, which locks don't: offices switch their computers off at night.
+QString listOf(const QString &written)
+{
+    const QFileInfo lock(commonLock(QStringLiteral("data"), written.toUtf8())), lasting(QStringLiteral("/var/tmp"));
+    return lasting.permission(QFile::WriteOther) ? lasting.filePath() + u'/' + lock.fileName() : lock.filePath();
+}
+
 // By which a file is deleted: a link has its own.
 QByteArray nameOf(const QString &dataFile)
 {
-    const QFileInfo file(isAside(dataFile) ? writtenFile(dataFile).section(u'|', 0, -2) : dataFile);
+    const QFileInfo file(DataFileTurn::givenName(dataFile));
     return markOf(QFileInfo(file.path()).canonicalFilePath() + u'/' + file.fileName());
 }
 
@@ -51,6 +58,12 @@ struct State
 };
 using States = std::map<int, State>; // each by its first page, up to the next one
 
+struct WorkOnList
+{
+    std::map<char, States> sides;
+    QDateTime lastThrough; // when something came out that hadn't, or when it was first asked for
+};
+
 int endOf(const DataFileTurn::Pages &pages)
 {
     return pages.last > 0 ? pages.last + 1 : End;
@@ -61,30 +74,40 @@ QByteArray linesOf(const QByteArray &work, const DataFileTurn::Pages &pages, Fat
     QByteArray lines;
     for (const char side : {Odd, Even})
         if (side == Odd ? pages.odd : pages.even)
-            lines += QByteArrayList{side + work, QByteArray::number(pages.first), QByteArray::number(endOf(pages)),
-                                    QByteArray(1, fate), version}
+            lines += QByteArrayList{side + work,
+                                    QByteArray::number(pages.first),
+                                    QByteArray::number(endOf(pages)),
+                                    QByteArray(1, fate),
+                                    version,
+                                    QByteArray::number(QDateTime::currentSecsSinceEpoch())}
                          .join(' ') +
                      '\n';
     return lines;
 }
 
-std::map<QByteArray, States> worksIn(const QByteArray &list)
+std::map<QByteArray, WorkOnList> worksIn(const QByteArray &list)
 {
-    std::map<QByteArray, States> works;
+    std::map<QByteArray, WorkOnList> works;
     for (const QByteArray &line : list.split('\n')) {
         const QByteArrayList words = line.split(' ');
-        if (words.size() != 5 || words[3].isEmpty())
+        if (words.size() != 6 || words[0].isEmpty() || words[3].isEmpty())
             continue;
-        States &states = works[words[0]];
+        WorkOnList &work = works[words[0].sliced(1)];
+        States &states = work.sides[words[0][0]];
         states.try_emplace(0);
         const auto from = [&states](int page) {
             return states.emplace(page, std::prev(states.upper_bound(page))->second).first;
         };
         const State now{Fate(words[3][0]), words[4]};
         const auto first = from(words[1].toInt()), end = from(words[2].toInt());
+        bool isThrough = !work.lastThrough.isValid();
         for (auto state = first; state != end; ++state)
-            if (state->second.isReplacedBy(now))
+            if (state->second.isReplacedBy(now)) {
+                isThrough = isThrough || (now.isOut() && !state->second.isOut());
                 state->second = now;
+            }
+        if (isThrough)
+            work.lastThrough = QDateTime::fromSecsSinceEpoch(words[5].toLongLong());
     }
     return works;
 }
@@ -99,21 +122,32 @@ struct Summary
 
     explicit Summary(const QByteArray &list)
     {
-        for (const auto &[work, states] : worksIn(list))
-            for (auto state = states.begin(); state != states.end(); ++state) {
-                const Fate fate = state->second.fate;
-                fates += fate;
-                if (!work.endsWith(Repeatable))
-                    lacksRun = lacksRun || fate == Fate::Missing;
-                else if (const int isEven = work.startsWith(Even); fate == Fate::Missing)
-                    unsent += (std::next(state)->first - isEven) / 2 - (state->first - isEven) / 2;
-            }
+        const QDateTime now = QDateTime::currentDateTime();
+        for (const auto &[mark, work] : worksIn(list))
+            for (const auto &[side, states] : work.sides)
+                for (auto state = states.begin(); state != states.end(); ++state) {
+                    const bool isGivenUp =
+                        state->second.fate == Fate::ToCome && DataFileTurn::isOverdue(work.lastThrough, now);
+                    const Fate fate = isGivenUp ? Fate::Missing : state->second.fate;
+                    fates += fate;
+                    if (fate != Fate::Missing)
+                        continue;
+                    const auto next = std::next(state);
+                    if (const int isEven = side == Even; mark.endsWith(Repeatable) && next->first != End)
+                        unsent += (next->first - isEven) / 2 - (state->first - isEven) / 2;
+                    else
+                        lacksRun = true;
+                }
     }
 
     enum Settled { Stays, Goes, Aside };
+    bool has(Fate fate) const { return fates.contains(fate); }
+    bool isOver() const
+    {
+        return !has(Fate::ToCome) && !has(Fate::Asked) && !has(Fate::Missing) && !has(Fate::Doubtful);
+    }
     Settled settled() const
     {
-        const auto has = [this](Fate fate) { return fates.contains(fate); };
         if (has(Fate::ToCome))
             return Stays;
         if (has(Fate::Doubtful) || has(Fate::Missing) || (has(Fate::Asked) && has(Fate::Out)))
@@ -123,9 +157,9 @@ struct Summary
     QString lack() const
     {
         QStringList lacks;
-        if (fates.contains(Fate::Doubtful))
+        if (has(Fate::Doubtful))
             lacks += QStringLiteral("ha valores a conferir");
-        if (lacksRun || fates.contains(Fate::Asked))
+        if (lacksRun || has(Fate::Asked))
             lacks += QStringLiteral("falta outra execucao");
         if (unsent > 0)
             lacks += QStringLiteral("paginas nao enviadas: %1").arg(unsent);
@@ -152,15 +186,29 @@ bool putAside(const QString &dataFile, const QString &aside)
     return !failure;
 }
 
-void removeOld(const QString &folder, const QString &names)
+// Nothing that a run is at work on.
+void removeOld(const QString &folder, const QString &names, QString (*listFor)(const QString &path))
 {
     for (const QFileInfo &file : QDir(folder).entryInfoList({names}, QDir::Files)) // renamed or written since
         if (file.metadataChangeTime().daysTo(QDateTime::currentDateTime()) > DaysKept &&
-            !LockFile::isHeld(file.filePath(), LockFile::SharedFolder))
+            !LockFile::isHeld(listFor(file.filePath()), LockFile::SharedFolder))
             QFile::remove(file.filePath());
 }
 
 } // namespace
+
+bool DataFileTurn::isOverdue(const QDateTime &lastThrough, const QDateTime &now)
+{
+    constexpr int DaysToWait = 5;
+    return qAbs(lastThrough.daysTo(now)) >= DaysToWait;
+}
+
+bool DataFileTurn::isLeft(const QString &dataFile, const QString &what)
+{
+    const auto list = readFile(listOf(writtenFile(dataFile)));
+    return list && worksIn(*list).contains(markOf(what) + Repeatable) &&
+           QFileInfo(QFileInfo(dataFile).path()).isWritable();
+}
 
 void DataFileTurn::takeOver(const QString &dataFile)
 {
@@ -173,6 +221,11 @@ void DataFileTurn::takeOver(const QString &dataFile)
         if (old.isFile() && putAside(old.filePath(), aside))
             WriteErrorLog(aside, QStringLiteral("Dados de uma versao anterior. Confira se falta algo"));
     }
+}
+
+QString DataFileTurn::givenName(const QString &dataFile)
+{
+    return isAside(dataFile) ? writtenFile(dataFile).section(u'|', 0, -2) : dataFile;
 }
 
 QString DataFileTurn::placeToLook(const QString &dataFile)
@@ -188,7 +241,7 @@ Result<> DataFileTurn::take(const QString &name, const Work &asked)
         written = writtenFile(name);
         if (written.isEmpty()) // whoever reads it says why
             return {};
-        list = commonLock(QStringLiteral("data"), written.toUtf8());
+        list = listOf(written);
         if (auto taken = LockFile::take(list, PatienceMs, LockFile::SharedFolder, LockFile::Together))
             lock = std::move(*taken);
         isSame = writtenFile(name) == written; // else it went meanwhile, or other data came
@@ -199,12 +252,6 @@ Result<> DataFileTurn::take(const QString &name, const Work &asked)
     if (work.kind == Work::Repeatable)
         mark += Repeatable;
     version = QByteArray::number(QFileInfo(name).lastModified().toMSecsSinceEpoch() ^ work.formWritten);
-    if (work.deletes) {
-        const QString digit = QStringLiteral("[0-9]");
-        removeOld(QFileInfo(asidePlace(written)).path(),
-                  QStringList{digit.repeated(8), digit.repeated(6), digit.repeated(3), QStringLiteral("*")}.join(u'-'));
-        removeOld(QFileInfo(list).path(), QStringLiteral("lumivarta-data-*.lock"));
-    }
     if (work.kind == Work::Paper) {
         const QString shown = QDir::toNativeSeparators(name);
         paperFile = commonLock(QStringLiteral("paper"), written.toUtf8() + linesOf(mark, work.pages, Asked, {}));
@@ -249,20 +296,26 @@ void DataFileTurn::tell(const std::vector<Told> &pages)
 
 void DataFileTurn::add(const QByteArray &lines)
 {
-    told += lines;
-    (void)appendToDisk(list, lines);
+    unwritten += lines;
+    if (appendToDisk(list, unwritten))
+        unwritten.clear();
+}
+
+QByteArray DataFileTurn::lines() const
+{
+    const auto shared = readFile(list);
+    return shared ? *shared + unwritten : unwritten;
 }
 
 // What was doubtful is, until somebody has mended it.
 bool DataFileTurn::isOut() const
 {
-    const auto shared = readFile(list);
-    const auto works = worksIn(shared ? *shared : told);
+    WorkOnList known = worksIn(lines())[mark];
     for (const char side : {Odd, Even}) {
-        const auto states = works.find(side + mark);
+        const auto states = known.sides.find(side);
         if (!(side == Odd ? work.pages.odd : work.pages.even))
             continue;
-        if (states == works.end())
+        if (states == known.sides.end())
             return false;
         for (auto state = std::prev(states->second.upper_bound(work.pages.first));
              state != states->second.end() && state->first < endOf(work.pages); ++state)
@@ -280,21 +333,29 @@ void DataFileTurn::end()
     lock.release();
     if (!dataFile.isEmpty())
         if (const auto alone = LockFile::take(list, 0, LockFile::SharedFolder);
-            alone || !LockFile::isHeld(list, LockFile::SharedFolder))
+            alone || !LockFile::isHeld(list, LockFile::SharedFolder)) {
+            const QString digit = QStringLiteral("[0-9]");
+            removeOld(
+                QFileInfo(asidePlace(written)).path(),
+                QStringList{digit.repeated(8), digit.repeated(6), digit.repeated(3), QStringLiteral("*")}.join(u'-'),
+                [](const QString &path) { return listOf(writtenFile(path)); });
+            removeOld(QFileInfo(list).path(), QStringLiteral("lumivarta-data-*.lock"),
+                      [](const QString &path) { return path; });
             settle();
+        }
     dataFile.clear();
-    told.clear();
+    unwritten.clear();
 }
 
 void DataFileTurn::settle()
 {
-    const auto shared = readFile(list);
-    const QByteArray lines = shared && !shared->isEmpty() ? *shared : told;
-    QByteArrayList names = lines.split('\n');
+    const QByteArray known = lines();
+    QByteArrayList names = known.split('\n');
     names.removeIf([](const QByteArray &line) { return line.isEmpty() || line.contains(' '); });
-    const bool isThere = writtenFile(dataFile) == written; // else it went, or other data came
-    const Summary summary(lines);
-    const Summary::Settled settled = !isThere || names.isEmpty() ? Summary::Stays : summary.settled();
+    const bool isThere = writtenFile(dataFile) == written;                   // else it went, or other data came
+    const bool isComplete = unwritten.isEmpty() || !QFileInfo::exists(list); // others may lack lines of theirs, too
+    const Summary summary(known);
+    const Summary::Settled settled = !isThere || !isComplete || names.isEmpty() ? Summary::Stays : summary.settled();
     const bool hasOtherName = names.count(nameOf(dataFile)) < names.size();
     const QString aside = asidePlace(written);
     if (settled == Summary::Goes) {
@@ -310,9 +371,11 @@ void DataFileTurn::settle()
             WriteErrorLog(aside, summary.lack() + QStringLiteral(". Use -D com este nome"));
         else
             WriteErrorLog(dataFile, summary.lack());
-    } else if (isThere && summary.fates.contains(ToCome) && work.deletes && work.pages.last <= 0 && !work.isByHand) {
-        WriteErrorLog(dataFile, QStringLiteral("Dados mantidos: nem tudo o que foi pedido saiu"));
+    } else if (isThere && !names.isEmpty() && !isComplete) {
+        WriteErrorLog(dataFile, QStringLiteral("Dados mantidos: sem espaco em ") + QFileInfo(list).path());
+    } else if (isThere && !names.isEmpty() && summary.has(ToCome)) {
+        WriteErrorLog(dataFile, QStringLiteral("Dados mantidos: outras paginas ou envios ainda faltam"));
     }
-    if ((!isThere || settled == Summary::Goes) && !QFile::remove(list)) // a colleague's
+    if ((!isThere || summary.isOver()) && !QFile::remove(list)) // a colleague's
         (void)QFile(list).resize(0);
 }

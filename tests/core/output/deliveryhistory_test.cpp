@@ -44,7 +44,6 @@ struct Start
         QString pages{};
         QString dataFile{};           // with -KS, or where it lies aside
         QString list{};               // a data file that stays
-        qint64 created = 0;           // this copy of it
         quint64 field = 1;            // to whom it goes
         bool hasNewData = false;      // others have added to them meanwhile
         const char *oldEnd = nullptr; // its note is of the version before, and ends so
@@ -85,7 +84,6 @@ int DeliveryHistoryTest::send(const Start &start)
                             .recipient = special.field,
                             .pages = special.pages,
                             .dataFile = special.dataFile + special.list,
-                            .dataCreated = special.created,
                             .isLeftover = !special.dataFile.isEmpty()};
     request.ask({special.subject});
     for (const Document &document : start.documents)
@@ -191,8 +189,6 @@ void DeliveryHistoryTest::everybodyGetsTheirs_data()
     add("a spreadsheet has saved it in another form", {{0, oneLacks, 9, left}, {1, people(10, 10), 1, later}});
     add("the next data", {{0, oneLacks, 9, left}, {1, oneLacks, 9, next}});
     add("another text", {{0, oneLacks, 9, left}, {1, oneLacks, 9, {.subject = "late", .dataFile = "data.txt|1"}}});
-    add("copied again with its old time", {{0, all, 10, {.dataFile = "data.txt|1", .created = 1}},
-                                           {30, all, 10, {.dataFile = "data.txt|1", .created = 2}}});
     add("the first half again", {{0, all.first(5), 3, {.stoppedAfter = 3, .pages = "1-5", .dataFile = "data.txt|1"}},
                                  {1, all.first(5), 2, {.pages = "1-5", .dataFile = "data.txt|1"}},
                                  {1, all, 5, {.dataFile = "data.txt|1"}}});

@@ -25,8 +25,8 @@ private:
 // p its odd and even pages from the dialog; m and n are mails, which a capital sends without deleting the file. "a+"
 // starts it, "a." ends it well, "a?" with pages that have to be looked at, "a!" when some are missing, "a~" when
 // nothing has come out, and "a^" when nobody wants it; "a-" is a start that is refused or finds no data. "new" are the
-// next data, added to the file, "write" are others in its place, "right" corrects them, and "copy" puts the same there
-// again with their time.
+// next data, added to the file, "write" are others in its place, "right" corrects them, "copy" puts the same there
+// again with their time, and "late" is six days later.
 void DataFileTurnTest::stories_data()
 {
     QTest::addColumn<QString>("story");
@@ -82,6 +82,10 @@ void DataFileTurnTest::stories_data()
     add("M+ M! x+ x.", "dados.txt"); // the second half is still to come
     add("M+ M! x+ x. w+ w.", "ANT");
     add("a+ M+ a. M.", "");
+    add("M+ M~ late a+ a.", "ANT"); // who gives the mails up isn't stuck with the file
+    add("m+ m~ late m+ m~", "ANT");
+    add("x+ x. late a+ a.", "ANT");
+    add("x+ x. late w+ w.", "");
     add("a+ new a.", "dados.txt");
     add("a+ a~ new b+ b.", "");
     add("a+ b+ a. b~ write a+ a.", "ANT");
@@ -125,6 +129,16 @@ void DataFileTurnTest::stories()
             QTest::qWait(5); // the file's time tells
             QFile file(data);
             QVERIFY(file.open(step == "new" ? QIODevice::Append : QIODevice::WriteOnly) && file.write("y") == 1);
+        } else if (step == "late") {
+            const QFileInfo lock(commonLock("data", writtenFile(data).toUtf8()));
+            const QString list = "/var/tmp/" + lock.fileName();
+            QByteArray earlier;
+            for (const QByteArray &line : readFile(list)->split('\n'))
+                if (const qsizetype time = line.lastIndexOf(' ') + 1; time > 0)
+                    earlier += line.first(time) + QByteArray::number(line.sliced(time).toLongLong() - 6 * 86400) + '\n';
+                else
+                    earlier += line + '\n';
+            QVERIFY(replaceFile(list, earlier));
         } else if (what == '-') {
             QVERIFY(!DataFileTurn().take(place, work));
         } else if (what == '+') {

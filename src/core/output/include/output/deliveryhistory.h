@@ -37,16 +37,13 @@ struct DeliveryRequest
     quint64 words = 0;       // with the numbers
     QString pages{};         // that were chosen; empty for all
     QString dataFile{};      // with the time when it was written
-    qint64 dataCreated = 0;  // a copy can have that time, too; 0 when it isn't known
-    bool isLeftover = false; // nobody writes these data anew for each start
+    bool isLeftover = false; // these data are there for who lacks his, and not for the next letter
     std::vector<DocumentMark> documents{};
 
     void ask(const QStringList &texts);
+    QString letter() const; // its name on the list of a data file
     bool isSameLetter(const DeliveryRequest &other) const;
 };
-
-// Whether nobody waits any longer for who had no turn, since nobody has got through for so long.
-bool isOverdue(const QDateTime &lastThrough, const QDateTime &now);
 
 // One delivery, as its notes tell it, and the rule by which a later start goes on with it: whoever has his document is
 // left out then. Everybody else gets his, since a second mail is bad, but none is worse.

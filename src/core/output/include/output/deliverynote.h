@@ -33,7 +33,6 @@ public:
 
     Result<> write(const DocumentMark &document, Fate fate);
     void tellEnd(DeliveryHistory::End end);
-    bool isOverdue() const { return ::isOverdue(request.lastThrough, request.time); }
     // A mail of its own that has arrived at once is nothing to go on with, and some programs send thousands of them.
     void forget() { isEmpty = isEmpty || request.since == request.time; }
 

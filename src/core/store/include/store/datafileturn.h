@@ -2,6 +2,8 @@
 
 #include "platform/lockfile.h"
 
+#include <QDateTime>
+
 // The data file of a run with -KS. Several runs may work from it, side by side or one after the other, whoever started
 // them. They share a list of the pages that were asked for and of what became of them, by which the last one at work
 // settles the file: it goes when all have come out, it stays as long as the same commands bring the rest by themselves,
@@ -11,10 +13,16 @@ class DataFileTurn
 public:
     ~DataFileTurn() { end(); }
 
+    // Nobody waits any longer for what is still to come: mail servers don't, either.
+    static bool isOverdue(const QDateTime &lastThrough, const QDateTime &now);
+    // Whether data that could be deleted are there for the rest of this work, and not for its next time.
+    static bool isLeft(const QString &dataFile, const QString &what);
+
     // Earlier versions had another place for data that somebody has to look at.
     static void takeOver(const QString &dataFile);
-    // Where they are then.
+    // Where they are then, and the name that they had before.
     static QString placeToLook(const QString &dataFile);
+    static QString givenName(const QString &dataFile);
 
     struct Pages
     {
@@ -37,7 +45,7 @@ public:
 
     enum Fate : char {
         Asked = '+',  // the same command brings them, but somebody has to look once others have come out
-        ToCome = '~', // the others wait for them
+        ToCome = '~', // the others wait for them, until nothing of the work has come out for days
         Out = '.',
         Doubtful = '?', // out, but somebody has to look at them
         Missing = '!',  // and they don't come by themselves
@@ -53,12 +61,13 @@ public:
 
 private:
     void add(const QByteArray &lines);
+    QByteArray lines() const;
     bool isOut() const;
     void settle();
 
     QString dataFile, written, list, paperFile;
     Work work;
     QByteArray mark, version; // of the work, and of what it reads
-    QByteArray told;          // in case there could be no list
+    QByteArray unwritten;     // lines that the list lacks
     LockFile lock, paper;
 };
