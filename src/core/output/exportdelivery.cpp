@@ -694,15 +694,18 @@ RunResult Export::deliver()
     const QString refusal = sendLeft(documents, folder);
     host.hideProgress();
     const bool isChanged = hasNewData();
+    // Others in its place are for the next letter, too.
+    const bool hasGrown = isChanged && document.source()->isAt(document.givenFile());
     if (isChanged)
-        WriteErrorLog(run.ProjectFile, QStringLiteral("O Arquivo de Dados foi alterado durante o envio: o próximo "
-                                                      "envia só o que é novo"));
+        WriteErrorLog(run.ProjectFile,
+                      QStringLiteral("O Arquivo de Dados foi alterado durante o envio: o mesmo comando "
+                                     "envia só o que é novo"));
     const std::vector<PageRange> unsent = pagesOf(documents, false);
     const bool isWaiting = isForLater(documents);
     if (note.isOpen() && (isChanged || !isWaiting))
-        note.tellEnd(isChanged        ? DeliveryHistory::HasNewData
-                     : unsent.empty() ? DeliveryHistory::AllSent
-                                      : DeliveryHistory::SomeLack);
+        note.tellEnd(hasGrown                       ? DeliveryHistory::HasNewData
+                     : unsent.empty() && !isChanged ? DeliveryHistory::AllSent
+                                                    : DeliveryHistory::SomeLack);
     if (documents.size() == 1 && unsent.empty() && !isChanged)
         note.forget();
     std::vector<DataFileTurn::Told> told;

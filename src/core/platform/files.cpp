@@ -367,13 +367,17 @@ Result<QString> keepBeside(const QString &path)
     return done ? Result<QString>(kept) : Result<QString>(done.error());
 }
 
-// The name of a file that lies aside begins with the time when it was written.
+// The name of a file that lies aside begins with the time when it was written, by UTC: who corrects it may have another
+// time zone than the service.
 static const QString Aside = QStringLiteral("ANT"), Stamp = QStringLiteral("yyyyMMdd-HHmmss-zzz-");
 
 static QDateTime stampOf(const QFileInfo &file)
 {
-    return file.dir().dirName() == Aside ? QDateTime::fromString(file.fileName().left(Stamp.size()), Stamp)
-                                         : QDateTime();
+    const QString name = file.fileName();
+    return file.dir().dirName() == Aside && name.size() > Stamp.size() && name[Stamp.size() - 1] == u'-'
+               ? QDateTime(QDate::fromString(name.left(8), QStringLiteral("yyyyMMdd")),
+                           QTime::fromString(name.mid(8, 11), QStringLiteral("-HHmmss-zzz")), Qt::UTC)
+               : QDateTime();
 }
 
 QString writtenFile(const QString &path)
@@ -396,7 +400,7 @@ QString writtenFile(const QString &path)
 QString asidePlace(const QString &written)
 {
     const QFileInfo file(written.section(u'|', 0, -2));
-    const auto time = QDateTime::fromMSecsSinceEpoch(written.section(u'|', -1).toLongLong());
+    const auto time = QDateTime::fromMSecsSinceEpoch(written.section(u'|', -1).toLongLong(), Qt::UTC);
     return file.path() + u'/' + Aside + u'/' + time.toString(Stamp) + file.fileName();
 }
 

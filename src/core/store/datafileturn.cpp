@@ -20,7 +20,8 @@ namespace {
 using Fate = DataFileTurn::Fate;
 
 constexpr int DaysKept = 20, End = INT_MAX;
-constexpr char Repeatable = '='; // at the end of a work's mark
+constexpr char Repeatable = '=';            // at the end of a work's mark
+constexpr char NobodyAtWork[] = "nobody\n"; // a line of the list: what earlier runs wished for the file is over
 
 // Everybody can read the list, and nobody has to know what others print.
 QByteArray markOf(const QString &text)
@@ -69,19 +70,18 @@ int endOf(const DataFileTurn::Pages &pages)
     return pages.last > 0 ? pages.last + 1 : End;
 }
 
-QByteArray linesOf(const QByteArray &work, const DataFileTurn::Pages &pages, Fate fate, const QByteArray &version)
+QByteArray linesOf(const QByteArray &work, const DataFileTurn::Pages &pages, Fate fate, const QByteArray &version,
+                   qint64 time)
 {
     QByteArray lines;
     for (const char side : {Odd, Even})
         if (side == Odd ? pages.odd : pages.even)
-            lines += QByteArrayList{side + work,
-                                    QByteArray::number(pages.first),
-                                    QByteArray::number(endOf(pages)),
-                                    QByteArray(1, fate),
-                                    version,
-                                    QByteArray::number(QDateTime::currentSecsSinceEpoch())}
-                         .join(' ') +
-                     '\n';
+            lines +=
+                QByteArrayList{
+                    side + work, QByteArray::number(pages.first), QByteArray::number(endOf(pages)), QByteArray(1, fate),
+                    version,     QByteArray::number(time)}
+                    .join(' ') +
+                '\n';
     return lines;
 }
 
@@ -242,6 +242,8 @@ Result<> DataFileTurn::take(const QString &name, const Work &asked)
         if (written.isEmpty()) // whoever reads it says why
             return {};
         list = listOf(written);
+        if (const auto alone = LockFile::take(list, 0, LockFile::SharedFolder))
+            (void)appendToDisk(list, NobodyAtWork);
         if (auto taken = LockFile::take(list, PatienceMs, LockFile::SharedFolder, LockFile::Together))
             lock = std::move(*taken);
         isSame = writtenFile(name) == written; // else it went meanwhile, or other data came
@@ -254,7 +256,7 @@ Result<> DataFileTurn::take(const QString &name, const Work &asked)
     version = QByteArray::number(QFileInfo(name).lastModified().toMSecsSinceEpoch() ^ work.formWritten);
     if (work.kind == Work::Paper) {
         const QString shown = QDir::toNativeSeparators(name);
-        paperFile = commonLock(QStringLiteral("paper"), written.toUtf8() + linesOf(mark, work.pages, Asked, {}));
+        paperFile = commonLock(QStringLiteral("paper"), written.toUtf8() + linesOf(mark, work.pages, Asked, {}, 0));
         if (auto taken = LockFile::take(paperFile, 0, LockFile::SharedFolder))
             paper = std::move(*taken);
         Result<> refused;
@@ -289,7 +291,7 @@ void DataFileTurn::tell(const std::vector<Told> &pages)
 {
     QByteArray lines;
     for (const Told &part : pages)
-        lines += linesOf(mark, part.pages, part.fate, version);
+        lines += linesOf(mark, part.pages, part.fate, version, QDateTime::currentSecsSinceEpoch());
     if (!dataFile.isEmpty())
         add(lines);
 }
@@ -350,7 +352,8 @@ void DataFileTurn::end()
 void DataFileTurn::settle()
 {
     const QByteArray known = lines();
-    QByteArrayList names = known.split('\n');
+    QByteArrayList names = known.sliced(qMax<qsizetype>(0, known.lastIndexOf(NobodyAtWork))).split('\n');
+    names.removeOne(QByteArray(NobodyAtWork).trimmed());
     names.removeIf([](const QByteArray &line) { return line.isEmpty() || line.contains(' '); });
     const bool isThere = writtenFile(dataFile) == written;                   // else it went, or other data came
     const bool isComplete = unwritten.isEmpty() || !QFileInfo::exists(list); // others may lack lines of theirs, too

@@ -82,7 +82,8 @@ void DataFileTurnTest::stories_data()
     add("M+ M! x+ x.", "dados.txt"); // the second half is still to come
     add("M+ M! x+ x. w+ w.", "ANT");
     add("a+ M+ a. M.", "");
-    add("M+ M~ late a+ a.", "ANT"); // who gives the mails up isn't stuck with the file
+    add("m+ m~ M+ M.", "dados.txt"); // who sends the rest without -KS keeps the data
+    add("M+ M~ late a+ a.", "ANT");  // who gives the mails up isn't stuck with the file
     add("m+ m~ late m+ m~", "ANT");
     add("x+ x. late a+ a.", "ANT");
     add("x+ x. late w+ w.", "");
