@@ -595,7 +595,7 @@ QString commandLineHelp()
                "parou.\n"
                "Ele vai para a pasta ANT, ao lado, quando alguém precisa olhar: falta um endereço, ou foi recusado, "
                "um\n"
-               "valor está errado, faltam páginas, ou nenhum email passou em 5 dias. O lvrun.log diz o nome: corrija "
+               "valor está errado, faltam páginas, ou nada do resto saiu em 5 dias. O lvrun.log diz o nome: corrija "
                "o\n"
                "arquivo, e repita o comando com -D e esse nome. Nada sai de ANT sozinho, e em 20 dias ele é apagado.\n"
                "\nUma exportação que falha grava em -T uma página com o motivo, no lugar do PDF anterior. Ele fica\n"

@@ -11,6 +11,7 @@
 #include <QFile>
 #include <QFileInfo>
 
+#include <algorithm>
 #include <climits>
 #include <filesystem>
 #include <map>
@@ -142,9 +143,9 @@ struct Summary
 
     enum Settled { Stays, Goes, Aside };
     bool has(Fate fate) const { return fates.contains(fate); }
-    bool isOver() const
+    bool isOver() const // nobody has to know of it any more
     {
-        return !has(Fate::ToCome) && !has(Fate::Asked) && !has(Fate::Missing) && !has(Fate::Doubtful);
+        return std::ranges::all_of(fates, [](char fate) { return fate == Fate::Out || fate == Fate::Unwanted; });
     }
     Settled settled() const
     {
@@ -242,7 +243,7 @@ Result<> DataFileTurn::take(const QString &name, const Work &asked)
         if (written.isEmpty()) // whoever reads it says why
             return {};
         list = listOf(written);
-        if (const auto alone = LockFile::take(list, 0, LockFile::SharedFolder))
+        if (const auto alone = LockFile::take(list, 0, LockFile::SharedFolder); alone && QFileInfo(list).size() > 0)
             (void)appendToDisk(list, NobodyAtWork);
         if (auto taken = LockFile::take(list, PatienceMs, LockFile::SharedFolder, LockFile::Together))
             lock = std::move(*taken);
