@@ -479,6 +479,12 @@ void LvrunTest::convertedData()
     QVERIFY2(first.contains("Parcela 1/3 - Caio Muñoz Ferreira - 1º ano A"), qPrintable(first));
     QCOMPARE(first.count("Feriado na sexta"), 3);
     QCOMPARE(last.count("Feriado na sexta"), 2); // of 14 slips
+
+    // Values that a lone quote has moved are wrong, too.
+    QVERIFY(replaceFile(at("carne.csv"), readFile(asked[2].sliced(2))->replace("Caio", "\"Caio")));
+    QCOMPARE(lvrun({"EXPORT", "-Pcarne.lvr", "-Dcarne.csv", "-X3", "-Tsaida.pdf", "-KS"}).status, 2);
+    QCOMPARE(filesIn(at("ANT"), "*-carne.csv").size(), 1);
+    QVERIFY(QDir(at("ANT")).removeRecursively());
 }
 
 void LvrunTest::dataFileByFtp()

@@ -646,6 +646,8 @@ RunResult Runtime::runDocument()
                                                     : exportDocument(document, *session));
     if (result == RunResult::Incomplete && run.RunMode == 2 && !host.job.HasWritten)
         failureOutput();
+    if (result != RunResult::Incomplete && document.lacksData())
+        host.job.HasDoubtfulPages = true;
     if (result != RunResult::Incomplete && data && data->hasChanged())
         return fail(QStringLiteral("O Arquivo de Dados foi alterado durante a execução: a próxima repete tudo"),
                     QStringLiteral("O Arquivo de Dados foi alterado durante a execucao: a proxima repete tudo"));
