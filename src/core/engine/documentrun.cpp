@@ -5,6 +5,7 @@
 #include "platform/paths.h"
 #include "platform/settings.h"
 #include "platform/text.h"
+#include "platform/textencoding.h"
 #include "render/renderers.h"
 #include "store/returnfile.h"
 #include "store/runlog.h"
@@ -66,36 +67,13 @@ QString conversionFailure(const QString &result, const QString &scriptFile)
 
 } // namespace
 
-struct AccentLines
-{
-    double inUtf8 = 0, others = 0;
-};
-
-// Of large files they are counted in places all over them.
-static AccentLines accentLinesOf(const SourceFile &file)
-{
-    constexpr qint64 Size = 1 << 16, Places = 16;
-    const qint64 step = qMax(Size, file.size() / Places);
-    const double each = double(step) / Size;
-    QByteArray block(Size, Qt::Uninitialized);
-    AccentLines lines;
-    for (qint64 at = 0, got = 0; (got = file.read(at, block.data(), Size)) > 0; at += step)
-        for (const QLatin1StringView line : qTokenize(QLatin1StringView(block.constData(), got), QLatin1Char('\n')))
-            if (std::ranges::any_of(line, [](char c) { return uchar(c) >= 0x80; }))
-                (isUtf8(line) ? lines.inUtf8 : lines.others) += each;
-    return lines;
-}
-
 Result<> checkEncoding(const SourceFile &given, const SourceFile &pages)
 {
     QByteArray mark(2, '\0'); // that editors put in front
     if (pages.read(0, mark.data(), mark.size()) == mark.size() && (mark == "\xFF\xFE" || mark == "\xFE\xFF"))
         return Error{QStringLiteral("Dados em UTF-16 (Unicode). Salve o arquivo como ANSI (Windows-1252)")};
-    // Data that are right may have many names that an old import has spoilt; in others few lines are no UTF-8, where a
-    // program has cut a letter. What a script adds says nothing of them, but it may know how to read them.
-    constexpr double Few = 0.1;
-    if (const AccentLines in = accentLinesOf(given), out = accentLinesOf(pages);
-        in.inUtf8 == 0 || in.others > in.inUtf8 * Few || out.inUtf8 < in.inUtf8 * Few)
+    // What a script adds says nothing of the data that were given.
+    if (!AccentLines(given).areInUtf8() || AccentLines(pages).inUtf8 == 0)
         return {};
     return Error{QStringLiteral("Os acentos sairiam errados (JosÃ© em vez de José), porque os dados estão gravados em "
                                 "UTF-8. Salve o arquivo como ANSI (Windows-1252)")};
@@ -155,10 +133,18 @@ QString DocumentRun::GetDataSourceType() const
     }
 }
 
-void DocumentRun::tellLoss(const QString &text)
+void DocumentRun::tellLosses(const QStringList &losses)
 {
-    hasLosses = true;
-    host.report(MessageKind::Warning, text);
+    constexpr qsizetype MostShown = 10;
+    hasLosses = !losses.isEmpty();
+    const QString all = losses.join(u";\n");
+    if (losses.size() > MostShown)
+        host.report(MessageKind::Warning,
+                    losses.first(MostShown).join(u";\n") +
+                        QStringLiteral("\nMais %1 em lvscript.log").arg(losses.size() - MostShown),
+                    all);
+    else if (hasLosses)
+        host.report(MessageKind::Warning, all);
 }
 
 DocumentRun::Conversion DocumentRun::RunConversion(QString &reason)
@@ -195,8 +181,8 @@ DocumentRun::Conversion DocumentRun::RunConversion(QString &reason)
     if (result.startsWith(QLatin1String("<ok>"))) {
         host.job.DataFileName = request.OutputFile;
         misread = std::make_shared<const MisreadLines>(std::move(conversion.Misread));
-        if (!conversion.Losses.isEmpty())
-            tellLoss(conversion.Losses.join(u";\n"));
+        readsUtf8 = conversion.ReadsUtf8;
+        tellLosses(conversion.Losses);
         return Conversion::Done;
     }
     reason = result;
@@ -209,7 +195,7 @@ bool DocumentRun::LoadDataFile(bool askValidation)
 {
     RunParameters &run = host.run;
     pages = {};
-    hasLosses = false;
+    hasLosses = readsUtf8 = false;
     readBesides = {};
     misread.reset();
     clockLines.clear();
@@ -271,9 +257,10 @@ bool DocumentRun::LoadDataFile(bool askValidation)
             QStringLiteral("Dados por converter, e o script esta bloqueado"));
         return false;
     }
-    // What counts is what the pages get: a script may know how to read such a file.
+    // A script may know how to read such a file, or take its data from elsewhere: then its pages tell.
+    const bool isGiven = given && !readsUtf8 && (!isConverted || sourceType == TextSource);
     if (data && archiveKindOf(run.ProjectFile) != ArchiveKind::Document)
-        if (const auto readable = checkEncoding(given ? *given : *data, *data); !readable) {
+        if (const auto readable = checkEncoding(isGiven ? *given : *data, *data); !readable) {
             host.report(MessageKind::Error, readable.error().text);
             return false;
         }

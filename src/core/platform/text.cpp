@@ -1,5 +1,8 @@
 #include "platform/text.h"
 
+#include <QStringConverter>
+
+#include <algorithm>
 #include <array>
 
 namespace {
@@ -110,7 +113,8 @@ QByteArray toAnsi(const QString &text, bool *isCut)
 {
     if (fitsAnsi(text))
         return toAnsi(text);
-    const QString composed = text.normalized(QString::NormalizationForm_C);
+    const QString composed =
+        text.normalized(QString::NormalizationForm_C).replace(QChar(0x2212), u'-'); // the minus sign
     if (isCut)
         *isCut = !fitsAnsi(composed);
     return toAnsi(composed);
@@ -121,13 +125,14 @@ bool isUtf8(QByteArrayView line)
     uchar bits = 0; // most lines have no accents
     for (const char c : line)
         bits |= uchar(c);
-    if (bits < 0x80)
+    if (bits < 0x80 || !QUtf8StringView(line).isValidUtf8())
         return false;
-    // "3×¼" and "Ø½" are valid, too, but of letters that nobody here has. These bytes begin Latin ones, accents,
-    // dashes, and the mark in front of a file.
-    static constexpr QByteArrayView Usual("\xC2\xC3\xC4\xC5\xCC\xE2\xEF");
-    return QUtf8StringView(line).isValidUtf8() &&
-           std::ranges::any_of(Usual, [line](char first) { return line.contains(first); });
+    // "3×¼", "Ø½", "TUPÃ–SP", and "TUPÃ" before a blank of web pages are valid, too, but of other letters. Signs of
+    // three bytes, as dashes and the mark in front of a file, can't be meant otherwise.
+    static constexpr QStringView Usual(u"áâãçéêíñóôõúüÁÀÂÃÇÉÊÍÓÔÕÚÜªº°\u0301\u0302\u0303\u0327");
+    const auto isUsual = [](QChar c) { return Usual.contains(c) || c >= QChar(0x800); };
+    QStringDecoder decoder(QStringDecoder::Utf8, QStringDecoder::Flag::ConvertInitialBom);
+    return std::ranges::any_of(QString(decoder(line)), isUsual);
 }
 
 bool fitsAnsi(QStringView text)

@@ -222,6 +222,8 @@ private slots:
         };
         QVERIFY(!starts("'de '", "''"));
         QVERIFY2(LastErrorMessage().contains("UTF-8"), qPrintable(LastErrorMessage()));
+        const QByteArray others = QByteArray("Jo\xC3\xA3o;1\r\n").repeated(20); // that get no page
+        QVERIFY(!starts("WHILE ReadLn(LINHA) <> EOF DO", "ReadLn(LINHA);", others.constData()));
         QVERIFY(starts("'de '", "''", "Jo\xE3o;1\r\n")); // the first one has long been spoilt in the customers' data
         QVERIFY(starts("+ LINHA", "+ Copy(LINHA, 1, 3)"));
         QVERIFY(starts("@END_INTPAR", "FIELDS_SEP=;\n@END_INTPAR"));

@@ -277,10 +277,12 @@ private slots:
                                                  << "3×¼;Ø½\nMANHÃ;LÃ\nLibâ;MUSTAFÂ\n";
         QTest::newRow("half an ã is left of a cut name") << true << "ConceiÃ§Ã;1\n\"JosÃ©\";\"JoÃ\"\n"
                                                          << "Conceiç;1\n\"José\";\"Jo\"\n";
-        QTest::newRow("cut signs, and blanks behind") << true << "JosÃ©;Rua JoÃ£o, NÂ;JoÃ  ;São â€\n"
-                                                      << "José;Rua João, N;Jo  ;São â€\n";
-        QTest::newRow("cells of two systems") << true << "JosÃ© Silva;TUPÃ;São Paulo\n"
-                                              << "José Silva;TUPÃ;São Paulo\n";
+        QTest::newRow("cut signs, and blanks behind") << true << "JosÃ©;Rua JoÃ£o, NÂ;JoÃ  ;SÃ£o â€\n"
+                                                      << "José;Rua João, N;Jo  ;São \n";
+        QTest::newRow("cells of two systems") << true << "JosÃ© Silva;TUPÃ;TUPÃ–SP;São Paulo\n"
+                                              << "José Silva;TUPÃ;TUPÃ–SP;São Paulo\n";
+        QTest::newRow("accents apart, other alphabets, a minus sign") << true << "JosÃ©\nZoeÌ\u0081;Î©;âˆ’1\n"
+                                                                      << "José\nZoé;?;-1\n";
         QTest::newRow("columns are places") << true << "JosÃ©  12\n"
                                             << "JosÃ©  12\n";
         QTest::newRow("of a program that calls the library") << false << "JosÃ©;1\n"

@@ -14,6 +14,7 @@ struct Outcome
     QString result;
     quint32 randomSeed = 0;
     QStringList losses{};
+    bool readsUtf8 = false;
     MisreadLines misread{};
     ConversionInput input{};
     ClockLines clockLines{};
@@ -29,6 +30,7 @@ Outcome convert(Caller &caller, const ConversionRequest &request, quint32 random
         return {result,
                 run.RandomSeed,
                 run.Losses,
+                run.ReadsUtf8,
                 std::move(run.misreadLines),
                 {run.parameters(), run.rowDigest.result()},
                 run.clockLines};
@@ -73,6 +75,7 @@ QString TDataModule1::RunScript(const ConversionRequest &request)
         return failedResult(4, 0, GivenUpText);
     RandomSeed = outcome->randomSeed;
     Losses = outcome->losses;
+    ReadsUtf8 = outcome->readsUtf8;
     Misread = std::move(outcome->misread);
     Input = outcome->input;
     LinesFromClock = outcome->clockLines;

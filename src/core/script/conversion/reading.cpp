@@ -1,6 +1,8 @@
 #include "conversion/textrun.h"
 
+#include "platform/sourcefile.h"
 #include "platform/text.h"
+#include "platform/textencoding.h"
 #include "script/texts.h"
 
 #include <QDir>
@@ -59,56 +61,43 @@ static char separatorOf(const TextRun &run)
     return separator.isEmpty() ? '\0' : separator == "#" ? '\t' : separator[0];
 }
 
-// Letters in UTF-8.
-constexpr auto isFirstByte = [](char c) {
-    return ((uchar(c) >= 0xC2) & (uchar(c) <= 0xC5)) | (c == '\xE2') | (c == '\xEF');
-};
-constexpr auto isNextByte = [](char c) { return (uchar(c) >= 0x80) & (uchar(c) < 0xC0); };
-
-// A cell in UTF-8, or as it is: those of one line may come from two systems.
-static QByteArray lettersOf(const QByteArray &cell, bool &isCut)
+TextRun::Letters TextRun::lettersOfInput(char separator)
 {
-    qsizetype end = cell.size();
-    while (end > 0 && (cell[end - 1] == ' ' || cell[end - 1] == '"'))
-        --end;
-    qsizetype size = end; // programs that cut texts by their bytes leave a part of the last letter
-    if (end > 1 && cell[end - 2] == '\xE2' && isNextByte(cell[end - 1]))
-        size = end - 2;
-    else if (end > 0 && isFirstByte(cell[end - 1]))
-        size = end - 1;
-    const QByteArray text = cell.first(size);
-    // "JoÃ" was cut, and "TUPÃ" wasn't.
-    const bool isPart =
-        size > 0 && size < end && (cell[size] != '\xC3' || (cell[size - 1] >= 'a' && cell[size - 1] <= 'z'));
-    if (!isUtf8(text) && !(isPart && std::ranges::all_of(text, [](char c) { return uchar(c) < 0x80; })))
-        return cell;
-    bool isOther = false;
-    const QByteArray letters = toAnsi(QString::fromUtf8(text), &isOther);
-    isCut |= isOther;
-    return letters + cell.sliced(end);
+    const qint64 reached = input.pos();
+    const bool isTable = isInInput(separator);
+    input.seek(reached);
+    const auto file = isTable ? SourceFile::open(input.fileName()) : nullptr;
+    if (!file)
+        return Letters::Kept;
+    ReadsUtf8 = AccentLines(*file).areInUtf8();
+    return ReadsUtf8 ? Letters::Utf8 : Letters::Ansi;
 }
 
-// Spreadsheets write UTF-8.
+// Spreadsheets write UTF-8. Each cell is read alone, as those of one line may come from two systems.
 void TextRun::readUtf8(QByteArray &line, char separator)
 {
     const char *const bytes = line.constData(); // with a NUL behind them
-    uchar hasLetter = 0;                        // as wide as a byte, so that the compiler takes many at once
-    for (qsizetype i = 0; i < line.size(); ++i)
-        hasLetter |= uchar(isFirstByte(bytes[i]) & isNextByte(bytes[i + 1]));
-    if (!hasLetter)
-        return;
-    // In a file without separators the columns are places, which count bytes.
-    if (!isTable) {
-        const qint64 reached = input.pos();
-        isTable = isInInput(separator);
-        input.seek(reached);
+    uchar hasAccent = 0, hasLetter = 0;         // as wide as a byte, so that the compiler takes many at once
+    for (qsizetype i = 0; i < line.size(); ++i) {
+        const uchar isFirst = uchar(bytes[i]) >= 0xC2;
+        hasAccent |= isFirst;
+        hasLetter |= uchar(isFirst & ((uchar(bytes[i + 1]) & 0xC0) == 0x80));
     }
-    if (!*isTable)
+    if (hasAccent && letters == Letters::Unknown)
+        letters = lettersOfInput(separator);
+    const bool isInUtf8 = letters == Letters::Utf8;
+    if (letters == Letters::Kept || !(isInUtf8 ? hasAccent : hasLetter))
         return;
     bool isCut = false;
     QList<QByteArray> cells = line.split(separator);
-    for (QByteArray &cell : cells)
-        cell = lettersOf(cell, isCut);
+    for (QByteArray &cell : cells) {
+        const QByteArray text = isInUtf8 ? withoutCutLetters(cell) : cell;
+        if (isInUtf8 ? !QUtf8StringView(text).isValidUtf8() : !isUtf8(text))
+            continue;
+        bool isOther = false;
+        cell = toAnsi(QString::fromUtf8(text), &isOther);
+        isCut |= isOther;
+    }
     line = cells.join(separator);
     if (isCut && lineCounter >= lastCut) { // not again behind ResetFile
         lastCut = lineCounter + 1;
@@ -116,10 +105,10 @@ void TextRun::readUtf8(QByteArray &line, char separator)
     }
 }
 
-// A quote in front that none ends: in a text they are doubled.
+// A quote in front that none ends: in a text they are doubled, and one alone repeats the cell above.
 static bool isOpen(QByteArrayView cell)
 {
-    if (!cell.startsWith('"'))
+    if (!cell.startsWith('"') || cell.size() == 1)
         return false;
     for (qsizetype at = cell.indexOf('"', 1); at >= 0; at = cell.indexOf('"', at + 2))
         if (at + 1 == cell.size() || cell[at + 1] != '"')
@@ -133,7 +122,7 @@ void TextRun::takeCells(QByteArray &line)
     const char separator = separatorOf(*this);
     if (!request.isForPages || separator == '\0')
         return;
-    if (!knowsUtf8)
+    if (letters != Letters::Kept)
         readUtf8(line, separator);
     if (!line.contains('"'))
         return;

@@ -25,7 +25,9 @@ Result<> TextRun::prepare()
     if (const auto applied = applyParameters(QStringLiteral("TEXTO"), {}); !applied)
         return applied;
 
-    knowsUtf8 = std::ranges::any_of(file.script, [](const QString &line) { return isUtf8(toAnsi(line)); });
+    ReadsUtf8 = std::ranges::any_of(file.script, [](const QString &line) { return isUtf8(toAnsi(line)); });
+    if (ReadsUtf8)
+        letters = Letters::Kept;
     QString text = file.script.join(u"\r\n");
     if (const auto resolved = resolvePages(text); !resolved)
         return resolved;

@@ -43,8 +43,12 @@ protected:
     void finish() override;
 
 private:
+    // Of the input. Kept are those of columns that are places, which count bytes, and of a script that has "Ã£" itself.
+    enum class Letters { Unknown, Kept, Ansi, Utf8 };
+
     void defineReaderSettings();
     void readUtf8(QByteArray &line, char separator);
+    Letters lettersOfInput(char separator);
     bool isInInput(char separator);
     bool refill();
 
@@ -57,8 +61,7 @@ private:
     qsizetype separators = 0;
     Places movedLines;
     qint64 lastMoved = 0, lastCut = 0; // lines that were told
-    std::optional<bool> isTable;       // with the separator somewhere
-    bool knowsUtf8 = false;            // by a script with "Ã£", which looks for the letters of such a file
+    Letters letters = Letters::Unknown;
     QFile input;
     QByteArray buffer;
     const char *next = nullptr, *end = nullptr; // in the buffer

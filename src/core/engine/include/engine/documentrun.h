@@ -45,7 +45,7 @@ public:
 private:
     enum class Conversion { Done, Failed, Cancelled };
     Conversion RunConversion(QString &reason);
-    void tellLoss(const QString &text);
+    void tellLosses(const QStringList &losses);
     QString scriptFile() const; // empty when the data file is used as it is
 
     ProjectSession &session;
@@ -59,7 +59,7 @@ private:
     std::shared_ptr<const MisreadLines> misread; // where a script has written the data file
     PictureFiles pictures;
     QString sourceType;
-    bool hasLosses = false;
+    bool hasLosses = false, readsUtf8 = false; // by the script
 };
 
 // Refuses data in UTF-8, whose accents would come out as two letters each, and in UTF-16.

@@ -51,7 +51,8 @@ public:
     // message, at most 255 characters; "Operation aborted" and "Processamento interrompido pelo operador" in it mean
     // that the operator gave up.
     QString RunScript(const ConversionRequest &request);
-    QStringList Losses; // what the documents of the last run lack although it succeeded
+    QStringList Losses;     // what the documents of the last run lack although it succeeded
+    bool ReadsUtf8 = false; // it has seen to the accents of such a text
 
     // Breaks a text into lines that fit a width in 1/96 inch, for MultLineWW.
     TextWrapper WrapText;
