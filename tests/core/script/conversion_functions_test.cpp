@@ -275,8 +275,8 @@ private slots:
                                        << "Título\nJosé;2\n“João”;3\n";
         QTest::newRow("signs that look like it") << true << "3×¼;Ø½\nMANHÃ;LÃ\nLibâ;MUSTAFÂ\n"
                                                  << "3×¼;Ø½\nMANHÃ;LÃ\nLibâ;MUSTAFÂ\n";
-        QTest::newRow("half an ã is left of a cut name") << true << "ConceiÃ§Ã;1\n\"JosÃ©\";\"JoÃ\"\n"
-                                                         << "Conceiç;1\n\"José\";\"Jo\"\n";
+        QTest::newRow("half an ã is left of a cut name") << true << "ConceiÃ§Ã;TUPÃ\n\"JosÃ©\";\"JoÃ\"\n"
+                                                         << "Conceiç;TUPÃ\n\"José\";\"Jo\"\n";
         QTest::newRow("cut signs, and blanks behind") << true << "JosÃ©;Rua JoÃ£o, NÂ;JoÃ  ;SÃ£o â€\n"
                                                       << "José;Rua João, N;Jo  ;São \n";
         QTest::newRow("cells of two systems") << true << "JosÃ© Silva;TUPÃ;TUPÃ–SP;São Paulo\n"

@@ -92,6 +92,11 @@ void TextRun::readUtf8(QByteArray &line, char separator)
     QList<QByteArray> cells = line.split(separator);
     for (QByteArray &cell : cells) {
         const QByteArray text = isInUtf8 ? withoutCutLetters(cell) : cell;
+        // "JoÃ" was cut, and "TUPÃ" comes from elsewhere.
+        const qsizetype tilde = cell.indexOf('\xC3');
+        if (tilde > 0 && cell[tilde - 1] >= 'A' && cell[tilde - 1] <= 'Z' &&
+            std::ranges::none_of(text, [](char c) { return uchar(c) >= 0x80; }))
+            continue;
         if (isInUtf8 ? !QUtf8StringView(text).isValidUtf8() : !isUtf8(text))
             continue;
         bool isOther = false;
