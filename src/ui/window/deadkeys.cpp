@@ -7,6 +7,8 @@
 
 #include <xkbcommon/xkbcommon-compose.h>
 
+#include <utility>
+
 namespace {
 
 // As ~/.XCompose has it, else as in Brazil, whatever the system speaks: elsewhere an acute accent and c are no ç. For
@@ -27,6 +29,8 @@ public:
 protected:
     bool eventFilter(QObject *watched, QEvent *event) override
     {
+        // An accent without its letter ends with the field, and with a command, whose key doesn't come here.
+        isGivenUp = isGivenUp || event->type() == QEvent::FocusOut || event->type() == QEvent::Shortcut;
         if (event->type() != QEvent::KeyPress || !watched->isWindowType()) // which hears of each key once
             return false;
         QObject *const box = QGuiApplication::focusObject();
@@ -34,6 +38,8 @@ protected:
         if (!box || !QCoreApplication::sendEvent(box, &takesText) || !takesText.value(Qt::ImEnabled).toBool())
             return false;
         static xkb_compose_state *const state = startComposing();
+        if (std::exchange(isGivenUp, false) && state)
+            xkb_compose_state_reset(state);
         const quint32 key = static_cast<const QKeyEvent *>(event)->nativeVirtualKey();
         if (!state || xkb_compose_state_feed(state, key) == XKB_COMPOSE_FEED_IGNORED) // as Shift, which changes nothing
             return false;
@@ -47,6 +53,9 @@ protected:
         }
         return status == XKB_COMPOSE_COMPOSING || status == XKB_COMPOSE_COMPOSED;
     }
+
+private:
+    bool isGivenUp = false;
 };
 
 } // namespace

@@ -117,7 +117,7 @@ std::unique_ptr<QApplication> openApplication(int &count, char **arguments, bool
     // What is chosen here holds for this program; those that it starts find out for themselves.
     constexpr char Platform[] = "QT_QPA_PLATFORM", InputMethod[] = "QT_IM_MODULE";
     const QByteArray method = qgetenv(InputMethod);
-    if (method.isEmpty() || method == "ibus") // which desktops set for everybody; see composeDeadKeys
+    if (method != "qtvirtualkeyboard") // a screen without keys; for the others see composeDeadKeys
         qputenv(InputMethod, "none");
     const auto restore = qScopeGuard([&] { method.isNull() ? qunsetenv(InputMethod) : qputenv(InputMethod, method); });
     if (qEnvironmentVariableIsEmpty(Platform) && qEnvironmentVariableIsEmpty("WAYLAND_DISPLAY")) {

@@ -73,16 +73,27 @@ void LookTest::deadKeys()
     QLineEdit line;
     line.show();
     QVERIFY(QTest::qWaitForWindowActive(&line));
+    const auto press = [&line](int key, quint32 symbol, const char *text) {
+        QKeyEvent pressed(QEvent::KeyPress, key, {}, 0, symbol, 0, text);
+        QApplication::sendEvent(line.windowHandle(), &pressed);
+    };
     const std::tuple<int, quint32, const char *> keys[] = {
         {Qt::Key_A, 'A', "A"},       {Qt::Key_Dead_Acute, 0xFE51, ""},
         {Qt::Key_C, 'C', "C"},       {Qt::Key_Dead_Tilde, 0xFE53, ""},
         {Qt::Key_Shift, 0xFFE1, ""}, {Qt::Key_A, 'A', "A"},
         {Qt::Key_Shift, 0xFFE1, ""}, {Qt::Key_O, 'O', "O"}};
-    for (const auto &[key, symbol, text] : keys) {
-        QKeyEvent pressed(QEvent::KeyPress, key, {}, 0, symbol, 0, text);
-        QApplication::sendEvent(line.windowHandle(), &pressed);
-    }
+    for (const auto &[key, symbol, text] : keys)
+        press(key, symbol, text);
     QCOMPARE(line.text(), "AÇÃO");
+
+    // One that was hit by mistake waits for no letter behind a command.
+    QAction save;
+    save.setShortcut(QKeySequence("Ctrl+S"));
+    line.addAction(&save);
+    press(Qt::Key_Dead_Tilde, 0xFE53, "");
+    QTest::keyClick(line.windowHandle(), Qt::Key_S, Qt::ControlModifier);
+    press(Qt::Key_A, 'A', "A");
+    QCOMPARE(line.text(), "AÇÃOA");
 }
 
 void LookTest::listsTakeWords_data()
