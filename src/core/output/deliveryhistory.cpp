@@ -7,6 +7,17 @@
 
 #include <algorithm>
 
+namespace {
+
+// The next data have the same name. Those that have a file of their own each day are another letter each day.
+bool haveSameName(const DeliveryRequest &one, const DeliveryRequest &other)
+{
+    const auto name = [](const DeliveryRequest &request) { return request.dataFile.section(u'|', 0, -2); };
+    return name(one) == name(other);
+}
+
+} // namespace
+
 void DeliveryRequest::ask(const QStringList &texts)
 {
     static const QRegularExpression digits(QStringLiteral("\\d"));
@@ -42,7 +53,7 @@ bool DeliveryHistory::goesOn(const DeliveryRequest &now, bool isLatest) const
     constexpr int HoursToCorrect = 20, MostAlone = 1; // who hold up nobody's next letter
     if (end != AllSent && latest.words == now.words && qAbs(latest.since.secsTo(now.time)) < HoursToCorrect * 3600)
         return true;
-    if (!isLatest || !latest.pages.isEmpty() || hasEnded())
+    if (!isLatest || !latest.pages.isEmpty() || hasEnded() || (latest.words != now.words && !haveSameName(latest, now)))
         return false;
     const int waiting = latest.due - countLatest({Fate::Sent, Fate::Failed, Fate::HeldBack, Fate::PutOff});
     if (end == HasNewData ? !std::ranges::count(recall(now), 0, &Memory::line) // which were written anew, but the same
@@ -69,8 +80,7 @@ bool DeliveryHistory::knowsSomeOf(const DeliveryRequest &now) const
 
 bool DeliveryHistory::isRepeatedBy(const DeliveryRequest &now) const
 {
-    const auto name = [](const DeliveryRequest &request) { return request.dataFile.section(u'|', 0, -2); };
-    return latest.pages == now.pages && ((latest.words == now.words && name(latest) == name(now)) ||
+    return latest.pages == now.pages && ((latest.words == now.words && haveSameName(latest, now)) ||
                                          (now.isLeftover && latest.dataFile == now.dataFile));
 }
 

@@ -614,6 +614,7 @@ QString commandLineHelp()
                "Com -KS, de dados que ficaram no lugar, ou da pasta ANT, recebe quem falta. De outros, todos recebem.\n"
                "Mas se faltou alguém, o mesmo comando não repete um documento em 20 horas; e se vários ainda não\n"
                "tiveram a sua vez, ele continua com eles, com qualquer data ou número no assunto.\n"
+               "Com um arquivo de dados de outro nome, outra data ou outro número é outra carta.\n"
                "Sem -KS, -I e -J enviam sempre as páginas que indicam: -I17 -J17 a um endereço corrigido mais\n"
                "tarde, -I1 a todos.\n"
                "Um endereço errado é pulado. Se o servidor recusa um documento, o envio para, a não ser que exista\n"

@@ -165,6 +165,9 @@ void DeliveryHistoryTest::everybodyGetsTheirs_data()
     add("killed, and the next night", {{0, all, 4, {.stoppedAfter = 4, .subject = "1/12"}},
                                        {1, all, 6, {.subject = "2/12"}},
                                        {2, all, 10, {.subject = "3/12"}}});
+    add("a file of its own each day", {{0, all, 3, {.quota = 3, .subject = "1/12", .list = "1.txt|1"}},
+                                       {1, all, 10, {.subject = "2/12", .list = "2.txt|2"}},
+                                       {1.1, all, 7, {.subject = "1/12", .list = "1.txt|1"}}});
     add("two groups, each with its own rest", {{0, all, 4, {.quota = 4, .subject = "group 1"}},
                                                {0.1, people(10, 10), 4, {.quota = 4, .subject = "group 2"}},
                                                {1, all, 6, {.subject = "group 1"}},
