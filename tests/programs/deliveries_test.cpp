@@ -336,6 +336,12 @@ void DeliveriesTest::dataFileThatStays()
     QVERIFY(QFile::exists(at("dados.txt")));
     arrive({"-KS", toCustomers().replace(":Aviso:", ":Aviso2:")}, 0, {"bia", "caio", "ana"});
     QVERIFY(!QFile::exists(at("dados.txt")));
+    // Lots, the last one first.
+    init();
+    writeData(right);
+    arrive({"-KS", "-I5", "-J6"}, 0, {"caio"});
+    arrive({"-KS", "-J4"}, 0, {"ana", "bia"});
+    QVERIFY2(!QFile::exists(at("dados.txt")), qPrintable(log));
 }
 
 // The second one is refused, and the data go with the first: else the next night's start would mail everybody again.

@@ -709,8 +709,8 @@ RunResult Export::deliver()
     if (documents.size() == 1 && unsent.empty() && !isChanged)
         note.forget();
     std::vector<DataFileTurn::Told> told;
-    if (range.last >= document.pageCount()) // there are no others
-        told.push_back({onList({range.last + 1, 0}), DataFileTurn::Unwanted});
+    if (range.last >= document.pageCount()) // there are no others, and no lot has to wait for them
+        told.push_back({onList({range.last + 1, 0}), DataFileTurn::Out});
     for (const PageRange &part : pagesOf(documents, true))
         told.push_back({onList(part), DataFileTurn::Out});
     for (const PageRange &part : unsent) {
