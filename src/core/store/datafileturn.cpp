@@ -21,8 +21,8 @@ namespace {
 using Fate = DataFileTurn::Fate;
 
 constexpr int DaysKept = 20, End = INT_MAX;
-constexpr char Repeatable = '=';            // at the end of a work's mark
-constexpr char NobodyAtWork[] = "nobody\n"; // a line of the list: what earlier runs wished for the file is over
+constexpr char Repeatable = '='; // at the end of a work's mark
+constexpr char Unfinished = '~'; // at the end of a name: some of the run's own work is still to come
 
 // Everybody can read the list, and nobody has to know what others print.
 QByteArray markOf(const QString &text)
@@ -37,15 +37,15 @@ QString listOf(const QString &written)
     return lasting.permission(QFile::WriteOther) ? lasting.filePath() + u'/' + lock.fileName() : lock.filePath();
 }
 
-// By which a file is deleted: a link has its own.
+// By which a file is deleted: a link has its own, and so has a file that lies aside.
 QByteArray nameOf(const QString &dataFile)
 {
-    const QFileInfo file(DataFileTurn::givenName(dataFile));
+    const QFileInfo file(dataFile);
     return markOf(QFileInfo(file.path()).canonicalFilePath() + u'/' + file.fileName());
 }
 
-// ---- The list. A line is a name by which somebody wants the file deleted, or tells of the odd or the even pages of a
-// work, up to one that isn't among them.
+// ---- The list. A line tells of the odd or the even pages of a work, up to one that isn't among them. Or it is a name
+// by which a run with -KS has wanted the file deleted. Once that run has finished, whoever brings the rest does so.
 
 constexpr char Odd = '1', Even = '2';
 
@@ -86,9 +86,11 @@ QByteArray linesOf(const QByteArray &work, const DataFileTurn::Pages &pages, Fat
     return lines;
 }
 
-std::map<QByteArray, WorkOnList> worksIn(const QByteArray &list)
+using Works = std::map<QByteArray, WorkOnList>; // by their marks
+
+Works worksIn(const QByteArray &list)
 {
-    std::map<QByteArray, WorkOnList> works;
+    Works works;
     for (const QByteArray &line : list.split('\n')) {
         const QByteArrayList words = line.split(' ');
         if (words.size() != 6 || words[0].isEmpty() || words[3].isEmpty())
@@ -121,10 +123,10 @@ struct Summary
     bool lacksRun = false;
     int unsent = 0;
 
-    explicit Summary(const QByteArray &list)
+    explicit Summary(const Works &works)
     {
         const QDateTime now = QDateTime::currentDateTime();
-        for (const auto &[mark, work] : worksIn(list))
+        for (const auto &[mark, work] : works)
             for (const auto &[side, states] : work.sides)
                 for (auto state = states.begin(); state != states.end(); ++state) {
                     const bool isGivenUp =
@@ -243,8 +245,6 @@ Result<> DataFileTurn::take(const QString &name, const Work &asked)
         if (written.isEmpty()) // whoever reads it says why
             return {};
         list = listOf(written);
-        if (const auto alone = LockFile::take(list, 0, LockFile::SharedFolder); alone && QFileInfo(list).size() > 0)
-            (void)appendToDisk(list, NobodyAtWork);
         if (auto taken = LockFile::take(list, PatienceMs, LockFile::SharedFolder, LockFile::Together))
             lock = std::move(*taken);
         isSame = writtenFile(name) == written; // else it went meanwhile, or other data came
@@ -275,8 +275,6 @@ Result<> DataFileTurn::take(const QString &name, const Work &asked)
         tell({{work.pages, work.kind == Work::Repeatable ? ToCome : Asked}});
     if (work.deletes && work.pages.last > 0)
         waitForAll();
-    if (work.deletes)
-        add(nameOf(dataFile) + '\n');
     return {};
 }
 
@@ -330,6 +328,10 @@ bool DataFileTurn::isOut() const
 
 void DataFileTurn::end()
 {
+    if (!dataFile.isEmpty() && work.deletes) {
+        const Summary own({{mark, worksIn(lines())[mark]}});
+        add(nameOf(dataFile) + (own.settled() == Summary::Stays ? QByteArray(1, Unfinished) : QByteArray()) + '\n');
+    }
     if (paper.held())
         QFile::remove(paperFile);
     paper.release();
@@ -353,12 +355,15 @@ void DataFileTurn::end()
 void DataFileTurn::settle()
 {
     const QByteArray known = lines();
-    QByteArrayList names = known.sliced(qMax<qsizetype>(0, known.lastIndexOf(NobodyAtWork))).split('\n');
-    names.removeOne(QByteArray(NobodyAtWork).trimmed());
+    QByteArrayList names = known.split('\n');
     names.removeIf([](const QByteArray &line) { return line.isEmpty() || line.contains(' '); });
+    const bool isToGo = !names.isEmpty(); // sooner or later
+    names.removeIf([this](const QByteArray &name) {
+        return name.endsWith(Unfinished) || (isAside(dataFile) && name != nameOf(dataFile));
+    });
     const bool isThere = writtenFile(dataFile) == written;                   // else it went, or other data came
     const bool isComplete = unwritten.isEmpty() || !QFileInfo::exists(list); // others may lack lines of theirs, too
-    const Summary summary(known);
+    const Summary summary(worksIn(known));
     const Summary::Settled settled = !isThere || !isComplete || names.isEmpty() ? Summary::Stays : summary.settled();
     const bool hasOtherName = names.count(nameOf(dataFile)) < names.size();
     const QString aside = asidePlace(written);
@@ -375,9 +380,9 @@ void DataFileTurn::settle()
             WriteErrorLog(aside, summary.lack() + QStringLiteral(". Use -D com este nome"));
         else
             WriteErrorLog(dataFile, summary.lack());
-    } else if (isThere && !names.isEmpty() && !isComplete) {
+    } else if (isThere && isToGo && !isComplete) {
         WriteErrorLog(dataFile, QStringLiteral("Dados mantidos: sem espaco em ") + QFileInfo(list).path());
-    } else if (isThere && !names.isEmpty() && summary.has(ToCome)) {
+    } else if (isThere && isToGo && summary.has(ToCome)) {
         WriteErrorLog(dataFile, QStringLiteral("Dados mantidos: outras paginas ou envios ainda faltam"));
     }
     if ((!isThere || summary.isOver()) && !QFile::remove(list)) // a colleague's

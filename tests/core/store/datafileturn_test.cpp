@@ -83,7 +83,10 @@ void DataFileTurnTest::stories_data()
     add("M+ M! x+ x. w+ w.", "ANT");
     add("a+ M+ a. M.", "");
     add("m+ m~ M+ M.", "dados.txt"); // who sends the rest without -KS keeps the data
-    add("M+ M~ late a+ a.", "ANT");  // who gives the mails up isn't stuck with the file
+    add("M+ M~ a+ a. M+ M.", "");    // the other one had finished, and wanted it deleted
+    add("m+ m! M+ M.", "ANT");       // from where it lies aside
+    add("a+ M+ a! M.", "ANT");
+    add("M+ M~ late a+ a.", "ANT"); // who gives the mails up isn't stuck with the file
     add("m+ m~ late m+ m~", "ANT");
     add("x+ x. late a+ a.", "ANT");
     add("x+ x. late w+ w.", "");
