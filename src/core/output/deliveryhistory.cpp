@@ -53,7 +53,8 @@ bool DeliveryHistory::goesOn(const DeliveryRequest &now, bool isLatest) const
     constexpr int HoursToCorrect = 20, MostAlone = 1; // who hold up nobody's next letter
     if (end != AllSent && latest.words == now.words && qAbs(latest.since.secsTo(now.time)) < HoursToCorrect * 3600)
         return true;
-    if (!isLatest || !latest.pages.isEmpty() || hasEnded() || (latest.words != now.words && !haveSameName(latest, now)))
+    if (!isLatest || !latest.pages.isEmpty() || hasEnded() ||
+        (latest.words != now.words && (end == HasNewData || !haveSameName(latest, now))))
         return false;
     const int waiting = latest.due - countLatest({Fate::Sent, Fate::Failed, Fate::HeldBack, Fate::PutOff});
     if (end == HasNewData ? !std::ranges::count(recall(now), 0, &Memory::line) // which were written anew, but the same

@@ -698,8 +698,8 @@ RunResult Export::deliver()
     const bool hasGrown = isChanged && document.source()->isAt(document.givenFile());
     if (isChanged)
         WriteErrorLog(run.ProjectFile,
-                      QStringLiteral("O Arquivo de Dados foi alterado durante o envio: o mesmo comando "
-                                     "envia só o que é novo"));
+                      QStringLiteral("O Arquivo de Dados foi alterado durante o envio") +
+                          (hasGrown ? QStringLiteral(": o mesmo comando envia só o que é novo") : QString()));
     const std::vector<PageRange> unsent = pagesOf(documents, false);
     const bool isWaiting = isForLater(documents);
     if (note.isOpen() && (isChanged || !isWaiting))

@@ -181,6 +181,8 @@ void DeliveryHistoryTest::everybodyGetsTheirs_data()
     add("and for longer", nights + QList<Start>{{5.5, all, 10}});
     add("others add to the data during the run, and a week later",
         {{0, people(8), 8, {.hasNewData = true}}, {7, all, 2, {.hasNewData = true}}, {7.1, all, 0}, {7.2, all, 10}});
+    add("and the next letter",
+        {{0, people(8), 8, {.subject = "1/12", .hasNewData = true}}, {1, all, 10, {.subject = "2/12"}}});
     add("the same data are written anew during the run", {{0, all, 10, {.hasNewData = true}}, {1, all, 10}});
     add("a full mailbox", {{0, all, 9, {.putOff = "person 3"}}, {1, all, 10}});
 
