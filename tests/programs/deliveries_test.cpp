@@ -336,6 +336,13 @@ void DeliveriesTest::dataFileThatStays()
     QVERIFY(QFile::exists(at("dados.txt")));
     arrive({"-KS", toCustomers().replace(":Aviso:", ":Aviso2:")}, 0, {"bia", "caio", "ana"});
     QVERIFY(!QFile::exists(at("dados.txt")));
+    // What somebody has sent by hand meanwhile isn't sent again.
+    init();
+    writeData(right);
+    arrive({"-KS", toCustomers().replace(QString::number(servers.smtp), "1")}, 1, {});
+    arrive({}, 0, {"bia", "caio", "ana"});
+    arrive({"-KS"}, 0, {});
+    QVERIFY2(!QFile::exists(at("dados.txt")), qPrintable(log));
     // Lots, the last one first.
     init();
     writeData(right);

@@ -385,6 +385,8 @@ void DataFileTurn::settle()
     } else if (isThere && isToGo && summary.has(ToCome)) {
         WriteErrorLog(dataFile, QStringLiteral("Dados mantidos: outras paginas ou envios ainda faltam"));
     }
-    if ((!isThere || summary.isOver()) && !QFile::remove(list)) // a colleague's
+    // A run with -KS that comes back for the file has to find that nothing is left for it to do.
+    const bool isExpected = isToGo && settled == Summary::Stays;
+    if ((!isThere || (summary.isOver() && !isExpected)) && !QFile::remove(list)) // a colleague's
         (void)QFile(list).resize(0);
 }
