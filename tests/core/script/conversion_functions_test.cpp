@@ -670,7 +670,7 @@ private slots:
         struct Impatient : Host
         {
             void showProgress(const Progress &progress) override { titles += progress.title; }
-            bool cancelRequested() override { return true; }
+            bool cancelRequested() override { return !titles.isEmpty() && titles.last() != "hidden"; }
             void hideProgress() override { titles += "hidden"; }
             QStringList titles;
         } host;
