@@ -56,14 +56,15 @@ bool DeliveryHistory::goesOn(const DeliveryRequest &now, bool isLatest) const
     if (!isLatest || !latest.pages.isEmpty() || hasEnded() ||
         (latest.words != now.words && (end == HasNewData || !haveSameName(latest, now))))
         return false;
-    const int waiting = latest.due - countLatest({Fate::Sent, Fate::Failed, Fate::HeldBack, Fate::PutOff});
+    const int waiting = latest.due - countLatest({DocumentFate::Sent, DocumentFate::Failed, DocumentFate::HeldBack,
+                                                  DocumentFate::PutOff});
     if (end == HasNewData ? !std::ranges::count(recall(now), 0, &Memory::line) // which were written anew, but the same
                           : waiting <= MostAlone || DataFileTurn::isOverdue(lastThrough(), now.time))
         return false;
     return !now.pages.isEmpty() || knowsSomeOf(now); // or another one of such letters, with another number
 }
 
-int DeliveryHistory::countLatest(std::initializer_list<Fate> fates) const
+int DeliveryHistory::countLatest(std::initializer_list<DocumentFate> fates) const
 {
     return int(std::ranges::count_if(
         placeOfPage, [&](int place) { return std::ranges::find(fates, entries[size_t(place)].fate) != fates.end(); }));
@@ -71,7 +72,7 @@ int DeliveryHistory::countLatest(std::initializer_list<Fate> fates) const
 
 QDateTime DeliveryHistory::lastThrough() const
 {
-    return countLatest({Fate::Sent}) > 0 ? latest.time : latest.lastThrough;
+    return countLatest({DocumentFate::Sent}) > 0 ? latest.time : latest.lastThrough;
 }
 
 bool DeliveryHistory::knowsSomeOf(const DeliveryRequest &now) const
@@ -97,7 +98,7 @@ std::vector<DeliveryHistory::Unanswered> DeliveryHistory::unanswered() const
     std::vector<Unanswered> found;
     for (size_t i = 0; i < entries.size(); ++i) {
         const bool isLast = i + 1 == entries.size() || entries[i + 1].start != entries[i].start;
-        if (isLast && entries[i].fate == Fate::UnderWay)
+        if (isLast && entries[i].fate == DocumentFate::UnderWay)
             found.push_back({entries[i].document, folders[entries[i].start - 1]});
     }
     return found;
@@ -109,7 +110,7 @@ DeliveryHistory::Memories DeliveryHistory::recall(const DeliveryRequest &now) co
     if (now.dataFile.isEmpty() || !dataFiles.contains(now.dataFile))
         return known;
     // A spreadsheet may have saved these data in another form, or a script takes new numbers each time.
-    const auto sent = [](const Memories &some) { return std::ranges::count(some, Fate::Sent, &Memory::fate); };
+    const auto sent = [](const Memories &some) { return std::ranges::count(some, DocumentFate::Sent, &Memory::fate); };
     Memories byPage = recall(now, By::Page);
     return sent(known) * 2 < sent(byPage) ? byPage : known;
 }
@@ -125,7 +126,7 @@ DeliveryHistory::Memories DeliveryHistory::recall(const DeliveryRequest &now, By
     for (const Entry &entry : entries)
         if (by == By::Page && dataFiles[entry.start - 1] != now.dataFile) // whose pages are others
             continue;
-        else if (entry.fate == Fate::Sent)
+        else if (entry.fate == DocumentFate::Sent)
             ++sent[keyOf(entry.document)];
         else
             others.insert(keyOf(entry.document), {entry.fate, entry.line});
@@ -134,7 +135,7 @@ DeliveryHistory::Memories DeliveryHistory::recall(const DeliveryRequest &now, By
     for (const DocumentMark &document : now.documents) {
         const quint64 key = keyOf(document);
         const auto place = sent.find(key);
-        known.push_back(place != sent.end() && (*place)-- > 0 ? Memory{Fate::Sent, 1} : others.value(key));
+        known.push_back(place != sent.end() && (*place)-- > 0 ? Memory{DocumentFate::Sent, 1} : others.value(key));
     }
     return known;
 }

@@ -46,13 +46,13 @@ QByteArray DeliveryHistory::startLine(const DeliveryRequest &request, const QStr
     return '\n' + parts.join(';') + '\n';
 }
 
-QByteArray DeliveryHistory::documentLine(const DocumentMark &document, Fate fate)
+QByteArray DeliveryHistory::documentLine(const DocumentMark &document, DocumentFate fate)
 {
     return '\n' + QByteArray::number(document.page) + ' ' + numberText(document.recipient) + ' ' +
            numberText(document.data) + ' ' + char(fate) + '\n';
 }
 
-QByteArray DeliveryHistory::resultLine(int page, Fate fate)
+QByteArray DeliveryHistory::resultLine(int page, DocumentFate fate)
 {
     return QByteArray::number(page) + ' ' + char(fate) + '\n';
 }
@@ -124,7 +124,7 @@ void DeliveryHistory::readDocument(const QByteArray &line, int number)
     const int page = int(numberFrom(parts[0], 10));
     if (page < 1 || !isFate(parts.last()))
         return;
-    const Fate fate = Fate(parts.last()[0]);
+    const DocumentFate fate = DocumentFate(parts.last()[0]);
     if (parts.size() == 4) {
         placeOfPage.insert(page, int(entries.size()));
         entries.push_back({{page, numberFrom(parts[1]), numberFrom(parts[2])}, fate, int(folders.size()), number});

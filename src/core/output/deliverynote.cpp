@@ -212,16 +212,18 @@ Result<> DeliveryNote::findLastAnswers(Host &host, const std::vector<DeliveryHis
         if (answer.isEmpty())
             continue;
         if (!mayHaveArrived(answer))
-            if (auto written = write(document, answer == QLatin1String("OK") ? Fate::Sent : Fate::Untried); !written)
+            if (auto written =
+                    write(document, answer == QLatin1String("OK") ? DocumentFate::Sent : DocumentFate::Untried);
+                !written)
                 return written;
         TempFolder::forgetAnswer(folder);
     }
     return {};
 }
 
-Result<> DeliveryNote::write(const DocumentMark &document, Fate fate)
+Result<> DeliveryNote::write(const DocumentMark &document, DocumentFate fate)
 {
-    const bool isResult = std::exchange(underWay, fate == Fate::UnderWay ? document.page : 0) == document.page;
+    const bool isResult = std::exchange(underWay, fate == DocumentFate::UnderWay ? document.page : 0) == document.page;
     isEmpty = false;
     return appendToDisk(file, isResult ? DeliveryHistory::resultLine(document.page, fate)
                                        : DeliveryHistory::documentLine(document, fate));

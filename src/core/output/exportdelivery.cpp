@@ -186,7 +186,8 @@ bool Export::mayReplaceAll(const std::vector<Parcel> &documents, const NamedDocu
     };
     QStringList there;
     for (const Parcel &parcel : documents) // what an earlier start has left half is no namesake's
-        if (parcel.problem.isEmpty() && parcel.fate != Fate::Sent && parcel.fate != Fate::UnderWay && isThere(parcel))
+        if (parcel.problem.isEmpty() && parcel.fate != DocumentFate::Sent && parcel.fate != DocumentFate::UnderWay &&
+            isThere(parcel))
             there += parcel.recipient;
     if (there.isEmpty())
         return true;
@@ -282,7 +283,7 @@ Export::Outcome Export::deliverDocument(const Parcel &parcel, const TempFolder &
     }
 
     if (note.isOpen())
-        if (auto noted = note.write(parcel.mark, Fate::UnderWay); !noted)
+        if (auto noted = note.write(parcel.mark, DocumentFate::UnderWay); !noted)
             return {Outcome::Refused, noted.error().text};
     Result<> sent;
     if (named) {
@@ -382,7 +383,7 @@ DeliveryRequest Export::request(const std::vector<Parcel> &documents) const
 Result<bool> Export::askWhoGetsIt(const DeliveryNote::Earlier &earlier, const std::vector<Parcel> &documents,
                                   const QStringList &doubtful)
 {
-    const auto sent = std::ranges::count(documents, Fate::Sent, &Parcel::fate);
+    const auto sent = std::ranges::count(documents, DocumentFate::Sent, &Parcel::fate);
     const bool isAll = sent == qsizetype(documents.size()),
                isRepeated = isAll && (earlier.goesOn || earlier.isSameCommand), isNew = !earlier.goesOn && !isRepeated;
     const QString date = earlier.firstMail.toString(DeliveryTime);
@@ -427,12 +428,12 @@ Result<> Export::goOnByNote(std::vector<Parcel> &documents, const DeliveryReques
         Parcel &parcel = documents[i];
         parcel.fate = earlier->known[i].fate;
         parcel.lastTry = earlier->known[i].line;
-        if (earlier->goesOn && parcel.fate == Fate::UnderWay &&
+        if (earlier->goesOn && parcel.fate == DocumentFate::UnderWay &&
             std::holds_alternative<MailCommand>(target)) // a file is replaced
             doubtful +=
                 QStringLiteral("Página %1 pode chegar duas vezes a %2").arg(parcel.pages.first).arg(parcel.recipient);
     }
-    const auto sent = std::ranges::count(documents, Fate::Sent, &Parcel::fate);
+    const auto sent = std::ranges::count(documents, DocumentFate::Sent, &Parcel::fate);
     bool leavesOut = earlier->goesOn;
     if (run.isInteractive() && (sent > 0 || !doubtful.isEmpty()) && (leavesOut || documents.size() > 1)) {
         const auto answer = askWhoGetsIt(*earlier, documents, doubtful);
@@ -455,13 +456,14 @@ Result<> Export::goOnByNote(std::vector<Parcel> &documents, const DeliveryReques
         if (sent > 0)
             told += QStringLiteral("Outra vez os documentos de %1: %2").arg(date).arg(sent);
         for (Parcel &parcel : documents) {
-            parcel.fate = Fate::Untried;
+            parcel.fate = DocumentFate::Untried;
             parcel.lastTry = 0;
         }
     }
     if (const auto *named = std::get_if<NamedDocuments>(&target); named && !mayReplaceAll(documents, *named, folder))
         return Error::givenUp();
-    const auto due = std::ranges::count_if(documents, [](const Parcel &parcel) { return parcel.fate != Fate::Sent; });
+    const auto due =
+        std::ranges::count_if(documents, [](const Parcel &parcel) { return parcel.fate != DocumentFate::Sent; });
     if (auto begun = note.begin(int(due), leavesOut); !begun)
         return begun;
     for (const QString &text : std::as_const(told))
@@ -469,7 +471,7 @@ Result<> Export::goOnByNote(std::vector<Parcel> &documents, const DeliveryReques
     return {};
 }
 
-Result<> Export::tell(Parcel &parcel, Fate fate)
+Result<> Export::tell(Parcel &parcel, DocumentFate fate)
 {
     parcel.fate = fate;
     return note.isOpen() ? note.write(parcel.mark, fate) : Result<>();
@@ -482,7 +484,7 @@ QString Export::sendLeft(std::vector<Parcel> &documents, const TempFolder &folde
     const bool goesOn = goesOnSilently();
     std::vector<Parcel *> left;
     for (Parcel &parcel : documents)
-        if (parcel.fate != Fate::Sent)
+        if (parcel.fate != DocumentFate::Sent)
             left.push_back(&parcel);
     // What was tried last comes last, or a document that stops every run would keep the others from ever being tried.
     std::ranges::stable_sort(left, {}, &Parcel::lastTry);
@@ -495,12 +497,12 @@ QString Export::sendLeft(std::vector<Parcel> &documents, const TempFolder &folde
         const bool isSent = outcome.fate == Outcome::Sent, isUnknown = outcome.fate == Outcome::Unknown;
         cancelled = cancelled || host.cancelRequested();
         const bool isOwnFault = outcome.fate == Outcome::HeldBack || outcome.fate == Outcome::Skipped;
-        const Fate fate = isSent                                            ? Fate::Sent
-                          : isUnknown                                       ? Fate::UnderWay
-                          : cancelled || outcome.fate == Outcome::Unreached ? Fate::Untried
-                          : outcome.fate == Outcome::HeldBack               ? Fate::HeldBack
-                          : outcome.fate == Outcome::PutOff                 ? Fate::PutOff
-                                                                            : Fate::Failed;
+        const DocumentFate fate = isSent                                            ? DocumentFate::Sent
+                                  : isUnknown                                       ? DocumentFate::UnderWay
+                                  : cancelled || outcome.fate == Outcome::Unreached ? DocumentFate::Untried
+                                  : outcome.fate == Outcome::HeldBack               ? DocumentFate::HeldBack
+                                  : outcome.fate == Outcome::PutOff                 ? DocumentFate::PutOff
+                                                                                    : DocumentFate::Failed;
         if (auto noted = tell(*parcel, fate); !noted)
             return noted.error().text;
         QFile::remove(folder.commandFile()); // nothing there is told of the next document
@@ -508,8 +510,8 @@ QString Export::sendLeft(std::vector<Parcel> &documents, const TempFolder &folde
             hasSent = true;
             putOff = 0;
             for (Parcel *before : std::exchange(turnedAway, {}))
-                if (before->fate == Fate::Untried)
-                    (void)tell(*before, Fate::Failed);
+                if (before->fate == DocumentFate::Untried)
+                    (void)tell(*before, DocumentFate::Failed);
         } else if (!isOwnFault && !isUnknown) {
             turnedAway.push_back(parcel);
             putOff = outcome.fate == Outcome::PutOff ? putOff + 1 : 0;
@@ -517,8 +519,8 @@ QString Export::sendLeft(std::vector<Parcel> &documents, const TempFolder &folde
         const bool isTurnedAway = turnedAway.size() >= MostTurnedAway;
         if (isTurnedAway || !hasSent || putOff > size_t(goesOn)) // it has had enough of us
             for (Parcel *before : turnedAway)
-                if (before->fate != Fate::Untried)
-                    (void)tell(*before, Fate::Untried);
+                if (before->fate != DocumentFate::Untried)
+                    (void)tell(*before, DocumentFate::Untried);
         if (cancelled)
             return {};
         if (isSent && parcel->hasNumber)
@@ -554,7 +556,7 @@ std::vector<PageRange> Export::pagesOf(const std::vector<Parcel> &documents, boo
 {
     std::vector<PageRange> parts;
     for (const Parcel &parcel : documents) {
-        if ((parcel.fate == Fate::Sent) != areSent)
+        if ((parcel.fate == DocumentFate::Sent) != areSent)
             continue;
         if (!parts.empty() && parts.back().last + 1 == parcel.pages.first)
             parts.back().last = parcel.pages.last;
@@ -567,9 +569,10 @@ std::vector<PageRange> Export::pagesOf(const std::vector<Parcel> &documents, boo
 // The same command brings them. One alone among others who have theirs holds up nobody's next letter.
 bool Export::isForLater(const std::vector<Parcel> &documents) const
 {
-    const auto waiting = std::ranges::count_if(
-        documents, [](const Parcel &parcel) { return parcel.fate == Fate::Untried || parcel.fate == Fate::UnderWay; });
-    const bool isAlone = waiting == 1 && std::ranges::count(documents, Fate::Sent, &Parcel::fate) > 0;
+    const auto waiting = std::ranges::count_if(documents, [](const Parcel &parcel) {
+        return parcel.fate == DocumentFate::Untried || parcel.fate == DocumentFate::UnderWay;
+    });
+    const bool isAlone = waiting == 1 && std::ranges::count(documents, DocumentFate::Sent, &Parcel::fate) > 0;
     return waiting > 0 && !isAlone;
 }
 
@@ -626,7 +629,7 @@ RunResult Export::tellOutcome(const std::vector<Parcel> &documents, const QStrin
         for (const PageRange &part : unsent) // first, since the last entry is shown to whoever started the run
             WriteErrorLog(run.ProjectFile,
                           QStringLiteral("Paginas nao enviadas: -I%1 -J%2").arg(part.first).arg(part.last));
-    const auto sent = std::ranges::count(documents, Fate::Sent, &Parcel::fate);
+    const auto sent = std::ranges::count(documents, DocumentFate::Sent, &Parcel::fate);
     QString text = notSentText(unsent);
     if (isBatch)
         text.prepend(QStringLiteral("Documentos %1os: %2 de %3.\n").arg(doneWord()).arg(sent).arg(documents.size()));

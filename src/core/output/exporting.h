@@ -62,7 +62,7 @@ private:
         QString problem{};      // why it can't be sent
         bool hasNumber = false; // behind a name that another one has already
         DocumentMark mark{};
-        Fate fate = Fate::Untried;
+        DocumentFate fate = DocumentFate::Untried;
         int lastTry = 0; // 0 when there was none; a later one has a higher number
     };
     // What became of it. HeldBack: for what stands on it. Skipped: what it lacks is no fault of the others. PutOff: the
@@ -81,7 +81,7 @@ private:
                        const TempFolder &folder) const; // people are asked once
     RunResult deliver();
     RunResult tellOutcome(const std::vector<Parcel> &documents, const QString &refusal);
-    Result<> tell(Parcel &parcel, Fate fate); // the note
+    Result<> tell(Parcel &parcel, DocumentFate fate); // the note
     QString sendLeft(std::vector<Parcel> &documents, const TempFolder &folder);
     bool hasNewData() const;
     DataFileTurn::Pages onList(PageRange part) const { return {part.first, part.last, odd, even}; }

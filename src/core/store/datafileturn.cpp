@@ -18,7 +18,7 @@
 
 namespace {
 
-using Fate = DataFileTurn::Fate;
+using PageFate = DataFileTurn::PageFate;
 
 constexpr int DaysKept = 20, End = INT_MAX;
 constexpr char Repeatable = '='; // at the end of a work's mark
@@ -51,12 +51,12 @@ constexpr char Odd = '1', Even = '2';
 
 struct State
 {
-    Fate fate = Fate::Unwanted;
+    PageFate fate = PageFate::Unwanted;
     QByteArray version;
 
-    bool isOut() const { return fate == Fate::Out || fate == Fate::Doubtful; }
+    bool isOut() const { return fate == PageFate::Out || fate == PageFate::Doubtful; }
     // What is told last holds, but who asks once more changes nothing of what has come out.
-    bool isReplacedBy(const State &now) const { return !isOut() || now.isOut() || now.fate == Fate::Missing; }
+    bool isReplacedBy(const State &now) const { return !isOut() || now.isOut() || now.fate == PageFate::Missing; }
 };
 using States = std::map<int, State>; // each by its first page, up to the next one
 
@@ -71,7 +71,7 @@ int endOf(const DataFileTurn::Pages &pages)
     return pages.last > 0 ? pages.last + 1 : End;
 }
 
-QByteArray linesOf(const QByteArray &work, const DataFileTurn::Pages &pages, Fate fate, const QByteArray &version,
+QByteArray linesOf(const QByteArray &work, const DataFileTurn::Pages &pages, PageFate fate, const QByteArray &version,
                    qint64 time)
 {
     QByteArray lines;
@@ -101,7 +101,7 @@ Works worksIn(const QByteArray &list)
         const auto from = [&states](int page) {
             return states.emplace(page, std::prev(states.upper_bound(page))->second).first;
         };
-        const State now{Fate(words[3][0]), words[4]};
+        const State now{PageFate(words[3][0]), words[4]};
         const auto first = from(words[1].toInt()), end = from(words[2].toInt());
         bool isThrough = !work.lastThrough.isValid();
         for (auto state = first; state != end; ++state)
@@ -130,10 +130,10 @@ struct Summary
             for (const auto &[side, states] : work.sides)
                 for (auto state = states.begin(); state != states.end(); ++state) {
                     const bool isGivenUp =
-                        state->second.fate == Fate::ToCome && DataFileTurn::isOverdue(work.lastThrough, now);
-                    const Fate fate = isGivenUp ? Fate::Missing : state->second.fate;
+                        state->second.fate == PageFate::ToCome && DataFileTurn::isOverdue(work.lastThrough, now);
+                    const PageFate fate = isGivenUp ? PageFate::Missing : state->second.fate;
                     fates += fate;
-                    if (fate != Fate::Missing)
+                    if (fate != PageFate::Missing)
                         continue;
                     const auto next = std::next(state);
                     if (const int isEven = side == Even; mark.endsWith(Repeatable) && next->first != End)
@@ -144,25 +144,26 @@ struct Summary
     }
 
     enum Settled { Stays, Goes, Aside };
-    bool has(Fate fate) const { return fates.contains(fate); }
+    bool has(PageFate fate) const { return fates.contains(fate); }
     bool isOver() const // nobody has to know of it any more
     {
-        return std::ranges::all_of(fates, [](char fate) { return fate == Fate::Out || fate == Fate::Unwanted; });
+        return std::ranges::all_of(fates,
+                                   [](char fate) { return fate == PageFate::Out || fate == PageFate::Unwanted; });
     }
     Settled settled() const
     {
-        if (has(Fate::ToCome))
+        if (has(PageFate::ToCome))
             return Stays;
-        if (has(Fate::Doubtful) || has(Fate::Missing) || (has(Fate::Asked) && has(Fate::Out)))
+        if (has(PageFate::Doubtful) || has(PageFate::Missing) || (has(PageFate::Asked) && has(PageFate::Out)))
             return Aside;
-        return has(Fate::Out) ? Goes : Stays;
+        return has(PageFate::Out) ? Goes : Stays;
     }
     QString lack() const
     {
         QStringList lacks;
-        if (has(Fate::Doubtful))
+        if (has(PageFate::Doubtful))
             lacks += QStringLiteral("ha valores a conferir");
-        if (lacksRun || has(Fate::Asked))
+        if (lacksRun || has(PageFate::Asked))
             lacks += QStringLiteral("falta outra execucao");
         if (unsent > 0)
             lacks += QStringLiteral("paginas nao enviadas: %1").arg(unsent);

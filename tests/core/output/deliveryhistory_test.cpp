@@ -93,30 +93,32 @@ int DeliveryHistoryTest::send(const Start &start)
         const QByteArrayList line = DeliveryHistory::startLine(request, {}).split(';');
         QByteArray note = line.first(10).join(';') + ";0\n";
         for (int i = 0; i < start.mails; ++i)
-            note += DeliveryHistory::documentLine(request.documents[size_t(i)], Fate::Sent);
+            note += DeliveryHistory::documentLine(request.documents[size_t(i)], DocumentFate::Sent);
         (void)replaceFile(home.filePath("TEMP/ENVIOS/20261225_023000_000_1.txt"), note + special.oldEnd);
         return start.mails;
     }
     Host host;
     DeliveryNote note;
     const auto earlier = note.open(host, request, {});
-    const auto due = [&](const DeliveryHistory::Memory &known) { return !earlier->goesOn || known.fate != Fate::Sent; };
+    const auto due = [&](const DeliveryHistory::Memory &known) {
+        return !earlier->goesOn || known.fate != DocumentFate::Sent;
+    };
     if (!earlier || !note.begin(int(std::ranges::count_if(earlier->known, due)), earlier->goesOn))
         return -1;
     int sent = 0, tried = 0, lack = 0;
     for (size_t i = 0; i < request.documents.size(); ++i) {
-        if (earlier->goesOn && earlier->known[i].fate == Fate::Sent)
+        if (earlier->goesOn && earlier->known[i].fate == DocumentFate::Sent)
             continue;
         if (tried++ == special.stoppedAfter)
             return sent;
         const QString &recipient = start.documents[qsizetype(i)].recipient;
-        const Fate fate = recipient.isEmpty()           ? Fate::Failed
-                          : sent == special.quota       ? Fate::Untried
-                          : recipient == special.putOff ? Fate::PutOff
-                                                        : Fate::Sent;
-        sent += fate == Fate::Sent;
-        lack += fate != Fate::Sent;
-        if (!note.write(request.documents[i], Fate::UnderWay) || !note.write(request.documents[i], fate))
+        const DocumentFate fate = recipient.isEmpty()           ? DocumentFate::Failed
+                                  : sent == special.quota       ? DocumentFate::Untried
+                                  : recipient == special.putOff ? DocumentFate::PutOff
+                                                                : DocumentFate::Sent;
+        sent += fate == DocumentFate::Sent;
+        lack += fate != DocumentFate::Sent;
+        if (!note.write(request.documents[i], DocumentFate::UnderWay) || !note.write(request.documents[i], fate))
             return -1;
     }
     if (sent != special.quota)
@@ -227,19 +229,20 @@ void DeliveryHistoryTest::cutLines()
         request.documents.push_back({page, quint64(page) << 40, quint64(page) * 977});
     QByteArray note = DeliveryHistory::startLine(request, "LV_1");
     for (int page = 1; page < 12; ++page)
-        note += DeliveryHistory::documentLine(request.documents[size_t(page) - 1], Fate::UnderWay) +
-                DeliveryHistory::resultLine(page, Fate::Sent);
+        note += DeliveryHistory::documentLine(request.documents[size_t(page) - 1], DocumentFate::UnderWay) +
+                DeliveryHistory::resultLine(page, DocumentFate::Sent);
     const DocumentMark &last = request.documents.back();
     for (qsizetype length = 0; length <= note.size(); ++length) {
         const QByteArray cut = note.first(length) + DeliveryHistory::startLine(request, "LV_2") +
-                               DeliveryHistory::documentLine(last, Fate::UnderWay);
+                               DeliveryHistory::documentLine(last, DocumentFate::UnderWay);
         const DeliveryHistory history = DeliveryHistory::of(cut);
         QVERIFY(history.isValid());
         QCOMPARE(history.start().dataFile, request.dataFile);
         const DeliveryHistory::Memories known = history.recall(request);
         for (int page = 1; page < 12; ++page) {
             const qsizetype sent = note.indexOf('\n' + QByteArray::number(page) + " +");
-            QCOMPARE(known[size_t(page) - 1].fate == Fate::Sent, length >= sent + 3 + QByteArray::number(page).size());
+            QCOMPARE(known[size_t(page) - 1].fate == DocumentFate::Sent,
+                     length >= sent + 3 + QByteArray::number(page).size());
         }
         const auto unanswered = history.unanswered();
         QCOMPARE(unanswered.back().document.page, 12);

@@ -148,12 +148,13 @@ void DataFileTurnTest::stories()
         } else if (what == '+') {
             QVERIFY(runs[run].take(place, work));
         } else {
-            using Fate = DataFileTurn::Fate;
-            const std::map<QChar, Fate> fates{{'.', Fate::Out},
-                                              {'?', Fate::Doubtful},
-                                              {'!', Fate::Missing},
-                                              {'~', work.kind == Work::Repeatable ? Fate::ToCome : Fate::Asked},
-                                              {'^', Fate::Unwanted}};
+            using PageFate = DataFileTurn::PageFate;
+            const std::map<QChar, PageFate> fates{
+                {'.', PageFate::Out},
+                {'?', PageFate::Doubtful},
+                {'!', PageFate::Missing},
+                {'~', work.kind == Work::Repeatable ? PageFate::ToCome : PageFate::Asked},
+                {'^', PageFate::Unwanted}};
             DataFileTurn::Pages pages = work.pages;
             if (run == 'v') // its last page is that of the data
                 pages.last = 0;

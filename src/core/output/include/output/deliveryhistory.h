@@ -8,7 +8,7 @@
 #include <vector>
 
 // What became of a document.
-enum class Fate : char {
+enum class DocumentFate : char {
     Untried = '.',
     UnderWay = '>', // nobody knows whether it has arrived
     Sent = '+',
@@ -67,7 +67,7 @@ public:
 
     struct Memory
     {
-        Fate fate = Fate::Untried;
+        DocumentFate fate = DocumentFate::Untried;
         int line = 0; // higher for what was tried later, 0 when it never was
     };
     using Memories = std::vector<Memory>; // one for each document of a request
@@ -85,8 +85,8 @@ public:
     // ---- The lines of a note. Each stands by itself: one that was cut by a power failure is left out.
 
     static QByteArray startLine(const DeliveryRequest &request, const QString &answerFolder);
-    static QByteArray documentLine(const DocumentMark &document, Fate fate);
-    static QByteArray resultLine(int page, Fate fate); // of the document whose own line came last for this page
+    static QByteArray documentLine(const DocumentMark &document, DocumentFate fate);
+    static QByteArray resultLine(int page, DocumentFate fate); // of the document whose own line came last for this page
     // How a start has ended. A killed one says nothing.
     enum End : char { SomeUntried = '>', AllSent = '+', SomeLack = '-', HasNewData = '*' };
     static QByteArray endLine(End end);
@@ -95,14 +95,14 @@ private:
     struct Entry
     {
         DocumentMark document;
-        Fate fate;
+        DocumentFate fate;
         int start, line;
     };
     void readStart(const QByteArray &line);
     void readDocument(const QByteArray &line, int number);
     enum class By { Data, Page };
     Memories recall(const DeliveryRequest &now, By by) const;
-    int countLatest(std::initializer_list<Fate> fates) const; // documents of the latest start
+    int countLatest(std::initializer_list<DocumentFate> fates) const; // documents of the latest start
 
     DeliveryRequest latest;
     End end = SomeUntried;

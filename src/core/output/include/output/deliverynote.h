@@ -31,7 +31,7 @@ public:
     // Before the first document: how many are due, and whether those who have theirs are left out.
     Result<> begin(int due, bool leavesOut);
 
-    Result<> write(const DocumentMark &document, Fate fate);
+    Result<> write(const DocumentMark &document, DocumentFate fate);
     void tellEnd(DeliveryHistory::End end);
     // A mail of its own that has arrived at once is nothing to go on with, and some programs send thousands of them.
     void forget() { isEmpty = isEmpty || request.since == request.time; }

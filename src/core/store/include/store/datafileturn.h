@@ -43,7 +43,7 @@ public:
     // Some pages were chosen, and the others are to come.
     void waitForAll();
 
-    enum Fate : char {
+    enum PageFate : char {
         Asked = '+',  // the same command brings them, but somebody has to look once others have come out
         ToCome = '~', // the others wait for them, until nothing of the work has come out for days
         Out = '.',
@@ -54,7 +54,7 @@ public:
     struct Told
     {
         Pages pages;
-        Fate fate;
+        PageFate fate;
     };
     void tell(const std::vector<Told> &pages); // of the work, all at once: a run may be killed behind it
     void end();
