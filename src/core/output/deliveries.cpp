@@ -209,17 +209,27 @@ QSet<QString> FilesByFtp(Host &host, FtpCommand command, const TempFolder &folde
 
 static const QString SilenceMarker = QStringLiteral("emailsilence.txt");
 
+// People also lay it beside the programs.
+static QStringList silenceMarkers()
+{
+    QStringList markers = filesNamed(SilenceMarker);
+    if (const QString installed = storedPath(installedFolder(), SilenceMarker);
+        QFileInfo(installed).isFile() && !markers.contains(installed))
+        markers += installed;
+    return markers;
+}
+
 bool goesOnSilently()
 {
-    return !filesNamed(SilenceMarker).isEmpty();
+    return !silenceMarkers().isEmpty();
 }
 
 Result<> goOnSilently(bool silently)
 {
     if (silently)
         return goesOnSilently() ? Result<>() : replaceFile(commonFile(SilenceMarker), QByteArray());
-    for (const QString &marker : filesNamed(SilenceMarker))
-        if (!QFile::remove(marker))
+    for (const QString &marker : silenceMarkers())
+        if (QFileInfo::exists(marker) && !QFile::remove(marker))
             return Error{QStringLiteral("A execução silenciosa vale para todos, e só %1 pode desligá-la, apagando %2")
                              .arg(QFileInfo(marker).owner(), marker)};
     return {};
