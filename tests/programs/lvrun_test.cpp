@@ -235,7 +235,14 @@ void LvrunTest::pagesThatFail()
     QVERIFY2(run.log.contains("Páginas 1 a 2 (Ana): " + surplus), qPrintable(run.log));
     QCOMPARE(pagesOf(at("saida.pdf")), 3);
     QVERIFY(textOf(at("saida.pdf"), 2).contains(surplus));
-    QCOMPARE(filesIn(at("ANT"), "*-dados.txt").size(), 2);
+    // Digits that were cut off come again from a wider box.
+    QVERIFY(QDir().mkpath(at("estreito")));
+    QVERIFY(replaceFile(at("estreito/project.txt"),
+                        "project E\npage P\nfield V Float 12.2\n    EDITMASK = 9,99\nEdit 20,20 40x16 V\n"));
+    QVERIFY(packProjectText(at("estreito"), at("estreito.lvr")));
+    QVERIFY(replaceFile(at("dados.txt"), "@BEGIN_PAGE P\r\n12345678.50\r\n@END_PAGE\r\n"));
+    QCOMPARE(lvrun({"EXPORT", "-Pestreito.lvr", "-Ddados.txt", "-X3", "-Tsaida.pdf", "-KS"}).status, 2);
+    QCOMPARE(filesIn(at("ANT"), "*-dados.txt").size(), 3);
     QVERIFY(QDir(at("ANT")).removeRecursively());
 
     writeData({"Ana"});

@@ -192,9 +192,11 @@ RunResult PageOutput::report()
 {
     RunResult result = RunResult::Complete;
     for (const auto &[page, told] : found)
-        for (const PageFault &fault : told)
+        for (const PageFault &fault : told) {
             result = worse(result, resultOf(fault.kind));
-    host.job.HasDoubtfulPages = host.job.HasDoubtfulPages || isHeldBack(found);
+            host.job.HasDoubtfulPages = host.job.HasDoubtfulPages || rowOf(fault.kind).isHeldBack ||
+                                        fault.kind == FaultKind::CutDigits; // the page comes again from a wider box
+        }
     const QStringList lines = linesOf(found);
     for (const QString &line : lines)
         WriteErrorLog(host.run.ProjectFile, line);
