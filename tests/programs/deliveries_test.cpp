@@ -343,12 +343,15 @@ void DeliveriesTest::dataFileThatStays()
     arrive({}, 0, {"bia", "caio", "ana"});
     arrive({"-KS"}, 0, {});
     QVERIFY2(!QFile::exists(at("dados.txt")), qPrintable(log));
-    // Lots, the last one first.
-    init();
-    writeData(right);
-    arrive({"-KS", "-I5", "-J6"}, 0, {"caio"});
-    arrive({"-KS", "-J4"}, 0, {"ana", "bia"});
-    QVERIFY2(!QFile::exists(at("dados.txt")), qPrintable(log));
+    // Lots: all have -KS, or only the last one.
+    for (const QStringList &first : {QStringList{"-KS", "-J4"}, QStringList{"-J4"}}) {
+        init();
+        writeData(right);
+        arrive(first, 0, {"ana", "bia"});
+        QVERIFY(QFile::exists(at("dados.txt")));
+        arrive({"-KS", "-I5", "-J6"}, 0, {"caio"});
+        QVERIFY2(!QFile::exists(at("dados.txt")), qPrintable(log));
+    }
 }
 
 // The second one is refused, and the data go with the first: else the next night's start would mail everybody again.

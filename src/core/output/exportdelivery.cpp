@@ -690,6 +690,8 @@ RunResult Export::deliver()
                                                .pages = onList({range.first, hasChosenEnd() ? range.last : 0}),
                                                .kind = DataFileTurn::Work::Repeatable,
                                                .deletes = run.RunMode == 2 && run.KeepDataFile == false});
+        if (hasChosenEnd() && range.last < document.pageCount())
+            data.waitForAll();
         host.job.HasWritten = true;
     } else if (!mayReplaceAll(documents, *named, folder)) {
         return RunResult::Incomplete;

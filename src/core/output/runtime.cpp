@@ -633,6 +633,8 @@ RunResult Runtime::runDocument()
         return RunResult::Incomplete;
     host.job.DocCurrentPage = 1;
     host.job.DocPageCount = document.pageCount();
+    if (0 < run.LastPage && run.LastPage < document.pageCount())
+        dataTurn.waitForAll();
     AskPrintSettings ask;
     if (windows && windows->askPrintSettings)
         ask = [this](Host &asking, const ProjectLayout &project, PrintSystem &system) {

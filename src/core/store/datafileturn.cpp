@@ -101,11 +101,12 @@ Works worksIn(const QByteArray &list)
         const auto from = [&states](int page) {
             return states.emplace(page, std::prev(states.upper_bound(page))->second).first;
         };
-        const State now{PageFate(words[3][0]), words[4]};
+        const bool isOther = words[3][0] == PageFate::Others;
+        const State now{isOther ? PageFate::ToCome : PageFate(words[3][0]), words[4]};
         const auto first = from(words[1].toInt()), end = from(words[2].toInt());
         bool isThrough = !work.lastThrough.isValid();
         for (auto state = first; state != end; ++state)
-            if (state->second.isReplacedBy(now)) {
+            if (isOther ? state->second.fate == PageFate::Unwanted : state->second.isReplacedBy(now)) {
                 isThrough = isThrough || (now.isOut() && !state->second.isOut());
                 state->second = now;
             }
@@ -210,8 +211,8 @@ bool DataFileTurn::isOverdue(const QDateTime &lastThrough, const QDateTime &now)
 bool DataFileTurn::isLeft(const QString &dataFile, const QString &what)
 {
     const auto list = readFile(listOf(writtenFile(dataFile)));
-    return list && worksIn(*list).contains(markOf(what) + Repeatable) &&
-           QFileInfo(QFileInfo(dataFile).path()).isWritable();
+    return list && ('\n' + *list).contains('\n' + nameOf(dataFile)) && // else it stays for every letter
+           worksIn(*list).contains(markOf(what) + Repeatable) && isMovable(QFileInfo(dataFile));
 }
 
 void DataFileTurn::takeOver(const QString &dataFile)
@@ -272,19 +273,21 @@ Result<> DataFileTurn::take(const QString &name, const Work &asked)
             return refused;
         }
     }
+    if (work.deletes) // also when it is killed
+        add(nameOf(dataFile) + Unfinished + '\n');
     if (!work.isByHand)
         tell({{work.pages, work.kind == Work::Repeatable ? ToCome : Asked}});
-    if (work.deletes && work.pages.last > 0)
-        waitForAll();
     return {};
 }
 
 void DataFileTurn::waitForAll()
 {
+    if (!work.deletes)
+        return;
     Pages all = work.pages;
     if (std::exchange(all.last, 0) > 0)
         all.first = 1;
-    tell({{all, ToCome}});
+    tell({{work.pages, ToCome}, {all, Others}});
 }
 
 void DataFileTurn::tell(const std::vector<Told> &pages)
@@ -337,7 +340,7 @@ void DataFileTurn::end()
         QFile::remove(paperFile);
     paper.release();
     lock.release();
-    if (!dataFile.isEmpty())
+    if (!dataFile.isEmpty()) {
         if (const auto alone = LockFile::take(list, 0, LockFile::SharedFolder);
             alone || !LockFile::isHeld(list, LockFile::SharedFolder)) {
             const QString digit = QStringLiteral("[0-9]");
@@ -348,9 +351,17 @@ void DataFileTurn::end()
             removeOld(QFileInfo(list).path(), QStringLiteral("lumivarta-data-*.lock"),
                       [](const QString &path) { return path; });
             settle();
+        } else if (work.deletes && !unwritten.isEmpty()) {
+            tellNoSpace();
         }
+    }
     dataFile.clear();
     unwritten.clear();
+}
+
+void DataFileTurn::tellNoSpace() const
+{
+    WriteErrorLog(dataFile, QStringLiteral("Dados mantidos: sem espaco em ") + QFileInfo(list).path());
 }
 
 void DataFileTurn::settle()
@@ -382,7 +393,7 @@ void DataFileTurn::settle()
         else
             WriteErrorLog(dataFile, summary.lack());
     } else if (isThere && isToGo && !isComplete) {
-        WriteErrorLog(dataFile, QStringLiteral("Dados mantidos: sem espaco em ") + QFileInfo(list).path());
+        tellNoSpace();
     } else if (isThere && isToGo && summary.has(ToCome)) {
         WriteErrorLog(dataFile, QStringLiteral("Dados mantidos: outras paginas ou envios ainda faltam"));
     }

@@ -58,8 +58,9 @@ void DataFileTurnTest::stories_data()
     add("x+ x. x-", "dados.txt");
     add("x+ x. w+ w.", "");
     add("x+ x. v+ v.", "");
-    add("v+ v.", "dados.txt");
-    add("v+ v. x+ x.", "");
+    add("v+ v.", ""); // the others had no -KS
+    add("x+ v+ v. x.", "");
+    add("a+ v+ v! x+ x. a.", "ANT");
     add("x+ x. a+ a.", "dados.txt"); // labels have nothing to do with its second half
     add("x+ x! w+ w.", "ANT");
     add("x+ x! w+ w. x+ x.", "");
@@ -147,6 +148,8 @@ void DataFileTurnTest::stories()
             QVERIFY(!DataFileTurn().take(place, work));
         } else if (what == '+') {
             QVERIFY(runs[run].take(place, work));
+            if (run == 'x')
+                runs[run].waitForAll();
         } else {
             using PageFate = DataFileTurn::PageFate;
             const std::map<QChar, PageFate> fates{
@@ -156,8 +159,8 @@ void DataFileTurnTest::stories()
                 {'~', work.kind == Work::Repeatable ? PageFate::ToCome : PageFate::Asked},
                 {'^', PageFate::Unwanted}};
             DataFileTurn::Pages pages = work.pages;
-            if (run == 'v') // its last page is that of the data
-                pages.last = 0;
+            if (run == 'v')
+                pages.last = 0; // its last page is that of the data
             if (work.isByHand) {
                 pages.odd = run == 'o';
                 pages.even = run == 'p';

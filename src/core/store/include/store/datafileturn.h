@@ -40,12 +40,13 @@ public:
     };
     // An error while another run prints the same on paper, or when one has done so and the file is there for others.
     Result<> take(const QString &dataFile, const Work &work);
-    // Some pages were chosen, and the others are to come.
+    // The chosen pages leave some behind them, and with -KS the others are to come.
     void waitForAll();
 
     enum PageFate : char {
         Asked = '+',  // the same command brings them, but somebody has to look once others have come out
         ToCome = '~', // the others wait for them, until nothing of the work has come out for days
+        Others = '>', // the same for those of which nobody has told yet
         Out = '.',
         Doubtful = '?', // out, but somebody has to look at them
         Missing = '!',  // and they don't come by themselves
@@ -64,6 +65,7 @@ private:
     QByteArray lines() const;
     bool isOut() const;
     void settle();
+    void tellNoSpace() const;
 
     QString dataFile, written, list, paperFile;
     Work work;
