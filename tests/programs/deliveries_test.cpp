@@ -260,7 +260,7 @@ void DeliveriesTest::sameCommandAgain()
     arrive({}, 1, {"ana"});
     arrive({}, 1, {"caio"}); // the refused one comes last
     arrive({}, 1, {});
-    arrive({"-I1"}, 1, {"ana"});
+    arrive({"-I1"}, 1, {"ana", "caio"});
     writeData({{"Ana", "ana@x.com"}, {"Bia", "recusado@x.com"}, {"Caio", "caio@x.com"}, {"Davi", "recusada"}});
     arrive({}, 1, {}); // corrected, and wrong again
     QVERIFY2(log.contains(": enviados 2, faltam 2"), qPrintable(log));
@@ -276,6 +276,12 @@ void DeliveriesTest::sameCommandAgain()
     QVERIFY2(log.contains("pode ter chegado"), qPrintable(log));
     arrive({}, 1, {"duvida"});
     QVERIFY2(log.contains("pode chegar duas vezes a duvida@x.com"), qPrintable(log));
+    // Whoever was refused doesn't keep the others from the next letter.
+    init();
+    for (const char *month : {"1", "2"}) {
+        writeData({{QString("Bia") + month, "recusado@x.com"}, {QString("Ana") + month, "ana@x.com"}});
+        arrive({}, 1, *month == '1' ? QStringList() : QStringList("ana"));
+    }
     init();
     for (int time = 0; time < 2; ++time)
         arrive({}, 0, {"ana", "bia", "caio"});
@@ -332,9 +338,10 @@ void DeliveriesTest::dataFileThatStays()
     QVERIFY2(QFile::exists(at("dados.txt")) && lyingAside().isEmpty(), qPrintable(log));
     // A server that is down has nothing to do with them.
     init();
-    arrive({"-KS", toCustomers().replace(QString::number(servers.smtp), "1")}, 1, {});
+    const QString dated = toCustomers().replace(":Aviso:", ":Aviso de 01/02:");
+    arrive({"-KS", QString(dated).replace(QString::number(servers.smtp), "1")}, 1, {});
     QVERIFY(QFile::exists(at("dados.txt")));
-    arrive({"-KS", toCustomers().replace(":Aviso:", ":Aviso2:")}, 0, {"bia", "caio", "ana"});
+    arrive({"-KS", QString(dated).replace("01/02", "02/02")}, 0, {"bia", "caio", "ana"});
     QVERIFY(!QFile::exists(at("dados.txt")));
     // What somebody has sent by hand meanwhile isn't sent again.
     init();
@@ -355,15 +362,25 @@ void DeliveriesTest::dataFileThatStays()
 }
 
 // The second one is refused, and the data go with the first: else the next night's start would mail everybody again.
+// With another number it is a letter of its own.
 void DeliveriesTest::startedTwice()
 {
     const QString sender = at("lv_email1");
     const auto removed = qScopeGuard([&sender] { QFile::remove(sender); });
-    const QString same = BUILD_FOLDER "/bin/lvrun EXPORT -Paviso.lvr -Ddados.txt -YS -X3 -KS '" + toCustomers() + "'";
-    QVERIFY(replaceFile(sender, "#!/bin/sh\n[ -f outro ] || { >outro; " + same.toUtf8() + "; }\necho OK >\"$1\"\n"));
-    QVERIFY(QFile::setPermissions(sender, QFile::ReadOwner | QFile::WriteOwner | QFile::ExeOwner));
-    QVERIFY2(lvrun({"-X3", "-KS", toCustomers()}) == 0 && log.contains("em andamento"), qPrintable(log));
-    QVERIFY2(!QFile::exists(at("dados.txt")), qPrintable(log));
+    for (const bool isSame : {true, false}) {
+        init();
+        QFile::remove(at("outro"));
+        QFile::remove(at("para.txt"));
+        const QString other = BUILD_FOLDER "/bin/lvrun EXPORT -Paviso.lvr -Ddados.txt -YS -X3 -KS '" +
+                              toCustomers().replace(":Aviso:", isSame ? ":Aviso:" : ":Aviso 2:") + "'";
+        QVERIFY(replaceFile(sender, "#!/bin/sh\necho >>para.txt\n[ -f outro ] || { >outro; " + other.toUtf8() +
+                                        "; }\necho OK >\"$1\"\n"));
+        QVERIFY(QFile::setPermissions(sender, QFile::ReadOwner | QFile::WriteOwner | QFile::ExeOwner));
+        QVERIFY2(lvrun({"-X3", "-KS", toCustomers()}) == 0, qPrintable(log));
+        QCOMPARE(log.contains("em andamento"), isSame);
+        QCOMPARE(readFile(at("para.txt"))->size(), isSame ? 3 : 6);
+        QVERIFY2(!QFile::exists(at("dados.txt")), qPrintable(log));
+    }
 }
 
 // Whoever got his mail has it, and the next start sends what was added.

@@ -1,6 +1,7 @@
 #include "output/deliveryhistory.h"
 
 #include "documentdigests.h"
+#include "platform/files.h"
 #include "store/datafileturn.h"
 
 #include <QRegularExpression>
@@ -18,50 +19,83 @@ bool haveSameName(const DeliveryRequest &one, const DeliveryRequest &other)
 
 } // namespace
 
+// Letters that are taken for one leave people out, and a date that nobody knows brings a second mail at most. So "1/2"
+// is the first of two, and "01/02" a day. A month without a day holds for weeks, and its name stays.
+QString withoutDates(QString text)
+{
+    static const QRegularExpression dates(
+        QStringLiteral(
+            "(?<![\\d/])(?<!\\d\\.)(?:[0-3]?\\d([/.-])[01]?\\d\\1(?:20)?\\d\\d|20\\d\\d([/.-])[01]?\\d\\2[0-3]?\\d|"
+            "[0-3]\\d/[01]\\d|[01]\\d/20\\d\\d|[0-3]\\d[01]\\d20\\d\\d|20\\d\\d[01]\\d[0-3]\\d)(?![\\d/])|"
+            "(?<!\\d)\\d\\d?(?::\\d\\d(?::\\d\\d)?(?!\\d)|h(?:\\d\\d)?\\b|"
+            "(?=(?: de |/)(?:jan|fev|mar|abr|mai|jun|jul|ago|set|out|nov|dez)))"),
+        QRegularExpression::CaseInsensitiveOption);
+    return text.remove(dates);
+}
+
 void DeliveryRequest::ask(const QStringList &texts)
 {
     static const QRegularExpression digits(QStringLiteral("\\d"));
     QString text = texts.join(QChar(0));
     words = digestOf(text.toUtf8());
+    undated = digestOf(withoutDates(text).toUtf8());
     wordsAlone = digestOf(text.remove(digits).toUtf8());
 }
 
 QString DeliveryRequest::letter() const
 {
-    return QStringLiteral("%1 %2 %3 %4").arg(projectFile).arg(road).arg(recipient).arg(wordsAlone);
+    return QStringLiteral("%1 %2 %3 %4").arg(projectFile).arg(road).arg(recipient).arg(undated);
 }
 
 bool DeliveryRequest::isSameLetter(const DeliveryRequest &other) const
 {
-    return road == other.road && projectFile == other.projectFile &&
-           ((recipient == other.recipient && wordsAlone == other.wordsAlone) ||
-            other.wordsAlone == 0); // which earlier versions didn't note
+    if (road != other.road || projectFile != other.projectFile)
+        return false;
+    if (other.undated != 0)
+        return recipient == other.recipient && undated == other.undated;
+    // Earlier versions have noted less.
+    return other.wordsAlone == 0 || (recipient == other.recipient && wordsAlone == other.wordsAlone);
 }
 
 // ---- The rule
 
-// Data that lie there as they were left hold nothing new.
-bool DeliveryHistory::hasLeft(const DeliveryRequest &now) const
-{
-    return now.isLeftover && latest.dataFile == now.dataFile;
-}
-
-// Others are for everybody, also when they are the same: this is today's letter. But somebody may have corrected them
-// for whom it lacked, or had no turn yet.
+// Other data are for everybody, also when they are the same: this is today's letter.
 bool DeliveryHistory::goesOn(const DeliveryRequest &now, bool isLatest) const
 {
     constexpr int HoursToCorrect = 20, MostAlone = 1; // who hold up nobody's next letter
-    if (end != AllSent && latest.words == now.words && qAbs(latest.since.secsTo(now.time)) < HoursToCorrect * 3600)
+    const bool hasSameWords = latest.words == now.words;
+    // What was left is for whoever lacks his of it.
+    if (now.isLeftover)
+        return latest.dataFile == now.dataFile;
+    // Somebody lacked his, and the data may have been corrected since.
+    if (hasSameWords && end != AllSent && qAbs(latest.since.secsTo(now.time)) < HoursToCorrect * 3600)
         return true;
-    if (!isLatest || !latest.pages.isEmpty() || hasEnded() ||
-        (latest.words != now.words && (end == HasNewData || !haveSameName(latest, now))))
+    // Everybody had his turn, or the rest waits for a person, or these data are new to all.
+    if (!isLatest || !latest.pages.isEmpty() || hasEnded() || isAside(placeOf(latest.dataFile)) ||
+        (now.pages.isEmpty() && !knowsSomeOf(now)))
         return false;
-    const int waiting = latest.due - countLatest({DocumentFate::Sent, DocumentFate::Failed, DocumentFate::HeldBack,
-                                                  DocumentFate::PutOff});
-    if (end == HasNewData ? !std::ranges::count(recall(now), 0, &Memory::line) // which were written anew, but the same
-                          : waiting <= MostAlone || DataFileTurn::isOverdue(lastThrough(), now.time))
-        return false;
-    return !now.pages.isEmpty() || knowsSomeOf(now); // or another one of such letters, with another number
+    // Others added to the data, and not only wrote them anew: what is new goes out.
+    if (end == HasNewData)
+        return hasSameWords && std::ranges::count(recall(now), 0, &Memory::line) > 0;
+    // Several had no turn.
+    return haveSameName(latest, now) && waiting() > MostAlone && !DataFileTurn::isOverdue(lastThrough(), now.time);
+}
+
+bool DeliveryHistory::isRepeatedBy(const DeliveryRequest &now) const
+{
+    return latest.pages == now.pages && ((latest.words == now.words && haveSameName(latest, now)) ||
+                                         (now.isLeftover && latest.dataFile == now.dataFile));
+}
+
+int DeliveryHistory::lostBefore(const DeliveryRequest &now) const
+{
+    return end == Killed && latest.dataFile != now.dataFile && !knowsSomeOf(now) ? waiting() : 0;
+}
+
+int DeliveryHistory::waiting() const
+{
+    using enum DocumentFate;
+    return latest.due - countLatest({Sent, Failed, HeldBack, PutOff});
 }
 
 int DeliveryHistory::countLatest(std::initializer_list<DocumentFate> fates) const
@@ -80,12 +114,6 @@ bool DeliveryHistory::knowsSomeOf(const DeliveryRequest &now) const
     return std::ranges::any_of(recall(now), [](const Memory &memory) { return memory.line > 0; });
 }
 
-bool DeliveryHistory::isRepeatedBy(const DeliveryRequest &now) const
-{
-    return latest.pages == now.pages && ((latest.words == now.words && haveSameName(latest, now)) ||
-                                         (now.isLeftover && latest.dataFile == now.dataFile));
-}
-
 bool DeliveryHistory::isForgotten(const QDateTime &now) const
 {
     return !isValid() || qAbs(latest.time.daysTo(now)) >= DaysKept;
@@ -102,6 +130,15 @@ std::vector<DeliveryHistory::Unanswered> DeliveryHistory::unanswered() const
             found.push_back({entries[i].document, folders[entries[i].start - 1]});
     }
     return found;
+}
+
+void DeliveryHistory::countRefusals(QHash<quint64, int> &refusals) const
+{
+    for (const Entry &entry : entries)
+        if (entry.fate == DocumentFate::Sent)
+            refusals.remove(entry.document.recipient);
+        else if (entry.fate != DocumentFate::Untried)
+            refusals[entry.document.recipient] += entry.fate == DocumentFate::Failed ? 2 : 1;
 }
 
 DeliveryHistory::Memories DeliveryHistory::recall(const DeliveryRequest &now) const

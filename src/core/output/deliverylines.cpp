@@ -42,7 +42,8 @@ QByteArray DeliveryHistory::startLine(const DeliveryRequest &request, const QStr
     for (const QString &text : {request.pages, answerFolder, request.dataFile})
         parts += QUrl::toPercentEncoding(text);
     parts += {request.since.toString(Qt::ISODateWithMs).toLatin1(),
-              request.lastThrough.toString(Qt::ISODateWithMs).toLatin1(), QByteArray::number(request.due)};
+              request.lastThrough.toString(Qt::ISODateWithMs).toLatin1(), QByteArray::number(request.due),
+              numberText(request.undated)};
     return '\n' + parts.join(';') + '\n';
 }
 
@@ -106,11 +107,12 @@ void DeliveryHistory::readStart(const QByteArray &line)
               .road = numberFrom(parts[2]),
               .projectFile = numberFrom(parts[4]),
               .recipient = isOld ? 0 : numberFrom(parts[5]),
-              .wordsAlone = isOld ? 0 : numberFrom(parts[6]),
+              .undated = parts.size() < 14 ? 0 : numberFrom(parts[13]),
               .words = numberFrom(parts[3]),
+              .wordsAlone = isOld ? 0 : numberFrom(parts[6]),
               .pages = text(7),
               .dataFile = text(9)};
-    end = SomeUntried;
+    end = isOld ? SomeUntried : Killed;
     folders += text(8);
     dataFiles += latest.dataFile;
     placeOfPage.clear();

@@ -15,6 +15,7 @@
 
 #include <algorithm>
 #include <ranges>
+#include <set>
 
 namespace {
 
@@ -60,6 +61,29 @@ void removeUnused(const QString &note)
         QFile::remove(note);
 }
 
+using NotesOfLetter = std::vector<std::pair<QString, DeliveryHistory>>; // the latest one first
+
+// A killed start has told nobody who lacks his, and nobody goes on with it once others have written the next data. It
+// is told once: the next start finds a note of this one first.
+void tellLost(const NotesOfLetter &notes, const DeliveryRequest &now)
+{
+    QStringList later; // pages that were sent once more
+    for (const auto &[path, killed] : notes) {
+        const DeliveryRequest &start = killed.start();
+        if (start.dataFile != notes.front().second.start().dataFile)
+            return;
+        const bool isRepeated = later.contains(start.pages) || later.contains(QString()),
+                   isSentByHand = start.pages.isEmpty() && !later.isEmpty();
+        later += start.pages;
+        if (const int lost = killed.lostBefore(now);
+            lost > 0 && !isRepeated && !isSentByHand && !LockFile::isHeld(path))
+            WriteErrorLog(start.dataFile.section(u'|', 0, -2),
+                          QStringLiteral("Envio de %1 interrompido. Documentos que nao sairam: %2")
+                              .arg(start.time.toString(QStringLiteral("dd/MM HH:mm")))
+                              .arg(lost));
+    }
+}
+
 // The beginning of a note says what it is of, and its end how that went. What lies between may be long.
 DeliveryHistory outlineOf(const QString &note)
 {
@@ -101,34 +125,39 @@ Result<DeliveryNote::Earlier> DeliveryNote::open(Host &host, const DeliveryReque
     auto turn = LockFile::take(folder + QStringLiteral("/vez"), PatienceMs, LockFile::SharedFolder);
     if (!turn)
         return turn.error();
-    std::vector<std::pair<QString, DeliveryHistory>> notes; // of this letter, the latest one first
-    for (const QFileInfo &note : notesIn(folder)) {
+    NotesOfLetter notes;
+    const QFileInfoList all = notesIn(folder);
+    for (const QFileInfo &note : all | std::views::reverse) {
         const DeliveryHistory outline = outlineOf(note.filePath());
         const DeliveryRequest &start = outline.start();
         // Data that wait for a person need their notes however old they are.
         if (outline.isForgotten(request.time) && !isAside(placeOf(start.dataFile)))
             removeUnused(note.filePath());
         else if (request.isSameLetter(start))
-            notes.emplace(notes.begin(), note.filePath(), outline);
+            notes.emplace_back(note.filePath(), outline);
     }
-    const bool isLeft = std::ranges::any_of(notes, [this](const auto &note) { return note.second.hasLeft(request); });
-    QList<QDateTime> deliveries, seen;
+    // Data that nobody has begun to send are as good as new.
+    request.isLeftover = request.isLeftover && std::ranges::any_of(notes, [this](const auto &note) {
+                             return note.second.start().dataFile == request.dataFile;
+                         });
+    QList<QDateTime> deliveries;
+    std::set<QDateTime> seen; // programs that send single mails leave thousands of notes
     for (auto &[path, history] : notes) {
-        if (history.isRepeatedBy(request) && LockFile::isHeld(path))
+        const bool isUnderWay = !history.hasEnded() && LockFile::isHeld(path);
+        if (isUnderWay && history.isRepeatedBy(request))
             return Error{QStringLiteral("Este envio já está em andamento em outro programa")};
         const QDateTime first = history.start().since;
-        const bool isLatest = !seen.contains(first);
+        const bool isLatest = !isUnderWay && !seen.contains(first);
         if (isLatest && !history.hasEnded()) // who was left is told by the whole note
             if (const auto text = readFile(path))
                 history = DeliveryHistory::of(*text);
-        const bool isForAll = isLatest && !isAside(placeOf(history.start().dataFile)); // whose rest waits for a person
-        if (isLeft ? history.hasLeft(request) : history.goesOn(request, isForAll)) {
+        if (history.goesOn(request, isLatest)) {
             if (deliveries.isEmpty())
                 lastThrough = history.lastThrough();
             deliveries += first;
         }
         if (history.start().pages.isEmpty())
-            seen += first;
+            seen.insert(first);
     }
     isKnown = !deliveries.empty();
     if (!isKnown) // people are told who has the same
@@ -136,8 +165,16 @@ Result<DeliveryNote::Earlier> DeliveryNote::open(Host &host, const DeliveryReque
             if (deliveries.isEmpty() && outline.knowsSomeOf(request))
                 deliveries += outline.start().since;
     since = deliveries.value(0, request.time);
+    const bool isAlone = request.documents.size() == 1; // programs that send single mails send thousands
+    if (!isAlone)
+        tellLost(notes, request);
     Earlier found{.goesOn = isKnown && (request.pages.isEmpty() || request.isLeftover),
                   .isSameCommand = !notes.empty() && notes.front().second.start().words == request.words};
+    constexpr size_t MostStarts = 5; // or whoever comes last would never get a turn again where a server has a limit
+    if (!isAlone)
+        for (const auto &[path, history] : notes | std::views::take(MostStarts) | std::views::reverse)
+            if (const auto text = readFile(path))
+                DeliveryHistory::of(*text).countRefusals(found.refusals);
     std::erase_if(notes, [&](const auto &note) { return !deliveries.contains(note.second.start().since); });
     std::vector<DeliveryHistory::Unanswered> unanswered;
     for (const auto &[path, outline] : notes)
@@ -146,7 +183,7 @@ Result<DeliveryNote::Earlier> DeliveryNote::open(Host &host, const DeliveryReque
     if (auto created = create(); !created)
         return created.error();
     turn->release();
-    if (request.documents.size() > 1) // programs that send single mails send thousands
+    if (!isAlone)
         tellClosed(folder);
     if (const auto learned = findLastAnswers(host, unanswered); !learned)
         return learned.error();
@@ -231,6 +268,7 @@ Result<> DeliveryNote::write(const DocumentMark &document, DocumentFate fate)
 
 void DeliveryNote::tellEnd(DeliveryHistory::End end)
 {
-    isEmpty = false; // the next start is a new letter, also when nobody was left for this one
+    // The next start is a new letter, also when nobody was left for this one.
+    isEmpty = isEmpty && end == DeliveryHistory::SomeUntried;
     (void)appendToDisk(file, DeliveryHistory::endLine(end)); // else it counts as killed
 }

@@ -362,7 +362,9 @@ DeliveryRequest Export::request(const std::vector<Parcel> &documents) const
         const auto *named = std::get_if<NamedDocuments>(&target);
         const FtpTransfer &server = (named ? *named->server : std::get<FtpCommand>(target)).transfer;
         request.road = number({QStringLiteral("FTP"), lower(server.host), QString::number(server.port), server.user,
-                               named ? server.remotePath : QString()}); // each part of a lot has its own file
+                               named ? server.remotePath : QString()});
+        if (!named) // the file may have another name each weekday, and has one for each part of a lot
+            words += server.remotePath.section(u'/', 0, -2);
     }
     request.ask(words);
     for (const Parcel &parcel : documents)
@@ -460,6 +462,12 @@ Result<> Export::goOnByNote(std::vector<Parcel> &documents, const DeliveryReques
             parcel.lastTry = 0;
         }
     }
+    // Where a refused address ends the run, the same one would keep the same people from each letter.
+    for (Parcel &parcel : documents)
+        if (parcel.lastTry == 0 && earlier->refusals.value(parcel.mark.recipient) > 1) {
+            parcel.wasRefused = true;
+            parcel.lastTry = 1;
+        }
     if (const auto *named = std::get_if<NamedDocuments>(&target); named && !mayReplaceAll(documents, *named, folder))
         return Error::givenUp();
     const auto due =
@@ -496,7 +504,9 @@ QString Export::sendLeft(std::vector<Parcel> &documents, const TempFolder &folde
         const Outcome outcome = deliverDocument(*parcel, folder);
         const bool isSent = outcome.fate == Outcome::Sent, isUnknown = outcome.fate == Outcome::Unknown;
         cancelled = cancelled || host.cancelRequested();
-        const bool isOwnFault = outcome.fate == Outcome::HeldBack || outcome.fate == Outcome::Skipped;
+        const bool isRefused = outcome.fate == Outcome::Refused || outcome.fate == Outcome::PutOff;
+        const bool isOwnFault = outcome.fate == Outcome::HeldBack || outcome.fate == Outcome::Skipped ||
+                                (isRefused && parcel->wasRefused && hasSent);
         const DocumentFate fate = isSent                                            ? DocumentFate::Sent
                                   : isUnknown                                       ? DocumentFate::UnderWay
                                   : cancelled || outcome.fate == Outcome::Unreached ? DocumentFate::Untried
@@ -707,10 +717,12 @@ RunResult Export::deliver()
                           (hasGrown ? QStringLiteral(": o mesmo comando envia só o que é novo") : QString()));
     const std::vector<PageRange> unsent = pagesOf(documents, false);
     const bool isWaiting = isForLater(documents);
-    if (note.isOpen() && (isChanged || !isWaiting))
-        note.tellEnd(hasGrown                       ? DeliveryHistory::HasNewData
-                     : unsent.empty() && !isChanged ? DeliveryHistory::AllSent
-                                                    : DeliveryHistory::SomeLack);
+    if (note.isOpen())
+        note.tellEnd(hasGrown         ? DeliveryHistory::HasNewData
+                     : isChanged      ? DeliveryHistory::SomeLack
+                     : isWaiting      ? DeliveryHistory::SomeUntried
+                     : unsent.empty() ? DeliveryHistory::AllSent
+                                      : DeliveryHistory::SomeLack);
     if (documents.size() == 1 && unsent.empty() && !isChanged)
         note.forget();
     std::vector<DataFileTurn::Told> told;

@@ -25,7 +25,6 @@
 
 #include <QDir>
 #include <QFileInfo>
-#include <QRegularExpression>
 #include <QScopeGuard>
 #include <QSet>
 
@@ -551,16 +550,18 @@ RunResult Runtime::work()
 }
 
 // Invoices and labels can come from one data file, and two printers can share a lot. A delivery tells by itself who
-// lacks his, once it has begun; until then its address and words, but for the numbers, tell it from other ones.
+// lacks his, once it has begun; until then its address and words, but for dates, tell it from other ones.
 DataFileTurn::Work Runtime::workOnData() const
 {
     using Work = DataFileTurn::Work;
     const bool isPaper = run.RunMode == 1 && run.PrintFileName.isEmpty();
-    static const QRegularExpression digits(QStringLiteral("\\d"));
-    const QString letter = run.ExportLocation.section(u':', 7).remove(digits);
+    const QString &to = run.ExportLocation;
+    const QString letter = to.startsWith(QLatin1String("FTP:"), Qt::CaseInsensitive)
+                               ? to.section(u'@', 1).section(u'/', 0, -2) // a file may have another name each weekday
+                               : to.section(u':', 7, 8) + u'|' + to.section(u':', 9);
     const QStringList what{isPaper ? QString() : QString::number(run.RunMode) + QString::number(int(isDelivery())),
                            QFileInfo(run.ProjectFile).canonicalFilePath(),
-                           isDelivery() ? letter : run.ScriptParameters};
+                           isDelivery() ? withoutDates(letter + u'|' + run.ScriptParameters) : run.ScriptParameters};
     return {.what = what.join(u'|'),
             .pages = pagesOf(run.FirstPage, run.LastPage),
             .kind = isPaper        ? Work::Paper

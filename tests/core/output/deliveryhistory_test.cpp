@@ -1,5 +1,6 @@
 #include "output/deliverynote.h"
 #include "platform/files.h"
+#include "platform/log.h"
 #include "platform/paths.h"
 
 #include <QDir>
@@ -46,7 +47,8 @@ struct Start
         QString list{};               // a data file that stays
         quint64 field = 1;            // to whom it goes
         bool hasNewData = false;      // others have added to them meanwhile
-        const char *oldEnd = nullptr; // its note is of the version before, and ends so
+        const char *oldEnd = nullptr; // its note is of an earlier version, and ends so
+        int oldParts = 10;            // of the line that begins it
     } special{};
 };
 
@@ -64,8 +66,11 @@ class DeliveryHistoryTest : public QObject
     Q_OBJECT
 private slots:
     void initTestCase() { setProgramFolder(home.path()); }
+    void sameLetter_data();
+    void sameLetter();
     void everybodyGetsTheirs_data();
     void everybodyGetsTheirs();
+    void lostLetters();
     void cutLines();
 
 private:
@@ -73,6 +78,46 @@ private:
 
     QTemporaryDir home;
 };
+
+void DeliveryHistoryTest::sameLetter_data()
+{
+    QTest::addColumn<QStringList>("one");
+    QTest::addColumn<QStringList>("other");
+    QTest::addColumn<bool>("isSame");
+    const auto add = [](const char *one, const char *other, bool isSame) {
+        QTest::addRow("%s, %s", one, other) << QString(one).split('|') << QString(other).split('|') << isSame;
+    };
+    add("Conta de 01/12", "Conta de 31/12", true);
+    add("5/12/2026", "28/12/2026", true);
+    add("5.12.26", "28.12.26", true);
+    add("05-12-2026", "28-12-2026", true);
+    add("2026-12-05T09:05", "2026-12-28T10:30", true);
+    add("20261205", "20261228", true);
+    add("DATA=05122026", "DATA=28122026", true);
+    add("10/2026", "11/2026", true);
+    add("5 de dezembro de 2026", "28 de dezembro de 2026", true);
+    add("9h", "14h30", true);
+    add("Lembrete 1", "Lembrete 2", false);
+    add("Lembrete 1|10 dias", "Lembrete 2|10 dias", false);
+    add("Filial 1/2", "Filial 2/2", false);
+    add("FILIAL=1|28/12", "FILIAL=2|28/12", false);
+    add("Nota 1437/2026", "Nota 1438/2026", false);
+    add("Nota 00012345", "Nota 00012346", false);
+    add("12.345.678/0001-90", "12.345.678/0002-71", false);
+    add("01310-100", "01310-200", false);
+    add("7 de Setembro", "15 de Novembro", false); // streets
+}
+
+void DeliveryHistoryTest::sameLetter()
+{
+    QFETCH(QStringList, one);
+    QFETCH(QStringList, other);
+    DeliveryRequest first, second;
+    first.ask(one);
+    second.ask(other);
+    QTEST(first.isSameLetter(second), "isSame");
+    QTEST(first.letter() == second.letter(), "isSame");
+}
 
 // As a run does.
 int DeliveryHistoryTest::send(const Start &start)
@@ -90,8 +135,10 @@ int DeliveryHistoryTest::send(const Start &start)
         request.documents.push_back(
             {int(request.documents.size()) + 1, number(document.recipient), number(document.data)});
     if (special.oldEnd) {
+        request.since = request.lastThrough = request.time;
+        request.due = int(request.documents.size());
         const QByteArrayList line = DeliveryHistory::startLine(request, {}).split(';');
-        QByteArray note = line.first(10).join(';') + ";0\n";
+        QByteArray note = line.first(special.oldParts).join(';') + (special.oldParts == 10 ? ";0\n" : "\n");
         for (int i = 0; i < start.mails; ++i)
             note += DeliveryHistory::documentLine(request.documents[size_t(i)], DocumentFate::Sent);
         (void)replaceFile(home.filePath("TEMP/ENVIOS/20261225_023000_000_1.txt"), note + special.oldEnd);
@@ -121,10 +168,10 @@ int DeliveryHistoryTest::send(const Start &start)
         if (!note.write(request.documents[i], DocumentFate::UnderWay) || !note.write(request.documents[i], fate))
             return -1;
     }
-    if (sent != special.quota)
-        note.tellEnd(special.hasNewData ? DeliveryHistory::HasNewData
-                     : lack > 0         ? DeliveryHistory::SomeLack
-                                        : DeliveryHistory::AllSent);
+    note.tellEnd(special.hasNewData      ? DeliveryHistory::HasNewData
+                 : sent == special.quota ? DeliveryHistory::SomeUntried
+                 : lack > 0              ? DeliveryHistory::SomeLack
+                                         : DeliveryHistory::AllSent);
     return sent;
 }
 
@@ -164,18 +211,21 @@ void DeliveryHistoryTest::everybodyGetsTheirs_data()
     nights[5].special.quota = 50;
     nights[5].mails = 15;
     add("five mails a day", nights);
-    add("killed, and the next night", {{0, all, 4, {.stoppedAfter = 4, .subject = "1/12"}},
-                                       {1, all, 6, {.subject = "2/12"}},
-                                       {2, all, 10, {.subject = "3/12"}}});
-    add("a file of its own each day", {{0, all, 3, {.quota = 3, .subject = "1/12", .list = "1.txt|1"}},
-                                       {1, all, 10, {.subject = "2/12", .list = "2.txt|2"}},
-                                       {1.1, all, 7, {.subject = "1/12", .list = "1.txt|1"}}});
+    add("killed, and the next night", {{0, all, 4, {.stoppedAfter = 4, .subject = "01/12"}},
+                                       {1, all, 6, {.subject = "02/12"}},
+                                       {2, all, 10, {.subject = "03/12"}}});
+    add("a file of its own each day", {{0, all, 3, {.quota = 3, .subject = "01/12", .list = "1.txt|1"}},
+                                       {1, all, 10, {.subject = "02/12", .list = "2.txt|2"}},
+                                       {1.1, all, 7, {.subject = "01/12", .list = "1.txt|1"}}});
     add("two groups, each with its own rest", {{0, all, 4, {.quota = 4, .subject = "group 1"}},
                                                {0.1, people(10, 10), 4, {.quota = 4, .subject = "group 2"}},
                                                {1, all, 6, {.subject = "group 1"}},
                                                {1.1, people(10, 10), 6, {.subject = "group 2"}}});
+    add("reminders to the same people", {{0, all, 4, {.quota = 4, .subject = "reminder 1", .list = "data.txt|1"}},
+                                         {0.1, all, 10, {.subject = "reminder 2", .list = "data.txt|1"}},
+                                         {0.2, all, 6, {.subject = "reminder 1", .list = "data.txt|1"}}});
     add("killed at the last one, who holds up nobody's next letter",
-        {{0, all, 9, {.stoppedAfter = 9, .subject = "1/12"}}, {1, all, 10, {.subject = "2/12"}}});
+        {{0, all, 9, {.stoppedAfter = 9, .subject = "01/12"}}, {1, all, 10, {.subject = "02/12"}}});
     nights = {{0, all, 4, {.quota = 4}}};
     for (int night = 1; night < 5; ++night)
         nights += Start{double(night), all, 0, {.quota = 0}};
@@ -184,7 +234,7 @@ void DeliveryHistoryTest::everybodyGetsTheirs_data()
     add("others add to the data during the run, and a week later",
         {{0, people(8), 8, {.hasNewData = true}}, {7, all, 2, {.hasNewData = true}}, {7.1, all, 0}, {7.2, all, 10}});
     add("and the next letter",
-        {{0, people(8), 8, {.subject = "1/12", .hasNewData = true}}, {1, all, 10, {.subject = "2/12"}}});
+        {{0, people(8), 8, {.subject = "01/12", .hasNewData = true}}, {1, all, 10, {.subject = "02/12"}}});
     add("the same data are written anew during the run", {{0, all, 10, {.hasNewData = true}}, {1, all, 10}});
     add("a full mailbox", {{0, all, 9, {.putOff = "person 3"}}, {1, all, 10}});
 
@@ -204,6 +254,11 @@ void DeliveryHistoryTest::everybodyGetsTheirs_data()
     add("begun by the version before",
         {{0, all, 1, {.subject = "25/12", .dataFile = "data.txt|1", .oldEnd = ""}}, {1, all, 9, later}});
     add("killed in the version before", {{0, all, 4, {.oldEnd = ""}}, {1, all, 6}, {2, all, 10}});
+    const auto before = [](const char *subject) {
+        return Start::Special{.subject = subject, .list = "data.txt|1", .oldEnd = "", .oldParts = 13};
+    };
+    add("killed before the update, with another date since",
+        {{0, all, 4, before("25/12, group 1")}, {1, all, 6, {.subject = "26/12, group 1", .list = "data.txt|1"}}});
     add("ended in the version before",
         {{0, all, 10, {.oldEnd = "\nTODOS 2026-12-25T02:31:00 .\n\nFIM\n"}}, {1, all, 10}});
 }
@@ -219,6 +274,21 @@ void DeliveryHistoryTest::everybodyGetsTheirs()
         expected += start.mails;
     }
     QCOMPARE(mails, expected);
+}
+
+// A power cut says nothing. Once others have written the next data, the log tells once who lacks his.
+void DeliveryHistoryTest::lostLetters()
+{
+    const auto data = [](const char *file) { return Start::Special{.list = file}; };
+    Start killed{0, people(10), 4, data("/a/data.txt|1")};
+    killed.special.stoppedAfter = 4;
+    QDir(home.filePath("TEMP/ENVIOS")).removeRecursively();
+    const qsizetype before = toldErrors().size();
+    for (const Start &start : {killed, Start{1, people(10, 10), 10, data("/a/data.txt|2")},
+                               Start{2, people(10, 9), 10, data("/a/data.txt|3")}})
+        QCOMPARE(send(start), start.mails);
+    QCOMPARE(toldErrors().sliced(before),
+             QStringList("/a/data.txt: Envio de 25/12 02:30 interrompido. Documentos que nao sairam: 6"));
 }
 
 // Wherever the power fails, whoever is noted has the mail, and what follows is read.

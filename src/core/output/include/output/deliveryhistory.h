@@ -25,6 +25,9 @@ struct DocumentMark
     quint64 data = 0;
 };
 
+// What a letter is known by: another date makes no other one, another number does, as in "Lembrete 2" or a branch.
+QString withoutDates(QString text);
+
 // What a start asks for. Numbers stand for what is only compared.
 struct DeliveryRequest
 {
@@ -32,9 +35,10 @@ struct DeliveryRequest
     QDateTime since{};       // of the first one, when it goes on with others
     QDateTime lastThrough{}; // of the last one before in which somebody got his
     int due = 0;             // documents that it has to send
-    // A letter is the project's file, to whom it goes, and what the command says but for its numbers, such as a date.
-    quint64 road = 0, projectFile = 0, recipient = 0, wordsAlone = 0;
-    quint64 words = 0;       // with the numbers
+    // A letter is the project's file, to whom it goes, and what the command says but for dates.
+    quint64 road = 0, projectFile = 0, recipient = 0, undated = 0;
+    quint64 words = 0;       // with the dates
+    quint64 wordsAlone = 0;  // without any number, as the version before knew letters
     QString pages{};         // that were chosen; empty for all
     QString dataFile{};      // with the time when it was written
     bool isLeftover = false; // these data are there for who lacks his, and not for the next letter
@@ -58,12 +62,12 @@ public:
     const DeliveryRequest &start() const { return latest; }             // the latest one, without documents
     bool hasEnded() const { return end == AllSent || end == SomeLack; } // everybody had his turn
     bool isForgotten(const QDateTime &now) const;
-    // While this one is under way, the request would send the same once more.
-    bool isRepeatedBy(const DeliveryRequest &now) const;
-    bool hasLeft(const DeliveryRequest &now) const; // the data, of which nobody else's letter knows then
-    // isLatest: no later start has gone on with this one, which is read as a whole then. Never for data that lie aside.
+    // isLatest: no later start has gone on with this one, which is read as a whole then.
     bool goesOn(const DeliveryRequest &now, bool isLatest) const;
+    bool isRepeatedBy(const DeliveryRequest &now) const; // which is refused while this one is under way
     QDateTime lastThrough() const;
+    // How many lack theirs since the start was killed, and others have written the next data.
+    int lostBefore(const DeliveryRequest &now) const;
 
     struct Memory
     {
@@ -73,6 +77,9 @@ public:
     using Memories = std::vector<Memory>; // one for each document of a request
     Memories recall(const DeliveryRequest &now) const;
     bool knowsSomeOf(const DeliveryRequest &now) const;
+    // By the numbers of people: how often they were put off since they got something, whatever it was. Refused counts
+    // as twice: some servers want each mail later.
+    void countRefusals(QHash<quint64, int> &refusals) const;
 
     // The last document of a start that was killed, and the folder where the answer about it may be.
     struct Unanswered
@@ -88,7 +95,7 @@ public:
     static QByteArray documentLine(const DocumentMark &document, DocumentFate fate);
     static QByteArray resultLine(int page, DocumentFate fate); // of the document whose own line came last for this page
     // How a start has ended. A killed one says nothing.
-    enum End : char { SomeUntried = '>', AllSent = '+', SomeLack = '-', HasNewData = '*' };
+    enum End : char { Killed = 0, SomeUntried = '>', AllSent = '+', SomeLack = '-', HasNewData = '*' };
     static QByteArray endLine(End end);
 
 private:
@@ -103,9 +110,10 @@ private:
     enum class By { Data, Page };
     Memories recall(const DeliveryRequest &now, By by) const;
     int countLatest(std::initializer_list<DocumentFate> fates) const; // documents of the latest start
+    int waiting() const;                                              // those that had no turn in it
 
     DeliveryRequest latest;
-    End end = SomeUntried;
+    End end = Killed;
     QStringList folders, dataFiles; // of the starts
     std::vector<Entry> entries;
     QHash<int, int> placeOfPage; // among the entries, in the latest start
