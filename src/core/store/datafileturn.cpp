@@ -21,7 +21,8 @@ namespace {
 using PageFate = DataFileTurn::PageFate;
 
 constexpr int DaysKept = 20, End = INT_MAX;
-constexpr char Repeatable = '='; // at the end of a work's mark
+constexpr char Repeatable = ':'; // at the end of a work's mark
+constexpr char Renamed = '=';    // the same in the version before, by whose names nobody tells anything more
 constexpr char Unfinished = '~'; // at the end of a name: some of the run's own work is still to come
 
 // Everybody can read the list, and nobody has to know what others print.
@@ -102,7 +103,9 @@ Works worksIn(const QByteArray &list)
             return states.emplace(page, std::prev(states.upper_bound(page))->second).first;
         };
         const bool isOther = words[3][0] == PageFate::Others;
-        const State now{isOther ? PageFate::ToCome : PageFate(words[3][0]), words[4]};
+        State now{isOther ? PageFate::ToCome : PageFate(words[3][0]), words[4]};
+        if (now.fate == PageFate::ToCome && words[0].endsWith(Renamed))
+            now.fate = PageFate::Asked;
         const auto first = from(words[1].toInt()), end = from(words[2].toInt());
         bool isThrough = !work.lastThrough.isValid();
         for (auto state = first; state != end; ++state)

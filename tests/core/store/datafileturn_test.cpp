@@ -26,7 +26,7 @@ private:
 // starts it, "a." ends it well, "a?" with pages that have to be looked at, "a!" when some are missing, "a~" when
 // nothing has come out, and "a^" when nobody wants it; "a-" is a start that is refused or finds no data. "new" are the
 // next data, added to the file, "write" are others in its place, "right" corrects them, "copy" puts the same there
-// again with their time, and "late" is six days later.
+// again with their time, "late" is six days later, and "update" finds a list of the version before.
 void DataFileTurnTest::stories_data()
 {
     QTest::addColumn<QString>("story");
@@ -91,6 +91,7 @@ void DataFileTurnTest::stories_data()
     add("m+ m~ late m+ m~", "ANT");
     add("x+ x. late a+ a.", "ANT");
     add("x+ x. late w+ w.", "");
+    add("m+ m~ update m+ m.", "ANT"); // somebody looks whether all is done
     add("a+ new a.", "dados.txt");
     add("a+ a~ new b+ b.", "");
     add("a+ b+ a. b~ write a+ a.", "ANT");
@@ -123,6 +124,7 @@ void DataFileTurnTest::stories()
     for (const QString &step : story.split(' ')) {
         const QChar run = step[0], what = step[1];
         const Work work = workOf(run);
+        const QString list = "/var/tmp/" + QFileInfo(commonLock("data", writtenFile(data).toUtf8())).fileName();
         const QString place = QFile::exists(data) ? data : aside + '/' + lyingAside().value(0); // people name it there
         if (step == "right" || step == "copy") {
             QTest::qWait(5);
@@ -134,9 +136,9 @@ void DataFileTurnTest::stories()
             QTest::qWait(5); // the file's time tells
             QFile file(data);
             QVERIFY(file.open(step == "new" ? QIODevice::Append : QIODevice::WriteOnly) && file.write("y") == 1);
+        } else if (step == "update") {
+            QVERIFY(replaceFile(list, readFile(list)->replace(": ", "= ")));
         } else if (step == "late") {
-            const QFileInfo lock(commonLock("data", writtenFile(data).toUtf8()));
-            const QString list = "/var/tmp/" + lock.fileName();
             QByteArray earlier;
             for (const QByteArray &line : readFile(list)->split('\n'))
                 if (const qsizetype time = line.lastIndexOf(' ') + 1; time > 0)
