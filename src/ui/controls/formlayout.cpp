@@ -1,5 +1,6 @@
 #include "controls/form.h"
 
+#include "controls/screenroom.h"
 #include "platform/messages.h"
 
 #include <QGridLayout>
@@ -7,7 +8,6 @@
 #include <QLabel>
 #include <QPushButton>
 #include <QRadioButton>
-#include <QScreen>
 #include <QScrollArea>
 #include <QStackedWidget>
 #include <QTabWidget>
@@ -434,8 +434,7 @@ static bool exceeds(QSize size, QSize room)
 // What is larger than the screen scrolls; the buttons that end the form stay in sight.
 void Form::fitScreen()
 {
-    const QSize title(0, style()->pixelMetric(QStyle::PM_TitleBarHeight));
-    const QSize room = screen()->availableGeometry().size() - title;
+    const QSize room = screenRoom(*this);
     const QSize wanted = layout()->totalMinimumSize();
     if (exceeds(wanted, room)) {
         for (QTabWidget *tabs : findChildren<QTabWidget *>())

@@ -1,6 +1,7 @@
 #include "controls/windowmessages.h"
 
 #include "controls/progress.h"
+#include "controls/screenroom.h"
 #include "platform/paths.h"
 
 #include <QApplication>
@@ -203,7 +204,8 @@ void showWhole(QFileDialog &dialog)
     for (int column = 0; column < columns->count(); ++column)
         columns->setSectionResizeMode(column, column ? QHeaderView::ResizeToContents : QHeaderView::Stretch);
     const int letter = dialog.fontMetrics().averageCharWidth();
-    dialog.resize(dialog.size().expandedTo({130 * letter, 30 * dialog.fontMetrics().height()}));
+    const QSize wanted = dialog.size().expandedTo({130 * letter, 30 * dialog.fontMetrics().height()});
+    dialog.resize(wanted.boundedTo(screenRoom(dialog)));
 }
 
 } // namespace

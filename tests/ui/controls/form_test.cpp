@@ -13,6 +13,7 @@
 #include <QRadioButton>
 #include <QScreen>
 #include <QSpinBox>
+#include <QStyle>
 #include <QTabWidget>
 #include <QTest>
 #include <QTimer>
@@ -526,7 +527,8 @@ void FormTest::scrollsWhenLargerThanTheScreen()
     } form;
     form.show();
     QCOMPARE(form.focusWidget(), find<QSpinBox>(form, "n1"));
-    QVERIFY(form.height() <= form.screen()->availableGeometry().height());
+    const int title = form.style()->pixelMetric(QStyle::PM_TitleBarHeight), panel = 44;
+    QVERIFY(title + form.height() + panel <= form.screen()->size().height());
     const auto *leave = find<QPushButton>(form, "leave");
     QVERIFY(form.rect().contains(QRect(leave->mapTo(&form, QPoint()), leave->size())));
     auto *last = find<QSpinBox>(form, "n59");
