@@ -89,7 +89,7 @@ Result<> TFrmEntry::deletePage()
     const QString question = document->hasWholeDocuments()
                                  ? QStringLiteral("Confirma a exclusão do documento da página %1?")
                                  : QStringLiteral("Confirma a exclusão da página %1?");
-    if (!messages().confirm(this, question.arg(at.page + 1)))
+    if (messages().ask(this, {.text = question.arg(at.page + 1), .costsWork = true}) != Answer::Yes)
         return Error::givenUp();
     typed();
     if (auto done = document->deletePage(at.page); !done)

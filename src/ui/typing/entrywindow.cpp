@@ -296,13 +296,10 @@ void TFrmEntry::drawPage()
     (void)page->picture(); // now, since the editor needs the places on it
     if (!trouble.isEmpty())
         host.report(MessageKind::Error, trouble);
-    FieldPosition first = at;
-    if (!isTyped(first))
-        first = nextField({at.page, at.record, -1}, 1).value_or(FieldPosition{at.page, at.record, -1});
-    if (first.page != at.page)
-        first = {at.page, at.record, -1};
+    if (!isTyped(at))
+        at.slot = -1;
     fundo->ensureVisible(0, 0);
-    edit(first);
+    edit(at);
     UpdateMenus();
 }
 
@@ -389,8 +386,12 @@ void TFrmEntry::dropEditor()
     std::exchange(editor, nullptr)->deleteLater();
 }
 
-void TFrmEntry::edit(const FieldPosition &field)
+// Without a field it is the first one that is typed from that label on.
+void TFrmEntry::edit(FieldPosition field)
 {
+    if (field.slot < 0)
+        if (const auto first = nextField(field, 1); first && first->page == field.page)
+            field = *first;
     const bool isOther = field != at || !editor;
     at = field;
     const PageLayout &layout = document->pageLayout(at.page);

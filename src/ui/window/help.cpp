@@ -1,6 +1,7 @@
 #include "window/help.h"
 
 #include "controls/infront.h"
+#include "window/look.h"
 
 #include <QApplication>
 #include <QDir>
@@ -150,7 +151,7 @@ HelpWindow::HelpWindow()
     rows->setSpacing(0);
     rows->addWidget(bar);
     rows->addWidget(text);
-    resize(fontMetrics().averageCharWidth() * 90, fontMetrics().height() * 32);
+    beginWithin(*this, {fontMetrics().averageCharWidth() * 90, fontMetrics().height() * 32});
 }
 
 } // namespace

@@ -1,6 +1,7 @@
 #include "window/look.h"
 
 #include "controls/form.h"
+#include "controls/screenroom.h"
 #include "controls/styles.h"
 #include "controls/windowmessages.h"
 #include "deadkeys.h"
@@ -13,13 +14,14 @@
 #include <QFileInfo>
 #include <QKeyEvent>
 #include <QLibraryInfo>
+#include <QMenuBar>
 #include <QPainter>
 #include <QProxyStyle>
 #include <QScopeGuard>
-#include <QScreen>
 #include <QStyleOptionButton>
 
 #include <cstdio>
+#include <utility>
 
 // A sheet with a heading, its lines and a barcode.
 static QIcon programIcon()
@@ -80,6 +82,18 @@ public:
         painter.drawPixmap(0, 0, picture);
         return dimmed;
     }
+
+    // Behind Alt alone the bar has the keyboard, and the toolkit shows it only once a menu is open.
+    void drawControl(ControlElement element, const QStyleOption *option, QPainter *painter,
+                     const QWidget *widget) const override
+    {
+        const auto *given = qstyleoption_cast<const QStyleOptionMenuItem *>(option);
+        if (element != CE_MenuBarItem || !given || !given->state.testFlags(State_Selected | State_HasFocus))
+            return QProxyStyle::drawControl(element, option, painter, widget);
+        QStyleOptionMenuItem chosen(*given);
+        chosen.state |= State_Sunken;
+        QProxyStyle::drawControl(element, &chosen, painter, widget);
+    }
 };
 
 // Alt and a letter press their button at once: the toolkit waits for a moment, and what is typed in it would go where
@@ -106,6 +120,41 @@ protected:
         const bool isAlt = (key->modifiers() & (Qt::AltModifier | Qt::ControlModifier)) == Qt::AltModifier;
         return isAlt && key->text().size() == 1 && key->text()[0].isPrint();
     }
+};
+
+// Esc leaves a menu together with its bar, in which the letters of the next word would choose commands. Whoever presses
+// it once more, for the bar, means neither the window nor what he has typed there.
+class MenuEscape : public QObject
+{
+public:
+    using QObject::QObject;
+
+protected:
+    bool eventFilter(QObject *watched, QEvent *event) override
+    {
+        const bool isPress = event->type() == QEvent::KeyPress;
+        isForBar = isForBar && event->type() != QEvent::MouseButtonPress;
+        if (!watched->isWindowType() || (!isPress && event->type() != QEvent::ShortcutOverride))
+            return false;
+        const bool isEscape = static_cast<const QKeyEvent *>(event)->key() == Qt::Key_Escape;
+        if (std::exchange(isForBar, false) && isEscape) {
+            isForBar = !isPress; // which comes next
+            event->accept();
+            return true;
+        }
+        if (!isPress || !isEscape || !qobject_cast<QMenu *>(QApplication::activePopupWidget()))
+            return false;
+        watched->event(event);
+        auto *bar = qobject_cast<QMenuBar *>(QApplication::focusWidget());
+        if (bar && !QApplication::activePopupWidget()) {
+            QCoreApplication::sendEvent(bar, event);
+            isForBar = true;
+        }
+        return true;
+    }
+
+private:
+    bool isForBar = false;
 };
 
 } // namespace
@@ -141,8 +190,9 @@ std::unique_ptr<QApplication> openApplication(int &count, char **arguments)
 {
     bool hasDisplay = false;
     auto application = openApplication(count, arguments, hasDisplay);
-    if (hasDisplay)
+    if (hasDisplay) {
         return application;
+    }
     std::fprintf(stderr, "%s precisa de uma tela, e nenhuma foi encontrada (DISPLAY). Veja também --help.\n",
                  qPrintable(QFileInfo(QCoreApplication::applicationFilePath()).completeBaseName()));
     return nullptr;
@@ -175,6 +225,7 @@ void prepareWindows(QApplication &application)
     QApplication::setWindowIcon(programIcon());
 
     application.installEventFilter(new AltLetters(&application));
+    application.installEventFilter(new MenuEscape(&application));
     application.installEventFilter(new ListSearch(&application));
     composeDeadKeys(application);
     installMessages(std::make_unique<WindowMessages>());
@@ -188,6 +239,7 @@ QIcon themeIcon(const QString &name)
 
 void beginWithin(QWidget &window, QSize wanted)
 {
-    const QSize title(0, window.style()->pixelMetric(QStyle::PM_TitleBarHeight));
-    window.resize(wanted.boundedTo(window.screen()->availableSize() - title));
+    const QSize room = screenRoom(window);
+    window.setMinimumSize(window.minimumSize().boundedTo(room));
+    window.resize(wanted.boundedTo(room));
 }

@@ -199,6 +199,10 @@ void EntryWindowTest::typingAhead()
     }
     press("9>");
     QVERIFY2(data().startsWith("@BEGIN_PAGE P|ANA|9.00|"), qPrintable(data()));
+    QTest::keyClick(keyboard, Qt::Key_G, Qt::ControlModifier); // and confirms the page where he is
+    for (const char key : {'\r', 'e', 'v', 'a', '\r'})
+        QTest::keyClick(keyboard, key);
+    QVERIFY2(data().startsWith("@BEGIN_PAGE P|EVA|9.00|"), qPrintable(data()));
 }
 
 void EntryWindowTest::clicking()

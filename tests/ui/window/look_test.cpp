@@ -7,9 +7,12 @@
 #include <QDialog>
 #include <QLineEdit>
 #include <QListWidget>
+#include <QMainWindow>
 #include <QMenu>
+#include <QMenuBar>
 #include <QPlainTextEdit>
 #include <QPushButton>
+#include <QShortcut>
 #include <QSpinBox>
 #include <QTest>
 #include <QVBoxLayout>
@@ -24,6 +27,7 @@ private slots:
         QApplication::setKeyboardInputInterval(300);
     }
     void lettersWithAltAreNoText();
+    void escLeavesTheMenuBar();
     void listsTakeWords_data();
     void listsTakeWords();
     void backspaceBehindAPause();
@@ -65,6 +69,35 @@ void LookTest::lettersWithAltAreNoText()
     menu.popup({});
     QTest::keyClick(&menu, 'a', Qt::AltModifier);
     QVERIFY(chosen);
+}
+
+// Who opens a menu by mistake types on, and an Esc too many closes nothing.
+void LookTest::escLeavesTheMenuBar()
+{
+    QMainWindow window;
+    auto *line = new QLineEdit;
+    window.setCentralWidget(line);
+    QMenu *menu = window.menuBar()->addMenu("&Página");
+    menu->addAction("&Excluir");
+    int closed = 0;
+    connect(new QShortcut(Qt::Key_Escape, &window), &QShortcut::activated, this, [&] { ++closed; });
+    window.show();
+    QVERIFY(QTest::qWaitForWindowActive(&window));
+    line->setFocus();
+    const QPoint title = window.menuBar()->actionGeometry(menu->menuAction()).center();
+    QTest::mouseClick(window.menuBar(), Qt::LeftButton, {}, title);
+    QTRY_VERIFY(menu->isVisible());
+    QWindow *const keyboard = window.windowHandle();
+    QTest::keyClick(keyboard, Qt::Key_Escape);
+    window.activateWindow(); // as a window system does
+    QVERIFY(QTest::qWaitForWindowActive(&window));
+    QTest::keyClick(keyboard, Qt::Key_Escape);
+    for (const char letter : {'p', 'e'})
+        QTest::keyClick(keyboard, letter);
+    QCOMPARE(line->text(), "pe");
+    QCOMPARE(closed, 0);
+    QTest::keyClick(keyboard, Qt::Key_Escape);
+    QCOMPARE(closed, 1);
 }
 
 // Each letter has its place among the keys that wait for a busy program.

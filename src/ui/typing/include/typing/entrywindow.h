@@ -90,7 +90,7 @@ private:
     void drawPage();
     void compose(Canvas &canvas);
     void paintMarks(QPainter &painter) const;
-    void edit(const FieldPosition &field);
+    void edit(FieldPosition field);
     void dropEditor();
     void placeEditor();
     const FieldPlace *placeOf(const FieldPosition &field) const;
