@@ -324,7 +324,7 @@ void LvrunTest::protectedPdf()
     QVERIFY(!run.log.contains(password));
 }
 
-// With a display it stays until it is closed; whoever started it learns of the end.
+// With a display it stays until it is closed; whoever started it learns of the end. Data that nobody is done with stay.
 void LvrunTest::preview()
 {
     QFile::remove(at("lvrun_7.log"));
@@ -345,7 +345,7 @@ void LvrunTest::preview()
     run.terminate();
     QVERIFY(run.waitForFinished(60000));
     QCOMPARE(run.exitCode(), 0);
-    QVERIFY(!QFile::exists(at("pronto")) && !QFile::exists(at("dados.txt")));
+    QVERIFY(!QFile::exists(at("pronto")) && QFile::exists(at("dados.txt")));
     QVERIFY(QDir(at("TEMP")).entryList({"*DIRTEMP*7*"}, QDir::Dirs).isEmpty());
     QVERIFY(QFile::remove(at("lvrun_7.log")));
 }

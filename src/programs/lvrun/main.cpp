@@ -57,11 +57,25 @@ RunResult runSilently(const QStringList &words)
     return result;
 }
 
+// A desktop that ends stops the run, as a signal does.
+class DesktopEnd : public QObject
+{
+protected:
+    bool eventFilter(QObject *, QEvent *event) override
+    {
+        if (event->type() == QEvent::Quit)
+            requestStop();
+        return false;
+    }
+};
+
 RunResult runForPeople(QApplication &application, const QStringList &words)
 {
     prepareWindows(application);
     QApplication::setQuitOnLastWindowClosed(false); // the run ends behind its last window
     lvrun::RunHost host;
+    DesktopEnd end;
+    application.installEventFilter(&end);
     QTimer signals_; // they have set a flag alone
     QObject::connect(&signals_, &QTimer::timeout, &application, [] {
         if (stopRequested())

@@ -24,6 +24,7 @@
 #include <QPainter>
 #include <QScrollArea>
 #include <QScrollBar>
+#include <QSessionManager>
 #include <QShortcut>
 #include <QStatusBar>
 #include <QToolBar>
@@ -55,6 +56,7 @@ TFrmMain::TFrmMain(Edition edition)
     connect(&editor, &PageEditor::changed, this, &TFrmMain::follow);
     connect(QGuiApplication::clipboard(), &QClipboard::dataChanged, commands, &CommandTable::update);
     connect(qApp, &QGuiApplication::applicationStateChanged, commands, &CommandTable::update);
+    connect(qApp, &QGuiApplication::commitDataRequest, this, &TFrmMain::leaveDesktop);
     connect(&autoSave, &QTimer::timeout, this, &TFrmMain::saveAutomatically);
     connect(&scrollPace, &QTimer::timeout, this, &TFrmMain::scrollOn);
     startAutoSave();
@@ -337,6 +339,16 @@ bool TFrmMain::eventFilter(QObject *watched, QEvent *event)
     if (watched == ToolBar && event->type() == QEvent::MouseButtonDblClick)
         chooseVersion();
     return QMainWindow::eventFilter(watched, event);
+}
+
+// Whoever logs out is asked about his work while the desktop waits: a moment later it takes the question away.
+void TFrmMain::leaveDesktop(QSessionManager &desktop)
+{
+    if (!project.Modified || !desktop.allowsInteraction())
+        return;
+    QApplication::closeAllWindows();
+    if (isVisible())
+        desktop.cancel();
 }
 
 void TFrmMain::closeEvent(QCloseEvent *event)

@@ -3,6 +3,7 @@
 #include "platform/files.h"
 #include "platform/log.h"
 #include "platform/rounding.h"
+#include "platform/stop.h"
 #include "platform/text.h"
 #include "platform/trust.h"
 #include "preview/searchforms.h"
@@ -256,6 +257,8 @@ void TFrmPreview::closeEvent(QCloseEvent *event)
         DataFileTurn turn;
         if (lacksSheets)
             WriteErrorLog(asked.DataFile, QStringLiteral("Dados mantidos: a impressao nao terminou"));
+        else if (stopRequested()) // nobody has said that he is done
+            WriteErrorLog(asked.DataFile, QStringLiteral("Dados mantidos: o preview foi interrompido"));
         else if (turn.take(asked.DataFile, {.what = QStringLiteral("PREVIEW"), .kind = DataFileTurn::Work::Repeatable}))
             turn.tell({{{}, host.job.HasDoubtfulPages ? DataFileTurn::Doubtful : DataFileTurn::Out}});
     }

@@ -20,6 +20,7 @@
 #include <QScopeGuard>
 #include <QStyleOptionButton>
 
+#include <csignal>
 #include <cstdio>
 #include <utility>
 
@@ -191,6 +192,9 @@ std::unique_ptr<QApplication> openApplication(int &count, char **arguments)
     bool hasDisplay = false;
     auto application = openApplication(count, arguments, hasDisplay);
     if (hasDisplay) {
+#ifdef SIGHUP
+        std::signal(SIGHUP, SIG_IGN); // whoever closes the terminal of its start goes on with his work
+#endif
         return application;
     }
     std::fprintf(stderr, "%s precisa de uma tela, e nenhuma foi encontrada (DISPLAY). Veja também --help.\n",

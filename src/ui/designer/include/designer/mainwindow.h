@@ -17,6 +17,7 @@ class QComboBox;
 class QDropEvent;
 class QLabel;
 class QScrollArea;
+class QSessionManager;
 class QToolBar;
 
 namespace lvdesign {
@@ -87,6 +88,7 @@ protected:
     bool eventFilter(QObject *watched, QEvent *event) override;
 
 private:
+    void leaveDesktop(QSessionManager &desktop);
     void buildCommands();
     void buildPage();
     void buildStatusBar();
