@@ -1,5 +1,6 @@
 #include "controls/form.h"
 
+#include "controls/progress.h"
 #include "controls/refusal.h"
 #include "controls/refusednumber.h"
 #include "platform/messages.h"
@@ -87,6 +88,8 @@ void Form::setVisible(bool visible)
             keepFromWheel(*this);
         }
         enterFirst();
+    } else if (!visible && isVisible()) {
+        awaitKeyboard(); // from a message that has just closed
     }
     QDialog::setVisible(visible);
 }
