@@ -11,7 +11,7 @@ if [ ! -f "build/$preset/build.ninja" ]; then
   cmake --preset "$preset" >"$log" 2>&1 || { cat "$log"; exit 1; }
 fi
 targets=(); for target; do targets+=(--target "$target"); done
-(sleep 3 >/dev/null 2>&1; echo "Building") 9>&- & # only when there is something to build
+(sleep 3 >/dev/null 2>&1; echo "Building (the first time takes some minutes)") 9>&- & # only when there is something to build
 note=$!
 trap 'kill $note 2>/dev/null || true' EXIT
 cmake --build "build/$preset" "${targets[@]}" >"$log" 2>&1 || { grep -avE '^\[[0-9]+/[0-9]+\] ' "$log" | tail -n 60; exit 1; }
