@@ -383,10 +383,10 @@ void LvrunTest::failsBeforeItBegins()
 void LvrunTest::otherWaysToAsk()
 {
     QVERIFY(replaceFile(at("nota.cnf"),
-                        "exporttype = 3\r\nexportlocation = saida.pdf\r\nbeginpage = 2\r\ndatafile = dados.txt\r\n"));
+                        "exporttype = 3\r\nexportlocation = saída.pdf\r\nbeginpage = 2\r\ndatafile = dados.txt\r\n"));
     Outcome run = lvrun({"EXPORT", "-Pnota.lvr", "-CS", "-I5"}); // the switch wins
     QVERIFY2(run.status == 0, qPrintable(run.log));
-    QCOMPARE(pagesOf(at("saida.pdf")), 2);
+    QCOMPARE(pagesOf(at("saída.pdf")), 2);
     QVERIFY(QFile::exists(at("nota.cnf")));
 
     QVERIFY(replaceFile(at("pedido.cnf"), "\xEF\xBB\xBF" + *readFile(at("nota.cnf")))); // as editors write it

@@ -242,10 +242,8 @@ bool Runtime::readCommandFile()
     const auto text = readFile(file);
     if (!text)
         return refuse(text.error().text);
-    // Some editors write UTF-8 and say so at the start.
-    const QByteArray mark("\xEF\xBB\xBF");
-    isCommandFile = request.readCommandFile(
-        text->startsWith(mark) ? QString::fromUtf8(text->sliced(mark.size())) : fromAnsi(*text), dataFile);
+    // Programs write Windows-1252, and people in an editor UTF-8.
+    isCommandFile = request.readCommandFile(isUtf8(*text) ? QString::fromUtf8(*text) : fromAnsi(*text), dataFile);
     if (!isCommandFile && request.ParamFileMode > 1)
         WriteErrorLog(run.ProjectFile, QStringLiteral("Mantido, não é um arquivo de comandos: %1").arg(file));
     tellUnused();
