@@ -10,7 +10,8 @@
  *
  * Calls may come from any thread, one at a time: one that comes during another is refused.
  *
- * To link, with BIN for the folder of the programs: gcc prog.c BIN/lvscript.so -Wl,-rpath,BIN
+ * To link, with this header beside prog.c and BIN for the folder of the programs:
+ *     gcc prog.c BIN/lvscript.so -Wl,-rpath,BIN
  */
 
 #ifdef _WIN32

@@ -15,7 +15,7 @@ class QWidget;
 //     run.LVModal = true;
 //     if (run.Execute() && run.LVStatus == 0) ...      // every page has come out
 //
-// To link, with BIN for the folder of the programs:
+// To link, with this header beside prog.cpp and BIN for the folder of the programs:
 //
 //     g++ -fPIC prog.cpp BIN/lvr.so -Wl,-rpath,BIN $(pkg-config --cflags --libs Qt6Core)
 //
