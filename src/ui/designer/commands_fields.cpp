@@ -14,11 +14,13 @@ static Result<> configurePages(TFrmMain &main, PageTab tab)
 {
     if (main.settings.AutoSaveEnabled)
         (void)main.SaveIfModified(true); // whatever became of it
-    const bool before = std::exchange(main.project.Modified, false);
+    bool isChanged = false;
+    const QObject watch;
+    for (const Dataset *rows : {&main.project.Page, &main.project.Fields})
+        QObject::connect(rows, &Dataset::rowsChanged, &watch, [&isChanged] { isChanged = true; });
     TFrmPage(main.editor, tab, &main).exec();
-    if (main.project.Modified) // objects may have gone with their margins
+    if (isChanged) // objects may have gone with their margins
         main.project.Journal.clear();
-    main.project.Modified = main.project.Modified || before;
     main.editor.tell(PageChange::Journal);
     return {};
 }
@@ -41,11 +43,8 @@ Result<> changeFieldValue(TFrmMain &main)
 static Result<> changeImageLists(TFrmMain &main)
 {
     main.editor.clearSelection();
-    const bool before = std::exchange(main.project.Modified, false);
     TFrmImageList(main.project, main.settings, &main).exec();
-    if (main.project.Modified)
-        main.editor.tell(PageChange::Objects | PageChange::Project | PageChange::Journal);
-    main.project.Modified = main.project.Modified || before;
+    main.editor.tell(PageChange::Objects | PageChange::Project | PageChange::Journal);
     return {};
 }
 
