@@ -160,16 +160,17 @@ Result<DeliveryNote::Earlier> DeliveryNote::open(Host &host, const DeliveryReque
             seen.insert(first);
     }
     isKnown = !deliveries.empty();
-    if (!isKnown) // people are told who has the same
-        for (const auto &[path, outline] : notes)
-            if (deliveries.isEmpty() && outline.knowsSomeOf(request))
-                deliveries += outline.start().since;
     since = deliveries.value(0, request.time);
     const bool isAlone = request.documents.size() == 1; // programs that send single mails send thousands
     if (!isAlone)
         tellLost(notes, request);
     Earlier found{.goesOn = isKnown && (request.pages.isEmpty() || request.isLeftover),
                   .isSameCommand = !notes.empty() && notes.front().second.start().words == request.words};
+    if (!found.goesOn) // people are told who has the same
+        if (const auto last =
+                std::ranges::find_if(notes, [this](const auto &note) { return note.second.knowsSomeOf(request); });
+            last != notes.end())
+            deliveries += last->second.start().since;
     constexpr size_t MostStarts = 5; // or whoever comes last would never get a turn again where a server has a limit
     if (!isAlone)
         for (const auto &[path, history] : notes | std::views::take(MostStarts) | std::views::reverse)
