@@ -507,7 +507,7 @@ Reading readingOfMoment(QByteArrayView bytes, double value, QByteArrayView mask)
     const bool isDay = mask.contains('A');
     if (isDay && value < 1 && (plain ? *plain == 0 : saysNothing(text)))
         return Reading::NoDay;
-    if (!plain)
+    if (!plain || !(isDay || mask.contains('H'))) // "DD/MM/YYYY" reads nothing
         return value == 0 && saysNothing(text) ? Reading::AsWritten : Reading::OtherValue;
     // A page shows no day before 1900, and parts of a second nowhere.
     return *plain >= 0 && std::fabs(*plain - std::max(0.0, value)) < 0.9995 * Second ? Reading::AsWritten

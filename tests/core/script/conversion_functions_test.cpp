@@ -237,6 +237,7 @@ private slots:
         add("code 52998224725.0", {"NOME := FormatCGCCPF('52998224725.0')"});
         add("code 12ABC34501DE36", {"NOME := FormatCGCCPF('12ABC34501DE36')"});
         add("value 28,080", {"VALOR := StrToFloat('28,080')"});
+        add("value 05/01/2027", {"L := '05/01/2027'; DATE_MASK := 'DD/MM/YYYY'; VALOR := GetDate(L, 1)"});
         add("", {"v := GetFloat(L, 1); v := 2.0; VALOR := v", "NOME := IntToStr(Length(FormatFloat(GetFloat(L, 1))))",
                  "NOME := FormatFloat(GetFloat(L, 3), '9,9') + 'C'", "IF GetFloat(L, 1) > 5.0 THEN VALOR := 1.0",
                  "VALOR := (GetNumeric(L, 4) + GetNumeric(L, 4)) / 100.0", "VALOR := GetFloat(L, 1) * 3.0 * 0.01",

@@ -87,7 +87,7 @@ static constexpr F functions[] = {
     FROM_TEXT("Float", ", com ponto decimal", "1234.45"),
     FROM_TEXT("Date", " no formato\nDD/MM/AAAA", "31/12/2004"),
     FROM_TEXT("Time", " no formato\nHH:MM:SS", "10:45:00"),
-    FROM_TEXT("DateTime", " no formato\nDD/MM/YYYY HH:MM:SS", "31/12/2004 10:45:00"),
+    FROM_TEXT("DateTime", " no formato\nDD/MM/AAAA HH:MM:SS", "31/12/2004 10:45:00"),
     {.name = "ValidaCGCCPF",
      .places = F::Everywhere,
      .description = "Retorna verdadeiro se a String tiver um CGC ou CPF\nválido.",
