@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <array>
+#include <utility>
 
 namespace {
 
@@ -113,8 +114,9 @@ QByteArray toAnsi(const QString &text, bool *isCut)
 {
     if (fitsAnsi(text))
         return toAnsi(text);
-    const QString composed =
-        text.normalized(QString::NormalizationForm_C).replace(QChar(0x2212), u'-'); // the minus sign
+    QString composed = text.normalized(QString::NormalizationForm_C).replace(QChar(0x2212), u'-'); // the minus sign
+    // Marks that nobody sees, as in an address from a web page.
+    composed.removeIf([](QChar c) { return c.category() == QChar::Other_Format && byteOf(c.unicode()) < 0; });
     if (isCut)
         *isCut = !fitsAnsi(composed);
     return toAnsi(composed);
@@ -127,12 +129,17 @@ bool isUtf8(QByteArrayView line)
         bits |= uchar(c);
     if (bits < 0x80 || !QUtf8StringView(line).isValidUtf8())
         return false;
-    // "3×¼", "Ø½", "TUPÃ–SP", and "TUPÃ" before a blank of web pages are valid, too, but of other letters. Signs of
-    // three bytes, as dashes and the mark in front of a file, can't be meant otherwise.
-    static constexpr QStringView Usual(u"áâãçéêíñóôõúüÁÀÂÃÇÉÊÍÓÔÕÚÜªº°\u0301\u0302\u0303\u0327");
-    const auto isUsual = [](QChar c) { return Usual.contains(c) || c >= QChar(0x800); };
+    // "3×¼" and "Ø½" are valid, too, but of other alphabets. "TUPÃ–SP", "ROMÃ®" and their like, also with the blank of
+    // web pages, would have one of these inside a word. Signs of three bytes, as dashes and the mark in front of a
+    // file, can't be meant otherwise.
+    static constexpr QStringView WordEnds(u"ÅÒÖ×Ùàîò÷ù"), Accents(u"\u0300\u0301\u0302\u0303\u0308\u0327");
     QStringDecoder decoder(QStringDecoder::Utf8, QStringDecoder::Flag::ConvertInitialBom);
-    return std::ranges::any_of(QString(decoder(line)), isUsual);
+    QChar before;
+    return std::ranges::any_of(QString(decoder(line)), [&before](QChar c) {
+        const bool isInWord = std::exchange(before, c).isLetter();
+        return c >= QChar(0x800) || Accents.contains(c) ||
+               (byteOf(c.unicode()) >= 0x80 && !(isInWord && WordEnds.contains(c)));
+    });
 }
 
 bool fitsAnsi(QStringView text)

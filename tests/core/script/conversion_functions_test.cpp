@@ -274,16 +274,19 @@ private slots:
         QTest::addColumn<QString>("output");
         QTest::newRow("beside others") << true << "TÃ­tulo\nJosé;2\nâ€œJoÃ£oâ€\u009D;3\n"
                                        << "Título\nJosé;2\n“João”;3\n";
-        QTest::newRow("signs that look like it") << true << "3×¼;Ø½\nMANHÃ;LÃ\nLibâ;MUSTAFÂ\n"
-                                                 << "3×¼;Ø½\nMANHÃ;LÃ\nLibâ;MUSTAFÂ\n";
+        QTest::newRow("signs that look like it") << true << "3×¼;Ø½\nMANHÃ;LÃ\nLibâ;TUPÃ–SP;ROMÃ®;TUPÃ\u00A0\n"
+                                                 << "3×¼;Ø½\nMANHÃ;LÃ\nLibâ;TUPÃ–SP;ROMÃ®;TUPÃ\u00A0\n";
+        for (const char *alone : {"à vista", "14 M²", "3 × 4", "Köhler", "Loïc", "Škoda"})
+            QTest::newRow(alone) << true << fromAnsi(alone) + ";1\n" << QString(alone) + ";1\n";
         QTest::newRow("half an ã is left of a cut name") << true << "ConceiÃ§Ã;TUPÃ\n\"JosÃ©\";\"JoÃ\"\n"
                                                          << "Conceiç;TUPÃ\n\"José\";\"Jo\"\n";
         QTest::newRow("cut signs, and blanks behind") << true << "JosÃ©;Rua JoÃ£o, NÂ;JoÃ  ;SÃ£o â€\n"
                                                       << "José;Rua João, N;Jo  ;São \n";
         QTest::newRow("cells of two systems") << true << "JosÃ© Silva;TUPÃ;TUPÃ–SP;São Paulo\n"
                                               << "José Silva;TUPÃ;TUPÃ–SP;São Paulo\n";
-        QTest::newRow("accents apart, other alphabets, a minus sign") << true << "JosÃ©\nZoeÌ\u0081;Î©;âˆ’1\n"
-                                                                      << "José\nZoé;?;-1\n";
+        QTest::newRow("accents apart, other alphabets, a minus sign, a blank without width")
+            << true << "JosÃ©\nZoeÌ\u0081;Î©;âˆ’1;co\u00C2\u00ADopâ€‹\n"
+            << "José\nZoé;?;-1;co\u00ADop\n";
         QTest::newRow("columns are places") << true << "JosÃ©  12\n"
                                             << "JosÃ©  12\n";
         QTest::newRow("of a program that calls the library") << false << "JosÃ©;1\n"
