@@ -314,6 +314,22 @@ private slots:
         QCOMPARE(conversion.output(), "C\n");
     }
 
+    void lostLetters()
+    {
+        Conversion conversion;
+        conversion.request.isForPages = true;
+        conversion.intPar = "FIELDS_SEP=;";
+        conversion.input = "Î©;Â½;1\nJosÃ©;1;Î©\nAna;2;\n";
+        const auto run = [&](const QString &value) {
+            conversion.losses.clear();
+            conversion.run("ReadLn(L); WHILE ReadLn(L) <> EOF DO WriteLn(" + value + ")");
+            return conversion.losses.join(u'/').section(": ", 1);
+        };
+        QCOMPARE(run("GetString(L, 2)"), "");
+        QCOMPARE(run("GetString(L, 3)"), "linha 2 da entrada");
+        QCOMPARE(run("L"), "linha 1 da entrada e mais 1");
+    }
+
     // By a separator or a line break in a quoted text that the script has left alone.
     void movedValues()
     {
@@ -325,6 +341,44 @@ private slots:
         QCOMPARE(conversion.run("WHILE ReadLn(L) <> EOF DO x := GetString(Replace(L, 'Eva;', 'Eva,'), 2)"), "<ok>|");
         QCOMPARE(conversion.losses.size(), 1);
         QVERIFY2(conversion.losses[0].endsWith(": linha 3 da entrada e mais 2"), qPrintable(conversion.losses[0]));
+    }
+
+    void lineBreaksInTexts_data()
+    {
+        QTest::addColumn<QString>("input");
+        QTest::addColumn<QString>("script"); // for each line
+        QTest::addColumn<QString>("told");
+        const QString write = "WriteLn(GetString(L, 1))";
+        QTest::newRow("the rest is a record") << "1;2;\"Ligar\n\ncedo\"\n2;3;\n" << write << "linha 3 da entrada";
+        QTest::newRow("in the heading") << "Nr;\"Valor\n(R$)\"\n1;2\n"
+                                        << "IF COUNT_LINE > 1.0 THEN " + write << "linha 2 da entrada";
+        QTest::newRow("half a text") << "1;\"Rua 7; casa 2\nfundos\"\n2;Ana\n"
+                                     << "x := GetString(L, 2)"
+                                     << "linha 1 da entrada";
+        QTest::newRow("the script passes over the rest") << "1;2;\"Ligar\ncedo\"\n2;3;\n"
+                                                         << "IF GetString(L, 2) <> '' THEN " + write << "";
+        QTest::newRow("the script joins them") << "1;\"Ligar\ncedo\";3\n2;3;\n"
+                                               << "BEGIN IF COUNT_LINE < 2.0 THEN BEGIN M := L; ReadLn(L); L := M + L "
+                                                  "END; " +
+                                                      write + " END"
+                                               << "";
+        QTest::newRow("the script takes whole lines") << "1;2;\"Ligar\ncedo\"\n"
+                                                      << "WriteLn(L)"
+                                                      << "";
+        QTest::newRow("signs for inches") << "1;\"Tubo 3/4\"\"\n2;\"Tubo 1/2\"\"\n\"Tubo 1\"\";3\n\"Cabo;4\nFio;5\n"
+                                          << "WriteLn(GetString(L, 2))"
+                                          << "";
+    }
+    void lineBreaksInTexts()
+    {
+        QFETCH(QString, input);
+        QFETCH(QString, script);
+        Conversion conversion;
+        conversion.request.isForPages = true;
+        conversion.intPar = "FIELDS_SEP=;";
+        conversion.input = input;
+        QCOMPARE(conversion.run("WHILE ReadLn(L) <> EOF DO " + script), "<ok>|");
+        QTEST(conversion.losses.join(u'/').section(": ", 1), "told");
     }
 
     // Of amounts alone: texts and codes are cut on purpose.

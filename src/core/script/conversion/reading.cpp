@@ -7,8 +7,10 @@
 
 #include <QDir>
 #include <QFileInfo>
+#include <QStringTokenizer>
 
 #include <algorithm>
+#include <utility>
 
 // The functions that read the input text and cut its lines into values.
 
@@ -88,7 +90,6 @@ void TextRun::readUtf8(QByteArray &line, char separator)
     const bool isInUtf8 = letters == Letters::Utf8;
     if (letters == Letters::Kept || !(isInUtf8 ? hasAccent : hasLetter))
         return;
-    bool isCut = false;
     QList<QByteArray> cells = line.split(separator);
     for (QByteArray &cell : cells) {
         const QByteArray text = isInUtf8 ? withoutCutLetters(cell) : cell;
@@ -101,13 +102,11 @@ void TextRun::readUtf8(QByteArray &line, char separator)
             continue;
         bool isOther = false;
         cell = toAnsi(QString::fromUtf8(text), &isOther);
-        isCut |= isOther;
+        hasLost |= isOther;
     }
     line = cells.join(separator);
-    if (isCut && lineCounter >= lastCut) { // not again behind ResetFile
-        lastCut = lineCounter + 1;
-        lostLetters.add(QStringLiteral("linha %1 da entrada").arg(lastCut));
-    }
+    if (hasLost)
+        lostLines.add(lineCounter + 1);
 }
 
 // A quote in front that none ends: in a text they are doubled, and one alone repeats the cell above.
@@ -121,35 +120,56 @@ static bool isOpen(QByteArrayView cell)
     return true;
 }
 
+// Counted from 1; below 0 when there is none.
+static int openCellOf(const QByteArray &line, char separator)
+{
+    int cell = 0;
+    if (line.contains('"'))
+        for (const QLatin1StringView text : qTokenize(QLatin1StringView(line), QLatin1Char(separator)))
+            if (++cell; isOpen(text))
+                return cell;
+    return -1;
+}
+
 void TextRun::takeCells(QByteArray &line)
 {
-    openCell = 0;
+    if (restStart >= 0 && output.size() > restStart)
+        movedLines.add(lineCounter);
+    restStart = openCell = -1;
+    hasLost = false;
     const char separator = separatorOf(*this);
-    if (!request.isForPages || separator == '\0')
+    if (!request.isForPages || separator == '\0' || line.isEmpty()) // a quoted text may have empty lines, too
         return;
     if (letters != Letters::Kept)
         readUtf8(line, separator);
-    if (!line.contains('"'))
+    openCell = openCellOf(line, separator);
+    if (openCell < 0 && !endsInQuotes)
         return;
-    int cell = 1;
-    for (qsizetype start = 0, end = 0; end >= 0 && openCell == 0; start = end + 1, ++cell) {
-        end = line.indexOf(separator, start);
-        if (isOpen(QByteArrayView(line).sliced(start, (end < 0 ? line.size() : end) - start)))
-            openCell = cell;
+    const qsizetype count = line.count(separator);
+    const bool isOdd = line.count('"') % 2 == 1;
+    // A whole record there shows that the quote was a sign like others, as in "Tubo 3/4"".
+    const bool isRest = endsInQuotes && (count < qMax<qsizetype>(separators, 1) || (isOdd && openCell < 0));
+    if (isRest) {
+        movedLines.add(cutLine);
+        openCell = 0;
     }
-    if (openCell > 0)
-        separators = line.count(separator);
+    endsInQuotes = isOdd != isRest;
+    separators = count;
+    cutLine = 0;
 }
 
-void TextRun::noteMovedCell(const QByteArray &line, char separator, int column)
+void TextRun::noteCell(const QByteArray &line, char separator, int column, QByteArrayView text)
 {
-    if (openCell == 0 || column <= openCell || line.count(separator) != separators) // or the script has joined them
+    if (hasLost && text.contains('?'))
+        lostValues.add(lineCounter);
+    if (openCell < 0 || column < openCell || line.count(separator) != separators) // or the script has joined them
         return;
-    openCell = 0;
-    if (lineCounter > lastMoved) {
-        lastMoved = lineCounter;
-        movedLines.add(QStringLiteral("linha %1 da entrada").arg(lastMoved));
-    }
+    if (openCell == 0)
+        restStart = restStart < 0 ? output.size() : restStart;
+    else if (endsInQuotes && !text.isNull())
+        cutLine = lineCounter;
+    else
+        movedLines.add(lineCounter);
 }
 
 // The field between two separators, counted from 1; empty when there is none.
@@ -179,8 +199,8 @@ static QByteArrayView valueText(TextRun &run, TArgList &args)
             return {};
         return QByteArrayView(line).sliced(start - 1, qMin<qsizetype>(length, line.size() - start + 1));
     }
-    run.noteMovedCell(line, separator, start);
     const QByteArrayView field = fieldOf(line, separator, start);
+    run.noteCell(line, separator, start, field);
     if (start > 1 && !line.isEmpty())
         run.noteColumn(separator, !field.isNull());
     return length > 0 && length < field.size() ? field.first(length) : field;

@@ -76,6 +76,7 @@ void TextRun::rewind()
         fail(QStringLiteral("Erro de leitura do arquivo entrada: ") + input.errorString());
     next = end = nullptr;
     inputPosition = lineCounter = 0;
+    endsInQuotes = false;
 }
 
 void TextRun::finish()
@@ -90,6 +91,7 @@ void TextRun::finish()
                                              : u'"' + fromAnsi(QByteArrayView(&*missedSeparator, 1)) + u'"'));
     tellLosses(QStringLiteral("Um texto entre aspas não termina na sua célula e desloca os valores seguintes: "),
                movedLines);
+    lostLetters = hasColumns ? lostValues : lostLines;
     input.close();
 }
 

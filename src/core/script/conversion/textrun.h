@@ -17,7 +17,7 @@ public:
     qint64 ReadInputLine(QByteArray &line);
     void takeCells(QByteArray &line); // of a CSV, whose letters become those of the code page
     // A script asks for a column of the line that was read last.
-    void noteMovedCell(const QByteArray &line, char separator, int column);
+    void noteCell(const QByteArray &line, char separator, int column, QByteArrayView text);
     void rewind();
 
     qint64 inputPosition = 0;
@@ -55,12 +55,26 @@ private:
     static constexpr qint64 BlockSize = 1 << 20;
     std::optional<char> missedSeparator;
     bool hasColumns = false;
+    struct Lines : Places // of the input, not again behind ResetFile
+    {
+        qint64 last = 0;
+        void add(qint64 line)
+        {
+            if (line > last)
+                Places::add(QStringLiteral("linha %1 da entrada").arg(last = line));
+        }
+    };
+
     // Of the line that was read last: its first cell with a quote in front that none ends, since a separator or line
-    // break has cut it. All values behind it have moved.
-    int openCell = 0;
+    // break has cut it, or 0 when the line is the rest of such a cell. All values behind it have moved.
+    int openCell = -1;
     qsizetype separators = 0;
-    Places movedLines;
-    qint64 lastMoved = 0, lastCut = 0; // lines that were told
+    bool endsInQuotes = false; // perhaps: the next line shows it
+    qint64 cutLine = 0;        // the script took values that are wrong then
+    qint64 restStart = -1;     // the script took a value from such a rest when the output was so long
+    Lines movedLines;
+    bool hasLost = false;        // letters that no data file can hold
+    Lines lostLines, lostValues; // with such letters: all, and those whose values the script takes
     Letters letters = Letters::Unknown;
     QFile input;
     QByteArray buffer;
