@@ -2,12 +2,15 @@
 
 #include "formats/barcodehints.h"
 #include "formats/chartrows.h"
+#include "formats/copiedtext.h"
 #include "formats/fieldvalues.h"
 #include "formats/readings.h"
 #include "platform/numberformat.h"
 #include "platform/text.h"
 #include "platform/typednumber.h"
 #include "store/entrysettings.h"
+
+#include <QUrl>
 
 #include <algorithm>
 
@@ -173,7 +176,7 @@ QString typedText(const FieldLayout &field, const QString &value)
         return both.size() == 14 && isDate(both) && isTime(time) ? shownDate(both) + u' ' + shownTime(time) : value;
     }
     default:
-        return value;
+        return QString(value).replace(QChar::SoftHyphen, u'-'); // as it is printed: a box wouldn't show it
     }
 }
 
@@ -206,15 +209,16 @@ bool mayBeTyped(const FieldLayout &field, QStringView typed)
 
 QString withoutFormat(const FieldLayout &field, const QString &pasted)
 {
-    QString text = pasted.trimmed();
+    QString text = plainText(pasted).trimmed();
     switch (field.type) {
     case FieldType::Numeric:
     case FieldType::Float: {
         const bool isWhole = field.type == FieldType::Numeric;
         const QString added = addedByMask(field.record);
-        text.removeIf(
-            [&](QChar c) { return c.isSpace() ? isWhole : added.contains(c) && !QStringView(u",.-").contains(c); });
-        return isWhole ? text : withoutCurrency(text);
+        text.removeIf([&](QChar c) {
+            return c == u' ' || c == QChar::Nbsp ? isWhole : added.contains(c) && !QStringView(u",.-").contains(c);
+        });
+        return isWhole ? text : plainAmount(text);
     }
     case FieldType::Date:
     case FieldType::DateTime:
@@ -259,6 +263,10 @@ Result<QString> storedValue(const FieldLayout &field, const QString &typed)
     }
     case FieldType::CheckBox:
         text = upper(text.trimmed());
+        break;
+    case FieldType::FileImage: // copied in a file manager it is an address
+        if (const QUrl address(text.trimmed()); address.isLocalFile())
+            text = address.toLocalFile();
         break;
     case FieldType::Image:
         text = upper(text.trimmed());

@@ -33,18 +33,3 @@ Result<double> typedValue(const QString &typed, int decimals, int digits)
         return Error{QStringLiteral("\"%1\" tem algarismos demais").arg(typed)};
     return value;
 }
-
-QString withoutCurrency(const QString &pasted)
-{
-    // A blank parts thousands, and nothing else: "12 50" is no number.
-    static const QRegularExpression amount(
-        QStringLiteral("^([-–−]?)\\s*(?:[A-Z]{0,3}\\p{Sc}|[A-Z]{3}\\s)?\\s*([-–−]?)\\s*"
-                       "(\\d{1,3}(?:\\s\\d{3}(?!\\d))+(?:,\\d*)?|[\\d.,]+)\\s*%?$"),
-        QRegularExpression::UseUnicodePropertiesOption);
-    static const QRegularExpression blank(QStringLiteral("\\s"), QRegularExpression::UseUnicodePropertiesOption);
-    const auto found = amount.match(pasted.trimmed());
-    if (!found.hasMatch())
-        return pasted;
-    const bool isNegative = found.capturedLength(1) + found.capturedLength(2) > 0;
-    return (isNegative ? QStringLiteral("-") : QString()) + found.captured(3).remove(blank);
-}

@@ -35,6 +35,11 @@ bool isCode(const QString &typed)
 
 } // namespace
 
+bool isNumberOrMoment(FieldType type)
+{
+    return type >= FieldType::Numeric && type <= FieldType::DateTime;
+}
+
 QString fieldLabel(const FieldRecord &field)
 {
     return field.summary.trimmed().isEmpty() ? field.description : field.summary.trimmed();

@@ -14,9 +14,9 @@
 #include "formats/barcodehints.h"
 #include "platform/messages.h"
 #include "platform/text.h"
-#include "platform/typednumber.h"
 #include "store/columns.h"
 #include "store/entrysettings.h"
+#include "store/fieldnumber.h"
 
 #include <QFileInfo>
 #include <QLabel>
@@ -35,10 +35,6 @@ public:
         const FieldRecord field = fieldFrom(fields.row());
         if (field.type == u"CheckBox")
             text = upper(text);
-        if (field.type == u"Float") {
-            text = withoutCurrency(text);
-            caret = qMin(caret, int(text.size()));
-        }
         const State state = TextRule::validate(text, caret);
         return state == Acceptable && !mayBeTyped(field, text) ? Invalid : state;
     }
@@ -291,6 +287,7 @@ void TFrmPage::refreshFields()
     const bool isAnyLength = QStringList{"FileImage", "Numeric", "Float"}.contains(now.type);
     for (QLineEdit *edit : defaults) {
         edit->setEnabled(has);
+        edit->setInputMethodHints(isNumberOrMoment(fieldTypeOf(now.type)) ? Qt::ImhPreferNumbers : Qt::ImhNone);
         limit(edit, isAnyLength ? 255 : qMax(now.size, int(now.value.size())));
     }
     for (QWidget *part : maskParts)

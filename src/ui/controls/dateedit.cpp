@@ -1,6 +1,8 @@
 #include "controls/dateedit.h"
 
+#include "formats/copiedtext.h"
 #include "formats/fieldvalues.h"
+#include "formats/readings.h"
 #include "platform/dates.h"
 #include "platform/messages.h"
 #include "platform/rounding.h"
@@ -10,9 +12,11 @@
 #include <QTimer>
 
 #include <algorithm>
+#include <cmath>
 
-TDateEdit::TDateEdit(QWidget *owner) : QLineEdit(owner)
+TDateEdit::TDateEdit(QWidget *owner) : LineBox(owner)
 {
+    setInputMethodHints(Qt::ImhPreferNumbers);
     ApplyMask();
     connect(this, &QLineEdit::textChanged, this, &TDateEdit::Change);
 }
@@ -149,13 +153,15 @@ void TDateEdit::Change()
     daysOf(dateText, separator, today(), dateValue); // an impossible date is refused when the field is left
 }
 
-void TDateEdit::focusInEvent(QFocusEvent *event)
+// The mask would make 12/20/24 of 1-2-2024.
+void TDateEdit::take(const QString &copied)
 {
-    QLineEdit::focusInEvent(event);
-    if (!leavesField(event))
-        return;
-    ApplyMask();
-    selectAll();
+    const auto read = WrittenMoment::read(plainText(copied), u"DD/MM/AAAA HH:MM:SS");
+    const auto days = read && !read->hasRemark ? read->value() : std::nullopt;
+    if (days && *days >= 1)
+        SetDateValue(std::floor(*days));
+    else
+        messages().tell(this, MessageKind::Refusal, QStringLiteral("O texto copiado não é uma data."), {});
 }
 
 bool TDateEdit::leave()

@@ -1,5 +1,6 @@
 #include "controls/form.h"
 
+#include "controls/linebox.h"
 #include "controls/memobox.h"
 #include "controls/numedit.h"
 #include "controls/refusednumber.h"
@@ -66,7 +67,8 @@ TNumEdit *Form::decimal(const QString &name, const QString &caption, const Value
 QLineEdit *Form::optional(const QString &name, const QString &caption, const Value<std::optional<double>> &value,
                           int decimals)
 {
-    auto *edit = new QLineEdit(this);
+    auto *edit = new LineBox(this);
+    edit->setInputMethodHints(Qt::ImhPreferNumbers);
     edit->setAlignment(Qt::AlignRight);
     edit->setValidator(new NumberRule(edit));
     bind<std::optional<double>>(edit, value, [edit, decimals](const std::optional<double> &now) {
@@ -88,10 +90,10 @@ QLineEdit *Form::optional(const QString &name, const QString &caption, const Val
 }
 
 // As wide as what it takes, up to some 40 letters. Where there is less room it gives way.
-class TextBox : public QLineEdit
+class TextBox : public LineBox
 {
 public:
-    using QLineEdit::QLineEdit;
+    using LineBox::LineBox;
     QSize sizeHint() const override
     {
         constexpr int Usual = 17, Widest = 40; // letters

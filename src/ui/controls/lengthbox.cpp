@@ -1,5 +1,6 @@
 #include "controls/lengthbox.h"
 
+#include "controls/linebox.h"
 #include "controls/textrule.h"
 #include "platform/rounding.h"
 
@@ -7,6 +8,7 @@
 
 LengthBox::LengthBox(QWidget *owner) : QDoubleSpinBox(owner)
 {
+    setLineEdit(valueLine());
     setKeyboardTracking(false);
     setDecimals(0);
     connect(this, &QDoubleSpinBox::valueChanged, this, &LengthBox::take);

@@ -1,5 +1,6 @@
 #include "controls/memobox.h"
 
+#include "formats/copiedtext.h"
 #include "platform/messages.h"
 #include "platform/text.h"
 
@@ -30,9 +31,7 @@ static QString fitting(QString text)
 
 void MemoBox::insertFromMimeData(const QMimeData *source)
 {
-    // In texts from PDFs accents stand apart from their letter.
-    QString text = source->text().normalized(QString::NormalizationForm_C);
-    text.replace(QChar::LineSeparator, u'\n').replace(QChar::ParagraphSeparator, u'\n');
+    const QString text = plainText(source->text());
     QMimeData plain;
     plain.setText(fitting(text));
     QPlainTextEdit::insertFromMimeData(&plain);

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "controls/linebox.h"
 #include "controls/refusednumber.h"
 
 #include <QSpinBox>
@@ -8,7 +9,7 @@
 class NumberBox : public QSpinBox, public RefusedNumber
 {
 public:
-    using QSpinBox::QSpinBox;
+    explicit NumberBox(QWidget *owner) : QSpinBox(owner) { setLineEdit(valueLine()); }
 
 protected:
     QValidator::State validate(QString &text, int &) const override;

@@ -9,8 +9,9 @@
 #include <QFocusEvent>
 #include <QKeyEvent>
 
-TNumEdit::TNumEdit(QWidget *owner) : QLineEdit(owner)
+TNumEdit::TNumEdit(QWidget *owner) : LineBox(owner)
 {
+    setInputMethodHints(Qt::ImhPreferNumbers);
     setValidator(new NumberRule(this));
     setAlignment(Qt::AlignRight);
     setText(fixedText(false));
@@ -65,15 +66,6 @@ void TNumEdit::showValue()
         setText(fixedText(false));
 }
 
-void TNumEdit::focusInEvent(QFocusEvent *event)
-{
-    QLineEdit::focusInEvent(event);
-    if (!leavesField(event))
-        return;
-    showValue();
-    selectAll();
-}
-
 void TNumEdit::focusOutEvent(QFocusEvent *event)
 {
     if (leavesField(event))
@@ -87,7 +79,7 @@ void TNumEdit::keyPressEvent(QKeyEvent *event)
     const QString typed = event->text();
     const bool command = event->modifiers() & (Qt::ControlModifier | Qt::AltModifier | Qt::MetaModifier);
     if (isReadOnly() || command || typed.size() != 1 || !typed[0].isPrint() || FilterKey(typed[0]))
-        QLineEdit::keyPressEvent(event);
+        LineBox::keyPressEvent(event);
 }
 
 // A value of 0 has no sign to change.

@@ -1,23 +1,26 @@
 #include "controls/textrule.h"
 
+#include "formats/copiedtext.h"
 #include "platform/text.h"
 #include "platform/typednumber.h"
 
 #include <algorithm>
 
+static QString oneLine(const QString &typed)
+{
+    QString text = plainText(typed).replace(QLatin1String("\r\n"), QLatin1String(" "));
+    for (QChar &c : text)
+        if (c.isSpace())
+            c = u' ';
+    return text;
+}
+
 QValidator::State TextRule::validate(QString &text, int &caret) const
 {
-    if (text.contains(u'\n') || text.contains(u'\r') || text.contains(QChar::LineSeparator)) {
-        QString line = withCrLf(text.replace(QChar::LineSeparator, u'\n'));
-        while (line.endsWith(u'\n')) // a copied cell or line brings its end along
-            line.chop(2);
-        text = line.replace(QLatin1String("\r\n"), QLatin1String(" "));
-        caret = qMin(caret, int(text.size()));
-    }
-    if (!fitsAnsi(text)) { // in texts from PDFs accents stand apart from their letter
-        text = text.normalized(QString::NormalizationForm_C);
-        caret = qMin(caret, int(text.size()));
-    }
+    while (text.endsWith(u'\n') || text.endsWith(u'\r')) // a copied cell or line brings its end along
+        text.chop(1);
+    caret = int(oneLine(text.first(qMin(caret, int(text.size())))).size());
+    text = oneLine(text);
     if (capitals)
         text = upper(text);
     return fitsAnsi(text) ? Acceptable : Invalid;
@@ -46,10 +49,8 @@ QValidator::State NameLettersRule::validate(QString &text, int &caret) const
     return TextRule::validate(text, caret);
 }
 
-QValidator::State NumberRule::validate(QString &text, int &caret) const
+QValidator::State NumberRule::validate(QString &text, int &) const
 {
-    text = withoutCurrency(text);
-    caret = qMin(caret, int(text.size()));
     return mayBegin(text) ? Acceptable : Invalid;
 }
 

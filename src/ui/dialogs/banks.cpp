@@ -103,6 +103,7 @@ void TFrmValorBank::valueField()
         auto *edit =
             text(isNumber ? QStringLiteral("vtvalor") : QStringLiteral("vtstring"), caption, digits, item.size);
         edit->setValidator(new QRegularExpressionValidator(QRegularExpression("[0-9 ]*"), edit));
+        edit->setInputMethodHints(Qt::ImhPreferNumbers);
         value = edit;
     }
 }

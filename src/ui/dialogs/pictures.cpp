@@ -136,12 +136,11 @@ void PictureForm::pictureFields()
 void PictureForm::sizeBox(const QString &name, FrameSize::Side side)
 {
     auto *box = text(name, "Pixel Horiz.",
-                     {[this, side] { return frame.text(side, unit()).trimmed(); },
-                      [this, side](const QString &now) { typed[side] = now; }},
-                     6);
+                     {[this, side] { return frame.text(side, unit()).trimmed(); }, [](const QString &) {}}, 6);
     box->setValidator(new SizeRule(box));
+    box->setInputMethodHints(Qt::ImhPreferNumbers);
     box->setAlignment(Qt::AlignRight);
-    onLeave(box, [this, side] { return frame.type(side, unit(), typed[side]); });
+    onLeave(box, [this, side, box] { return frame.type(side, unit(), box->text()); });
     for (auto *label : findChildren<QLabel *>())
         if (label->buddy() == box)
             captions[side] = label;

@@ -20,6 +20,7 @@ TFrmCustom::TFrmCustom(QSize &tenths, const CustomLimits &limits, QWidget *owner
     const auto side = [&](const char *name, const QString &caption, QString &value, int least, int most) {
         QLineEdit *edit = text(QLatin1String(name), caption, value, 5);
         edit->setValidator(new QRegularExpressionValidator(digits, edit));
+        edit->setInputMethodHints(Qt::ImhPreferNumbers);
         unit(edit, QStringLiteral("(%1 ... %2)").arg(least).arg(most));
         onLeave(edit, [this, hold]() -> Result<> {
             hold(width, length);

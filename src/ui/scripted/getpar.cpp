@@ -1,6 +1,7 @@
 #include "scripted/getpar.h"
 
 #include "controls/dateedit.h"
+#include "controls/linebox.h"
 #include "controls/numedit.h"
 #include "controls/textrule.h"
 #include "platform/numberformat.h"
@@ -93,7 +94,7 @@ Tfrmgetpar::Editor Tfrmgetpar::editorFor(const ExternalParameter &parameter)
 Tfrmgetpar::Editor Tfrmgetpar::textEditor(const ExternalParameter &parameter)
 {
     const bool capitals = wantsCapitals(parameter);
-    auto *edit = new QLineEdit(capitals ? upper(parameter.value) : parameter.value);
+    auto *edit = new LineBox(capitals ? upper(parameter.value) : parameter.value);
     edit->setValidator(new TextRule(edit, capitals));
     return {edit, [edit] { return edit->text(); }};
 }

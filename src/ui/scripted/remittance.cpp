@@ -121,6 +121,7 @@ void TFrmParDozoruvoror::part(Part part, const QString &caption, const char *edi
     } else {
         made->setMaxLength(parts[part].digits);
         made->setValidator(new QRegularExpressionValidator(QRegularExpression("[0-9]*"), made));
+        made->setInputMethodHints(Qt::ImhPreferNumbers);
         onLeave(made, [this, part]() -> Result<> {
             const bool isNone = intOr(values[part], 0) == 0;
             values[part] = isNone ? QString() : digits(values[part], parts[part].digits);

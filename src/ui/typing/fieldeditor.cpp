@@ -1,6 +1,7 @@
 #include "fieldeditor.h"
 
 #include "chartrowsform.h"
+#include "controls/linebox.h"
 #include "controls/memobox.h"
 #include "controls/textrule.h"
 #include "entry/fieldinput.h"
@@ -30,7 +31,9 @@ public:
 
     State validate(QString &text, int &caret) const override
     {
-        const State state = TextRule::validate(text, caret);
+        // Copied cells are one text, but 1 and 300 aren't 1 300.
+        const bool isNumber = field.type == FieldType::Numeric || field.type == FieldType::Float;
+        const State state = isNumber ? Acceptable : TextRule::validate(text, caret);
         text = inTypedCase(field.record, text);
         if (isShown || (state == Acceptable && mayBeTyped(field, text))) {
             before = text;
@@ -66,17 +69,18 @@ private:
 };
 
 // Who comes back from a menu or a question types on as before: what was selected is replaced.
-class Line : public QLineEdit
+class Line : public LineBox
 {
 public:
-    using QLineEdit::QLineEdit;
+    using LineBox::LineBox;
 
 protected:
     void focusOutEvent(QFocusEvent *event) override
     {
         QFocusEvent keepsSelection(event->type(), Qt::PopupFocusReason);
-        QLineEdit::focusOutEvent(&keepsSelection);
+        LineBox::focusOutEvent(&keepsSelection);
     }
+    void take(const QString &copied) override { insert(copied); } // its rule tells what is wrong
 };
 
 } // namespace
@@ -172,6 +176,7 @@ void FieldEditor::makeLine(const EditorPlace &place)
     auto *line = new Line(this);
     auto *rule = new InputRule(field, this);
     line->setValidator(rule);
+    line->setInputMethodHints(isNumberOrMoment(field.type) ? Qt::ImhPreferNumbers : Qt::ImhNone);
     line->setFrame(!place.isOnPage);
     line->setTextMargins(0, 0, 0, 0);
     if (field.type == FieldType::Date || field.type == FieldType::Time || field.type == FieldType::DateTime)

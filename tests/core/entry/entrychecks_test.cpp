@@ -69,6 +69,7 @@ void EntryChecksTest::typed_data()
     row("a wide line goes on in the next", "Memo", "size=10 lines=3", "um texto bem longo\r\nfim",
         "um texto\r\nbem longo\r\nfim");
     row("more lines than there are", "Memo", "size=10 lines=1", "a\r\nb", nullptr);
+    row("a copied file", "FileImage", "size=100", "file:///home/ana/Minha%20foto.png", "/home/ana/Minha foto.png");
     row("a check digit", "BarCode", "size=13 barcode=Ean13", "7896012202587", nullptr);
 }
 

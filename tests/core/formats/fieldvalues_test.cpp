@@ -1,4 +1,5 @@
 #include "formats/barcodehints.h"
+#include "formats/copiedtext.h"
 #include "formats/fieldvalues.h"
 #include "formats/readings.h"
 
@@ -193,6 +194,18 @@ private slots:
             QCOMPARE(read(negative), u'-');
         for (const QStringView other : {u"12.50", u"12,50 D", u"CR", u"CR$ 12", u"12 creches", u"12,50 por CR", u""})
             QCOMPARE(read(other), u' ');
+    }
+
+    void copiedAmounts()
+    {
+        const std::pair<const char *, const char *> amounts[] = {
+            {"R$ 1.234,50", "1.234,50"}, {"US$ 1,234.5", "1,234.5"}, {"-12,5 %", "-12,5"},
+            {"1.234.567", "1.234.567"},  {"R$ 1 234,50", "1234,50"}, {"−7,25", "-7,25"},
+            {"(R$ 7,25)\n", "-7,25"},    {"\u200b12\u00a0", "12"},   {"12/05", "12/05"},
+            {"12 50", "12 50"},          {"1\t300", "1\t300"},       {"1\r\n300", "1\r\n300"},
+            {"12,50 CR", "12,50 CR"},    {"120 kg", "120 kg"},       {"R$ -", "R$ -"}};
+        for (const auto &[copied, typed] : amounts)
+            QCOMPARE(plainAmount(copied), typed);
     }
 
     void yearFirst()

@@ -36,7 +36,9 @@ private slots:
         box.setLimits(0, 400);
         box.setPixels(96);
         box.setUnit(unit);
-        box.selectAll();
+        box.show();
+        QVERIFY(QTest::qWaitForWindowActive(&box));
+        QTest::mouseClick(box.findChild<QLineEdit *>(), Qt::LeftButton); // selects all
         QTest::keyClick(&box, Qt::Key_Delete);
         QTest::keyClicks(&box, typed);
         QTest::keyClick(&box, Qt::Key_Return);

@@ -92,18 +92,80 @@ private slots:
         QCOMPARE(form.edit.Value(), 12.0);
     }
 
-    void pastedNumbers()
+    void mouse_data()
     {
+        QTest::addColumn<QString>("steps"); // "c" clicks in front, "d" twice, "w" goes to another window and back
+        QTest::addColumn<QString>("result");
+        QTest::newRow("the first click selects all") << "c7"
+                                                     << "7";
+        QTest::newRow("also where the tab key was before") << "\tc7"
+                                                           << "7";
+        QTest::newRow("the next one sets the caret") << "cc7"
+                                                     << "75,00";
+        QTest::newRow("so does a click behind a key") << "\t12c7"
+                                                      << "712";
+        QTest::newRow("two clicks select all, three too") << "cdc7"
+                                                          << "7";
+        QTest::newRow("who comes back with a copy replaces") << "cwc7"
+                                                             << "7";
+        QTest::newRow("who comes back goes on") << "c1w2"
+                                                << "12";
+    }
+    void mouse()
+    {
+        QFETCH(QString, steps);
         Form<TNumEdit> form;
-        const std::pair<const char *, double> numbers[] = {
-            {"R$ 1.234,50", 1234.5}, {"1,234.5", 1234.5}, {"-12,5 %", -12.5}, {"1.234.567", 1234567},
-            {"R$ 1 234,50", 1234.5}, {"−7,25", -7.25},    {"12/05", -7.25},   {"12 50", -7.25}};
-        for (const auto &[text, value] : numbers) {
-            QApplication::clipboard()->setText(text);
-            form.edit.selectAll();
-            form.edit.paste();
-            QCOMPARE(form.edit.Value(), value);
+        QWidget elsewhere;
+        form.edit.SetValue(5);
+        for (const QChar step : steps) {
+            if (step == u'c') {
+                QTest::mouseClick(&form.edit, Qt::LeftButton, {}, {4, 12});
+            } else if (step == u'd') {
+                QTest::mouseDClick(&form.edit, Qt::LeftButton, {}, {4, 12});
+            } else if (step == u'\t') {
+                form.enter();
+            } else if (step == u'w') {
+                elsewhere.show();
+                elsewhere.activateWindow();
+                QVERIFY(QTest::qWaitForWindowActive(&elsewhere));
+                form.activateWindow();
+                QVERIFY(QTest::qWaitForWindowActive(&form));
+            } else {
+                QTest::keyClick(&form.edit, step.toLatin1());
+            }
         }
+        QTEST(form.edit.text(), "result");
+    }
+
+    void pasted()
+    {
+        auto *told = new ScriptedMessages;
+        const auto before = installMessages(std::unique_ptr<Messages>(told));
+        const auto paste = [](QWidget &edit, const char *text) {
+            QApplication::clipboard()->setText(text);
+            QTest::keyClick(&edit, Qt::Key_V, Qt::ControlModifier);
+        };
+        Form<TNumEdit> form;
+        form.enter();
+        paste(form.edit, "R$ 1.234,50");
+        QCOMPARE(form.edit.text(), "1.234,50");
+        form.edit.selectAll();
+        paste(form.edit, "1\t300");
+        QCOMPARE(form.edit.Value(), 1234.5);
+        QCOMPARE(told->said.size(), 1);
+
+        Form<TDateEdit> other;
+        const std::pair<const char *, const char *> dates[] = {{"2010-12-31", "31/12/2010"},
+                                                               {" 1-2-2024 10:30\n", "01/02/2024"},
+                                                               {"5 de março de 2024", "01/02/2024"},
+                                                               {"5/3/2024\t6/3/2024", "01/02/2024"}};
+        for (const auto &[text, date] : dates) {
+            other.enter();
+            paste(other.edit, text);
+            QCOMPARE(other.edit.DateText(), date);
+            other.leave();
+        }
+        QCOMPARE(told->said.size(), 3);
     }
 
     void completedDates_data()
@@ -145,13 +207,15 @@ private slots:
         form.leave();
         QCOMPARE(form.edit.text(), "01/02/2024");
         QCOMPARE(form.edit.DateValue(), 45323.0);
-        QApplication::clipboard()->setText("2010-12-31");
-        form.enter();
-        form.edit.paste();
-        form.leave();
-        QCOMPARE(form.edit.text(), "31/12/2010");
         form.edit.clear();
         QCOMPARE(form.edit.DateValue(), 0.0);
+        for (const int clicks : {1, 2}) { // behind a whole date there is no place for a key
+            for (int i = 0; i < clicks; ++i)
+                QTest::mouseClick(&form.edit, Qt::LeftButton, {}, {form.edit.width() - 3, 12});
+            QTest::keyClicks(&form.edit, QStringLiteral("0%1122024").arg(clicks));
+            QCOMPARE(form.edit.DateText(), QStringLiteral("0%1/12/2024").arg(clicks));
+            form.leave();
+        }
     }
 
     void refusedDateKeepsTheFocus()

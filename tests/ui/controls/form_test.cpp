@@ -213,9 +213,14 @@ void FormTest::typedTexts()
     TFrmSample lines(spacing);
     auto *line = find<QLineEdit>(lines, "vtnome");
     line->clear();
-    QApplication::clipboard()->setText("a\r\nb\n");
-    line->paste();
-    QCOMPARE(line->text(), "a b");
+    QApplication::clipboard()->setText(QStringLiteral("PA\u00adDA\u200bRIA")); // what nobody sees takes no room
+    QTest::keyClick(line, Qt::Key_V, Qt::ControlModifier);
+    QCOMPARE(line->text(), "PADARIA");
+    line->setMaxLength(20);
+    line->selectAll();
+    QApplication::clipboard()->setText(QStringLiteral("o\ufb01cial\u00a01\u20112\r\na\tb\n"));
+    QTest::keyClick(line, Qt::Key_V, Qt::ControlModifier);
+    QCOMPARE(line->text(), "oficial 1-2 a b");
 
     auto *told = new ScriptedMessages;
     installMessages(std::unique_ptr<Messages>(told));

@@ -74,6 +74,9 @@ private slots:
         find(dialog, "btnsalvar")->click();
         QCOMPARE(QImage(saved + ".bmp").size(), QSize(20, 30));
         QVERIFY(QFile::remove(saved + ".bmp") && striped(1, 1).save(saved + ".bmp"));
+        auto *height = find<QLineEdit>(dialog, "VSIZE");
+        height->selectAll();
+        QTest::keyClicks(height, "30"); // as it is
         told->answers = {Answer::No};
         find(dialog, "btnsalvar")->click();
         QCOMPARE(QImage(saved + ".bmp").size(), QSize(1, 1));

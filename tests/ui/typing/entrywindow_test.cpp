@@ -292,6 +292,8 @@ void EntryWindowTest::pasting_data()
                                       << "34.56";
     QTest::newRow("a copied cell") << "34,5\n"
                                    << "34.50";
+    QTest::newRow("two copied cells") << "1\t300"
+                                      << "";
     QTest::newRow("no number") << "trinta"
                                << "";
 }

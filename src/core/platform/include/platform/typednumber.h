@@ -16,6 +16,3 @@ std::optional<QString> typedNumber(QString typed, int decimals);
 // The value for a box that takes so many decimals and, unless 0, so many digits before them. An error says what is
 // wrong.
 Result<double> typedValue(const QString &typed, int decimals, int digits = 0);
-
-// A copied amount without what its document adds: "R$ 1 234,50" becomes "1234,50". Any other text stays.
-QString withoutCurrency(const QString &pasted);

@@ -1,10 +1,12 @@
 #pragma once
 
+#include "formats/fieldtype.h"
 #include "platform/result.h"
 #include "store/records.h"
 
 // Numbers that people type into a field, as a value or as its default.
 
+bool isNumberOrMoment(FieldType type);        // what is typed is all of it, and no part of a text
 QString fieldLabel(const FieldRecord &field); // as operators know the field
 
 int wholeDigits(const FieldRecord &field); // digits that it has before its decimals; a sign takes the place of one

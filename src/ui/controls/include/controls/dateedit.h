@@ -1,13 +1,14 @@
 #pragma once
 
+#include "controls/linebox.h"
+
 #include <QDate>
-#include <QLineEdit>
 
 #include <functional>
 
 // The date entry control: a masked edit for day, month and year that completes what was typed in part from the current
 // date and is checked when it is left. Dates are whole days since 30 December 1899, 0 = empty.
-class TDateEdit : public QLineEdit
+class TDateEdit : public LineBox
 {
     Q_OBJECT
 public:
@@ -32,7 +33,8 @@ signals:
     void dateError(); // left with a date that can't be accepted; DateText holds what was typed
 
 protected:
-    void focusInEvent(QFocusEvent *event) override;
+    void showValue() override { ApplyMask(); }
+    void take(const QString &copied) override;
     void focusOutEvent(QFocusEvent *event) override;
     void paintEvent(QPaintEvent *event) override;
 

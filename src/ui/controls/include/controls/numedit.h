@@ -1,13 +1,12 @@
 #pragma once
 
+#include "controls/linebox.h"
 #include "platform/result.h"
-
-#include <QLineEdit>
 
 // The numeric edit box of every dialog that asks for a number: a fixed count of decimals, thousands separators while
 // it does not have the focus. The value follows the text as far as that can be read, so textChanged tells of a new
 // value. A text that can't be read stays until somebody corrects it; the form refuses to leave it.
-class TNumEdit : public QLineEdit
+class TNumEdit : public LineBox
 {
     Q_OBJECT
 public:
@@ -22,7 +21,7 @@ public:
     Result<double> ParseText(const QString &text) const; // nothing, or a sign alone, is 0
 
 protected:
-    void focusInEvent(QFocusEvent *event) override;
+    void showValue() override;
     void focusOutEvent(QFocusEvent *event) override;
     void keyPressEvent(QKeyEvent *event) override;
     void paintEvent(QPaintEvent *event) override;
@@ -32,7 +31,6 @@ private:
     bool FilterKey(QChar key); // true = the key is typed
     void RoomForDigit();
     void toggleSign();
-    void showValue();
     bool isFixed() const;
     QString fixedText(bool grouped) const;
 

@@ -3,7 +3,7 @@
 #include <QValidator>
 
 // What no file of the system can hold is refused while it is typed, not lost later. Lines that are pasted into a field
-// of one line are joined with blanks. Where capitals are asked for, what is typed turns into them.
+// of one line are joined with blanks, and cells, too. Where capitals are asked for, what is typed turns into them.
 class TextRule : public QValidator
 {
 public:
@@ -44,11 +44,11 @@ private:
     const QString dropped;
 };
 
-// What numbers consist of: see platform/typednumber.h. A copied amount loses its currency.
+// What numbers consist of: see platform/typednumber.h.
 class NumberRule : public QValidator
 {
 public:
     using QValidator::QValidator;
-    State validate(QString &text, int &caret) const override;
+    State validate(QString &text, int &) const override;
     static bool mayBegin(QStringView text); // a number, perhaps unfinished or wrong
 };

@@ -46,7 +46,6 @@ private:
     FrameSize::Unit unit() const;
 
     char &stretch;
-    QString typed[2]; // until its box is left
     QLabel *captions[2] = {};
     PictureView *view = nullptr;
 };

@@ -1,0 +1,97 @@
+#include "controls/linebox.h"
+
+#include "formats/copiedtext.h"
+#include "platform/messages.h"
+#include "unfocused.h"
+
+#include <QClipboard>
+#include <QGuiApplication>
+#include <QMenu>
+#include <QMimeData>
+
+#include <utility>
+
+LineBox *valueLine()
+{
+    auto *line = new LineBox;
+    line->setInputMethodHints(Qt::ImhPreferNumbers);
+    return line;
+}
+
+void LineBox::take(const QString &copied)
+{
+    if (copied.isEmpty()) // a picture
+        return;
+    const QString before = text();
+    bool isWhole = true;
+    const auto watch = connect(this, &QLineEdit::inputRejected, this, [&isWhole] { isWhole = false; });
+    insert(isValue() ? plainAmount(copied) : plainText(copied));
+    disconnect(watch);
+    if (!isWhole)
+        messages().tell(this, MessageKind::Refusal,
+                        text() == before ? QStringLiteral("Este campo não aceita o texto copiado.")
+                                         : QStringLiteral("O texto copiado não cabe inteiro neste campo."),
+                        {});
+}
+
+void LineBox::focusInEvent(QFocusEvent *event)
+{
+    QLineEdit::focusInEvent(event);
+    wasClicked = false;
+    if (!isValue() || !leavesField(event))
+        return;
+    showValue();
+    selectAll();
+    setModified(false);
+}
+
+void LineBox::keyPressEvent(QKeyEvent *event)
+{
+    if (event->matches(QKeySequence::Paste) && !isReadOnly())
+        take(QGuiApplication::clipboard()->text());
+    else
+        QLineEdit::keyPressEvent(event);
+}
+
+void LineBox::mouseReleaseEvent(QMouseEvent *event)
+{
+    const bool enters = !std::exchange(wasClicked, true) && !isModified();
+    const bool pastes = event->button() == Qt::MiddleButton && !isReadOnly();
+    if (!pastes)
+        QLineEdit::mouseReleaseEvent(event);
+    // Behind a whole date there is no room for a key.
+    if (isValue() && !hasSelectedText() && (enters || cursorPosition() == maxLength()))
+        selectAll();
+    if (pastes)
+        take(QGuiApplication::clipboard()->text(QClipboard::Selection));
+}
+
+void LineBox::mouseDoubleClickEvent(QMouseEvent *event)
+{
+    QLineEdit::mouseDoubleClickEvent(event);
+    if (isValue()) // the parts of a date are no words
+        selectAll();
+}
+
+void LineBox::contextMenuEvent(QContextMenuEvent *event)
+{
+    QMenu *const menu = createStandardContextMenu();
+    menu->setAttribute(Qt::WA_DeleteOnClose);
+    for (QAction *action : menu->actions())
+        if (action->text().startsWith(QLineEdit::tr("&Paste"))) {
+            action->disconnect();
+            connect(action, &QAction::triggered, this, [this] { take(QGuiApplication::clipboard()->text()); });
+        }
+    menu->popup(event->globalPos());
+}
+
+void LineBox::dropEvent(QDropEvent *event)
+{
+    if (!isValue()) {
+        QLineEdit::dropEvent(event);
+        return;
+    }
+    event->acceptProposedAction();
+    selectAll();
+    take(event->mimeData()->text());
+}
