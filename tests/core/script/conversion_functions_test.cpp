@@ -352,6 +352,7 @@ private slots:
         QTest::newRow("the rest is a record") << "1;2;\"Ligar\n\ncedo\"\n2;3;\n" << write << "linha 3 da entrada";
         QTest::newRow("in the heading") << "Nr;\"Valor\n(R$)\"\n1;2\n"
                                         << "IF COUNT_LINE > 1.0 THEN " + write << "linha 2 da entrada";
+        QTest::newRow("in front") << "1;2;\"\nLigar\"\n2;3;\"\n3;4;\"\n4;5;6\n" << write << "linha 2 da entrada";
         QTest::newRow("half a text") << "1;\"Rua 7; casa 2\nfundos\"\n2;Ana\n"
                                      << "x := GetString(L, 2)"
                                      << "linha 1 da entrada";

@@ -128,7 +128,9 @@ static int openCellOf(const QByteArray &line, char separator)
         for (const QLatin1StringView text : qTokenize(QLatin1StringView(line), QLatin1Char(separator)))
             if (++cell; isOpen(text))
                 return cell;
-    return -1;
+    // A text may also begin with a line break.
+    const bool endsAlone = line.endsWith('"') && (line.size() == 1 || line[line.size() - 2] == separator);
+    return endsAlone && line.count('"') % 2 == 1 ? cell : -1;
 }
 
 void TextRun::takeCells(QByteArray &line)
