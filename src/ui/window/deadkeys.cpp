@@ -4,6 +4,7 @@
 
 #ifdef Q_OS_UNIX
 #include <QKeyEvent>
+#include <QWidget>
 
 #include <xkbcommon/xkbcommon-compose.h>
 
@@ -33,7 +34,8 @@ protected:
         isGivenUp = isGivenUp || event->type() == QEvent::FocusOut || event->type() == QEvent::Shortcut;
         if (event->type() != QEvent::KeyPress || !watched->isWindowType()) // which hears of each key once
             return false;
-        QObject *const box = QGuiApplication::focusObject();
+        const QWidget *const names = QApplication::activePopupWidget(); // offered for what is typed in a box
+        QObject *const box = names && names->focusProxy() ? names->focusProxy() : QGuiApplication::focusObject();
         QInputMethodQueryEvent takesText(Qt::ImEnabled);
         if (!box || !QCoreApplication::sendEvent(box, &takesText) || !takesText.value(Qt::ImEnabled).toBool())
             return false;

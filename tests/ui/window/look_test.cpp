@@ -127,6 +127,16 @@ void LookTest::deadKeys()
     QTest::keyClick(line.windowHandle(), Qt::Key_S, Qt::ControlModifier);
     press(Qt::Key_A, 'A', "A");
     QCOMPARE(line.text(), "AÇÃOA");
+
+    QCompleter names(QStringList("AMAPÁ"));
+    line.setCompleter(&names);
+    line.clear();
+    press(Qt::Key_A, 'A', "A");
+    names.popup()->activateWindow(); // as on a desktop
+    QVERIFY(QTest::qWaitForWindowActive(names.popup()));
+    press(Qt::Key_Dead_Tilde, 0xFE53, "");
+    press(Qt::Key_O, 'O', "O");
+    QCOMPARE(line.text(), "AÕ");
 }
 
 void LookTest::listsTakeWords_data()
