@@ -115,7 +115,7 @@ private:
     {
         QSize most(1, 1);
         for (int row = 0; row < rows.size(); ++row)
-            most = most.expandedTo(rowLabelSize(row));
+            most = most.expandedTo(rowLabelSize(row, rowFont));
         return most;
     }
 
@@ -240,22 +240,28 @@ private:
         }
     }
 
-    QSize rowLabelSize(int row) const
+    QSize rowLabelSize(int row, const ChartFont &font) const
     {
-        const QSize size = area.textSize(chartLabel(settings, rows[row]), rowFont);
+        const QSize size = area.textSize(chartLabel(settings, rows[row]), font);
         return settings.x.labelAngle % 180 == 0 ? size : size.transposed();
     }
 
-    // Every row has its label, or every second, third ... where they would run into each other.
+    // Every row has its label, or every second, third ... where they would run into each other. The widths of small
+    // letters differ on a screen and on paper, those of letters twelve times as large hardly do.
     int labelledRows() const
     {
+        const int times = settings.x.labelStretch ? 1 : 12; // stretched ones have their room
+        ChartFont large = rowFont;
+        large.size *= times;
         std::vector<int> widths;
         for (int row = 0; row < rows.size(); ++row)
-            widths.push_back(rowLabelSize(row).width() * (100 + settings.x.labelMinimumSpace) / 100 + gap / 2);
+            widths.push_back(rowLabelSize(row, large).width() * (100 + settings.x.labelMinimumSpace) / 100 +
+                             times * gap / 3);
         for (int step = 1; step < rows.size(); ++step) {
+            const qint64 room = qint64(2) * times * rowsWidth * step / rows.size();
             bool fits = true;
             for (int row = step; row < rows.size() && fits; row += step)
-                fits = rowCentre(row) - rowCentre(row - step) >= (widths[size_t(row)] + widths[size_t(row - step)]) / 2;
+                fits = widths[size_t(row)] + widths[size_t(row - step)] <= room;
             if (fits)
                 return step;
         }
@@ -280,7 +286,7 @@ private:
             if (!axis.labelsVisible || row % labelStep != 0)
                 continue;
             const QString label = chartLabel(settings, rows[row]);
-            const QSize size = rowLabelSize(row);
+            const QSize size = rowLabelSize(row, rowFont);
             area.text(
                 {x - size.width() / 2, y + tick + gap + area.pixels(axis.labelSpace), size.width(), size.height()},
                 label, rowFont, 1, axis.labelAngle);

@@ -145,6 +145,26 @@ private slots:
         QVERIFY(labels().size() < usual);
     }
 
+    void labelsOfThePreviewArePrinted()
+    {
+        QString months;
+        for (const char *month : {"JAN", "FEV", "MAR", "ABR", "MAI", "JUN", "JUL", "AGO", "SET", "OUT", "NOV", "DEZ"})
+            months += QStringLiteral("\"%1\";100\r\n").arg(QLatin1String(month));
+        TobGraphic chart = plainChart(months, 1);
+        chart.Settings.x.visible = true;
+        const auto labels = [&chart](int width, int dpi) {
+            chart.Width = width * dpi / 96;
+            chart.Height = 200 * dpi / 96;
+            RecordingCanvas canvas(dpi);
+            RenderState state;
+            DrawChart(state, chart, canvas);
+            return canvas.texts.size();
+        };
+        QCOMPARE(labels(320, 600), 12);
+        for (const int width : {130, 260, 280, 320})
+            QCOMPARE(labels(width, 96), labels(width, 600));
+    }
+
     // Whatever stands in a project, the chart is drawn or left away.
     void oddSettings()
     {
