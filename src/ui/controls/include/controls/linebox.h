@@ -3,8 +3,8 @@
 #include <QLineEdit>
 
 // A box of one line. One for a number or a date has Qt::ImhPreferNumbers among its input method hints: what is typed or
-// pasted first replaces all of it, after a click, too, and the next click sets the caret. Texts keep the caret where one
-// clicks. What is pasted and can't be taken is told.
+// pasted first replaces all of it, after a click, too, and the next click sets the caret. Texts keep the caret where
+// one clicks. What is pasted and can't be taken is told.
 class LineBox : public QLineEdit
 {
 public:
