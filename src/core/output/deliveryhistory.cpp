@@ -70,9 +70,9 @@ bool DeliveryHistory::goesOn(const DeliveryRequest &now, bool isLatest) const
     // Somebody lacked his, and the data may have been corrected since.
     if (hasSameWords && end != AllSent && qAbs(latest.since.secsTo(now.time)) < HoursToCorrect * 3600)
         return true;
-    // Everybody had his turn, or the rest waits for a person, or these data are new to all.
-    if (!isLatest || !latest.pages.isEmpty() || hasEnded() || isAside(placeOf(latest.dataFile)) ||
-        (now.pages.isEmpty() && !knowsSomeOf(now)))
+    // Everybody had his turn, or these data are new to all, or the rest waits for a person.
+    if (!isLatest || !latest.pages.isEmpty() || hasEnded() || (now.pages.isEmpty() && !knowsSomeOf(now)) ||
+        isAside(placeOf(latest.dataFile)))
         return false;
     // Others added to the data, and not only wrote them anew: what is new goes out.
     if (end == HasNewData)

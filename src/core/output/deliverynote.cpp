@@ -84,10 +84,12 @@ void tellLost(const NotesOfLetter &notes, const DeliveryRequest &now)
     }
 }
 
+constexpr qint64 Beginning = 4096;
+
 // The beginning of a note says what it is of, and its end how that went. What lies between may be long.
 DeliveryHistory outlineOf(const QString &note)
 {
-    constexpr qint64 Beginning = 4096, End = 100;
+    constexpr qint64 End = 100;
     QFile file(note);
     if (!file.open(QIODevice::ReadOnly))
         return {};
@@ -143,12 +145,12 @@ Result<DeliveryNote::Earlier> DeliveryNote::open(Host &host, const DeliveryReque
     QList<QDateTime> deliveries;
     std::set<QDateTime> seen; // programs that send single mails leave thousands of notes
     for (auto &[path, history] : notes) {
-        const bool isUnderWay = !history.hasEnded() && LockFile::isHeld(path);
+        const bool isUnderWay = !history.hasToldEnd() && LockFile::isHeld(path);
         if (isUnderWay && history.isRepeatedBy(request))
             return Error{QStringLiteral("Este envio já está em andamento em outro programa")};
         const QDateTime first = history.start().since;
         const bool isLatest = !isUnderWay && !seen.contains(first);
-        if (isLatest && !history.hasEnded()) // who was left is told by the whole note
+        if (isLatest && !history.hasEnded() && QFileInfo(path).size() > Beginning) // who was left is told by the whole
             if (const auto text = readFile(path))
                 history = DeliveryHistory::of(*text);
         if (history.goesOn(request, isLatest)) {

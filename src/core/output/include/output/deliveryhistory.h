@@ -61,6 +61,7 @@ public:
     bool isValid() const { return latest.time.isValid(); }
     const DeliveryRequest &start() const { return latest; }             // the latest one, without documents
     bool hasEnded() const { return end == AllSent || end == SomeLack; } // everybody had his turn
+    bool hasToldEnd() const { return end != Killed; }
     bool isForgotten(const QDateTime &now) const;
     // isLatest: no later start has gone on with this one, which is read as a whole then.
     bool goesOn(const DeliveryRequest &now, bool isLatest) const;
