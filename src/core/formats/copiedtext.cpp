@@ -32,7 +32,7 @@ QString plainAmount(const QString &copied)
     if (!amount)
         amount = WrittenAmount::read(number, u'.');
     const bool isCells = text.contains(u'\t') || text.contains(u'\n');
-    if (!amount || amount->hasRemark || amount->isCredit || isCells)
+    if (!amount || amount->whole.isEmpty() || amount->hasRemark || amount->isCredit || isCells)
         return text;
     text.removeIf([](QChar c) { return !(c >= u'0' && c <= u'9') && c != u',' && c != u'.'; });
     return amount->isNegative ? u'-' + text : text;

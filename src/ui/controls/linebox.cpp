@@ -2,6 +2,7 @@
 
 #include "formats/copiedtext.h"
 #include "platform/messages.h"
+#include "platform/text.h"
 #include "unfocused.h"
 
 #include <QClipboard>
@@ -27,11 +28,15 @@ void LineBox::take(const QString &copied)
     const auto watch = connect(this, &QLineEdit::inputRejected, this, [&isWhole] { isWhole = false; });
     insert(isValue() ? plainAmount(copied) : plainText(copied));
     disconnect(watch);
-    if (!isWhole)
-        messages().tell(this, MessageKind::Refusal,
-                        text() == before ? QStringLiteral("Este campo não aceita o texto copiado.")
-                                         : QStringLiteral("O texto copiado não cabe inteiro neste campo."),
-                        {});
+    if (isWhole)
+        return;
+    const QString foreign = outsideAnsi(plainText(copied));
+    messages().tell(this, MessageKind::Refusal,
+                    !foreign.isEmpty()
+                        ? QStringLiteral("O texto copiado tem \"%1\", que não pode ser gravado.").arg(foreign)
+                    : text() == before ? QStringLiteral("Este campo não aceita o texto copiado.")
+                                       : QStringLiteral("O texto copiado não cabe inteiro neste campo."),
+                    {});
 }
 
 void LineBox::focusInEvent(QFocusEvent *event)

@@ -3,15 +3,15 @@
 #include <QLineEdit>
 
 // A box of one line. One for a number or a date has Qt::ImhPreferNumbers among its input method hints: what is typed or
-// pasted first replaces all of it, after a click, too, and the next click sets the caret. Texts keep the caret where
-// one clicks. What is pasted and can't be taken is told.
+// pasted first replaces all of it, after a click, too, and the next click sets the caret. So does one for a letter.
+// Texts keep the caret where one clicks. What is pasted and can't be taken is told.
 class LineBox : public QLineEdit
 {
 public:
     using QLineEdit::QLineEdit;
 
 protected:
-    bool isValue() const { return inputMethodHints().testFlag(Qt::ImhPreferNumbers); }
+    bool isValue() const { return inputMethodHints().testFlag(Qt::ImhPreferNumbers) || maxLength() == 1; }
     virtual void showValue() {} // as it is typed
     virtual void take(const QString &copied);
 
