@@ -15,6 +15,7 @@
 #include <cups/cups.h>
 
 #include <algorithm>
+#include <ranges>
 
 namespace {
 
@@ -705,16 +706,18 @@ std::optional<std::vector<int>> SpoolerPrinters::cancelRun(const QString &printe
         return std::ranges::any_of(
             queued, [&](const Queued &own) { return own.number == number && own.run == run && own.wasLetGo; });
     };
+    // The last one first: else the printer begins with the next job while those before it are cancelled.
     std::vector<int> left;
-    for (const KnownJob &job : *known)
-        if (job.run == run.toUtf8() && (!onlyHeld || (job.state == IPP_JSTATE_HELD && !wasLetGo(job.number))))
+    for (const KnownJob &job : *known | std::views::reverse) {
+        if (job.run != run.toUtf8() || (onlyHeld && (job.state != IPP_JSTATE_HELD || wasLetGo(job.number))))
+            continue;
+        const ipp_status_t status =
+            onlyHeld ? IPP_STATUS_OK : cupsCancelJob2(connection.get(), queue.constData(), job.number, 0);
+        purge(connection, queue, job.number);
+        // Some may have come out meanwhile, and a service without a history has forgotten them.
+        if (status != IPP_STATUS_ERROR_NOT_POSSIBLE && status != IPP_STATUS_ERROR_NOT_FOUND)
             left.push_back(job.number);
-    std::erase_if(left, [&](int each) { // some may have come out meanwhile
-        const bool isDone =
-            !onlyHeld && cupsCancelJob2(connection.get(), queue.constData(), each, 0) == IPP_STATUS_ERROR_NOT_POSSIBLE;
-        purge(connection, queue, each);
-        return isDone;
-    });
+    }
     return left;
 }
 
