@@ -219,22 +219,27 @@ void DrivenRunsTest::stepsOfOwnFiles()
     QVERIFY(waitFor(30000, [&] { return !workFolders().isEmpty() && !QFile::exists(at("pedido.cnf")); }));
     QVERIFY(!runtime.waitForFinished(2000));
     const QString step = at(QString::number(runtime.processId()) + ".res");
-    QFile file(step); // written bit by bit
-    QVERIFY(file.open(QIODevice::WriteOnly));
-    writeData("Ana.txt", "Ana");
-    for (const QString &line : QStringList{"step", "export", at("Ana.txt"),
-                                           "",     "",       "0",
-                                           "TRUE", "TRUE",   "0",
-                                           "0",    "3",      at("aos poucos.pdf"),
-                                           "96",   "0",      "",
-                                           "",     "FLASE",  "FLASE",
-                                           "0",    "0",      ""}) {
-        QVERIFY(file.write(toAnsi(line) + "\r\n") > 0 && file.flush());
-        QTest::qWait(15);
+    const auto jobs = [this] { return filesIn(at("cups/jobs"), "*.pdf"); };
+    const qsizetype before = jobs().size();
+    const QStringList offsets{"0", "0"}, none; // which older programs don't send
+    for (const QStringList &form : {offsets, none}) {
+        const QString customer = form.isEmpty() ? "Bia" : "Ana";
+        writeData("dados.txt", customer);
+        QFile file(step); // written bit by bit
+        QVERIFY(file.open(QIODevice::WriteOnly));
+        for (const QString &line : QStringList{"step", "print", at("dados.txt"), "Laser", "", "0", "TRUE", "TRUE", "0",
+                                               "0", "3", "", "96", "0", "", "", "FLASE", "FLASE"} +
+                                       form + QStringList{""}) {
+            QVERIFY(file.write(toAnsi(line) + "\r\n") > 0 && file.flush());
+            QTest::qWait(15);
+        }
+        file.close();
+        QVERIFY(waitFor(10000, [&] { return !QFile::exists(step); }));
+        const qsizetype printed = before + (form.isEmpty() ? 2 : 1);
+        QVERIFY2(waitFor(10000, [&] { return jobs().size() >= printed; }), qPrintable(log()));
+        QCOMPARE(jobs().size(), printed);
+        QVERIFY(textOf("cups/jobs/" + jobs().last()).contains(customer));
     }
-    file.close();
-    QVERIFY(waitFor(10000, [&] { return !QFile::exists(step); }));
-    QVERIFY2(textOf("aos poucos.pdf").contains("Ana"), qPrintable(log()));
     if (::geteuid() == 0) { // a colleague's orders are cleared away, and the run goes on
         QVERIFY(replaceFile(at("fim"), "close"));
         QVERIFY(::chown(QFile::encodeName(at("fim")).constData(), 54321, 54321) == 0 && QFile::rename(at("fim"), step));

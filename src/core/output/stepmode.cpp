@@ -33,9 +33,27 @@ Look lookAt(const QString &path)
     return file.isFile() ? Look{path, file.size(), file.lastModified()} : Look();
 }
 
+// The older form has no offsets: its last line stands where the newer one has the first of them.
+constexpr qsizetype OlderSize = 19, NewerSize = 21;
+
 bool isStepSize(qsizetype lines)
 {
-    return lines == 19 || lines == 21;
+    return lines == OlderSize || lines == NewerSize;
+}
+
+bool isNumber(const QString &line)
+{
+    bool isOne = false;
+    (void)line.trimmed().toInt(&isOne);
+    return isOne;
+}
+
+// What is no step ends this program, and half a step would be done, and then the whole one again. So a file that may
+// lack its rest gets some time.
+bool mayLackLines(const QStringList &lines)
+{
+    return lines.value(0) == QLatin1String("step") && lines.size() != NewerSize &&
+           (lines.size() != OlderSize || isNumber(lines.last()));
 }
 
 // Others' orders would be carried out with this user's rights.
@@ -90,10 +108,7 @@ public:
         const QByteArray mark("\xEF\xBB\xBF");
         const QStringList lines =
             linesOf(text->startsWith(mark) ? QString::fromUtf8(text->sliced(mark.size())) : fromAnsi(*text));
-        // What is no step ends this program, so a file that only lacks its rest gets some time.
-        const bool isWhole =
-            text->endsWith('\n') && (isStepSize(lines.size()) || lines.value(0) != QLatin1String("step"));
-        if (!isWhole && !unchanged.hasExpired(Patience))
+        if ((!text->endsWith('\n') || mayLackLines(lines)) && !unchanged.hasExpired(Patience))
             return {};
         return lines;
     }
@@ -127,16 +142,13 @@ void StatusFile::tell(RunResult result) const
         (void)replaceFile(path, QByteArray::number(int(result)));
 }
 
-Result<> readStep(RunRequest &request, const QStringList &lines, bool isFirst)
+Result<> readStep(RunRequest &request, QStringList lines, bool isFirst)
 {
-    for (const int number : {6, 9, 10, 11, 14, 19, 20}) {
-        if (number > lines.size())
-            continue;
-        bool isNumber = false;
-        (void)lines[number - 1].trimmed().toInt(&isNumber);
-        if (!isNumber)
+    if (lines.size() == OlderSize)
+        lines.removeLast();
+    for (const int number : {6, 9, 10, 11, 14, 19, 20})
+        if (number <= lines.size() && !isNumber(lines[number - 1]))
             return Error{QStringLiteral("Passo recusado, linha %1: %2").arg(number).arg(lines[number - 1])};
-    }
     const auto line = [&lines](int number) { return lines.value(number - 1); };
     const auto flag = [&line](int number) { return QLatin1String(line(number) == QLatin1String("TRUE") ? "S" : "N"); };
 

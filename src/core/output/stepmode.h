@@ -20,4 +20,4 @@ private:
 RunResult serveSteps(RunRequest &request, const StatusFile &status, const std::function<RunResult()> &run);
 
 // Takes over what a step asks for; a step that can't be is refused and changes nothing.
-Result<> readStep(RunRequest &request, const QStringList &lines, bool isFirst);
+Result<> readStep(RunRequest &request, QStringList lines, bool isFirst);
