@@ -9,6 +9,7 @@
 
 #include <QDir>
 #include <QProcess>
+#include <QRegularExpression>
 #include <QTemporaryDir>
 #include <QTest>
 
@@ -54,6 +55,7 @@ private slots:
     void serviceRestarts_data();
     void serviceRestarts();
     void printedOnce();
+    void stoppedPrintGoesOn();
     void printingEndedFromOutside();
 
 private:
@@ -855,6 +857,36 @@ void LvrunTest::printedOnce()
     QCOMPARE(lvrun(printing + QStringList{"-I150000"}).status, 1); // nor do they come by a command of every night
     QCOMPARE(lvrun(printing + QStringList{"-J1", "-DANT/" + aside[0]}).status, 0);
     QVERIFY(QDir(at("ANT")).removeRecursively());
+}
+
+// Who stops a print finds in the log where it goes on, and with that the data are done.
+void LvrunTest::stoppedPrintGoesOn()
+{
+    startPrinting();
+    QVERIFY(waitFor(30000, [] { return runProgram("lpstat", {"-o"})->output.isEmpty(); }));
+    const auto printed = [this] { return filesIn(at("cups/jobs"), "*.pdf"); };
+    for (const QString &file : printed())
+        QFile::remove(at("cups/jobs/" + file));
+    writeData(QStringList(60, "Ana"));
+    const QStringList printing{"PRINT", "-Pnota.lvr", "-WLaser", "-KS", "-$BONOTA.1=1,ANEXO.1=2", "-YS"};
+    QProcess run;
+    run.setWorkingDirectory(home.path());
+    run.start(program, printing + QStringList{"-Ddados.txt"});
+    QVERIFY(waitFor(60000, [&] { return printed().size() > 5; }));
+    run.terminate();
+    QVERIFY(run.waitForFinished(30000));
+    const QString told = QString::fromUtf8(run.readAllStandardError());
+    const auto rest = QRegularExpression("paginas 1 a (\\d+)\\. Para imprimir o resto: (-I\\d+)").match(told);
+    QVERIFY2(rest.hasMatch(), qPrintable(told));
+    int pages = 0;
+    for (const QString &file : printed())
+        pages += pagesOf(at("cups/jobs/" + file));
+    const int last = rest.captured(1).toInt(); // what follows may be in the printer while it is cancelled
+    QVERIFY2(pages >= last && pages <= last + 2, qPrintable(QString::number(pages) + told));
+    const QStringList aside = filesIn(at("ANT"), "*-dados.txt");
+    QVERIFY(!QFile::exists(at("dados.txt")) && aside.size() == 1); // the same command would repeat them
+    QCOMPARE(lvrun(printing + QStringList{"-DANT/" + aside[0], rest.captured(2)}).status, 0);
+    QVERIFY(!QFile::exists(at("ANT")));
 }
 
 // Jobs that nobody will release go, at once or with the next run.

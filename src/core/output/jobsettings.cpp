@@ -59,7 +59,7 @@ void deriveJobSettings(Host &host, const ProjectContent &project)
     job.JobOffsetLeft = qBound(-500, run.OffsetX, 500);
     job.JobOffsetTop = qBound(-500, run.OffsetY, 500);
     job.JobResolution = -1;
-    job.HasDoubtfulPages = job.HasWritten = false;
+    job.HasDoubtfulPages = job.HasWritten = job.WasCancelled = false;
     job.FirstPageOut = job.LastPageOut = 0;
     run.ObjectsMode = qMax(0, run.ObjectsMode);
     job.JobBin1 = run.Bin1;

@@ -481,7 +481,8 @@ RunResult printDocument(DocumentRun &document, ProjectSession &session, PrintSys
     const int gone = jobs.pagesGone(takenBack);
     std::ranges::copy(system.lostJobs(turn.run()), std::back_inserter(takenBack));
     job.JobPagesDone = jobs.pagesGone(takenBack);
-    if (!settings->masks && !cancelled && job.JobPagesDone > 0) {
+    host.job.WasCancelled = cancelled;
+    if (!settings->masks && job.JobPagesDone > 0) {
         const bool isAll = size_t(job.JobPagesDone) == pages.size();
         host.job.FirstPageOut = settings->firstPage;
         host.job.LastPageOut = isAll ? settings->lastPage : pages[size_t(job.JobPagesDone) - 1] + 1;

@@ -591,7 +591,7 @@ void Runtime::giveBackData(RunResult result)
                             job.HasWritten ? DataFileTurn::Unwanted : DataFileTurn::Asked}});
         else if (0 < job.DocPageCount && job.DocPageCount < run.FirstPage) // there are none
             dataTurn.tell({{pagesOf(run.FirstPage, 0), DataFileTurn::Unwanted}});
-        else if (result == RunResult::Incomplete && (job.LastPageOut > 0 || job.HasDoubtfulPages))
+        else if (result == RunResult::Incomplete && !job.WasCancelled && (job.LastPageOut > 0 || job.HasDoubtfulPages))
             dataTurn.tell({{pagesOf(job.JobFirstPage, upTo(job.JobLastPage)), DataFileTurn::Missing}});
         if (job.LastPageOut > 0)
             dataTurn.tell({{pagesOf(job.FirstPageOut, upTo(job.LastPageOut)),

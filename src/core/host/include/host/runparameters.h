@@ -85,6 +85,7 @@ struct JobSettings
     bool HasDoubtfulPages = false; // "<???>" and the like came out: often the form is at fault, and not the data
     bool HasWritten = false;       // one of its files at least, or has tried to send them
     int FirstPageOut = 0, LastPageOut = 0; // of the data, on paper or in files
+    bool WasCancelled = false;             // a print, whose other pages are still wanted
 };
 
 // When each step of a run was, and the logs that are told of it.
