@@ -30,6 +30,7 @@ private slots:
     void split();
     void pictures();
     void pagesThatFail();
+    void earlierRunThatFailed();
     void dataFileIsCopiedByteForByte();
     void dataFileOfAnotherRun();
     void protectedPdf_data();
@@ -247,6 +248,23 @@ void LvrunTest::pagesThatFail()
     QCOMPARE(filesIn(at("ANT"), "*-dados.txt").size(), 3);
     QVERIFY(QDir(at("ANT")).removeRecursively());
 
+    writeData({"Ana"});
+}
+
+// The last of several runs has -KS, and finds that an earlier one has failed.
+void LvrunTest::earlierRunThatFailed()
+{
+    const QStringList invoices{"EXPORT", "-Pnota.lvr", "-X3"}, labels{"PRINT", "-Pnota.lvr", "-Fsaida.pdf", "-KS"};
+    for (const bool fails : {false, true}) {
+        writeData({"Ana"});
+        QCOMPARE(lvrun(invoices + QStringList{"-Ddados.txt", fails ? "-Tfalta/saida" : "-Tsaida"}).status, int(fails));
+        QCOMPARE(lvrun(labels + QStringList{"-Ddados.txt"}).status, 0);
+        QVERIFY(!QFile::exists(at("dados.txt")));
+        QCOMPARE(filesIn(at("ANT"), "*-dados.txt").size(), qsizetype(fails));
+    }
+    const QString aside = "-DANT/" + filesIn(at("ANT"), "*-dados.txt")[0];
+    QCOMPARE(lvrun(invoices + QStringList{aside, "-Tsaida", "-KS"}).status, 0);
+    QVERIFY(!QFile::exists(at("ANT")));
     writeData({"Ana"});
 }
 

@@ -543,7 +543,9 @@ RunResult Runtime::work()
             run.ShowMessages = true;
         if (run.RunMode == 0 && !windows)
             return fail(QStringLiteral("PREVIEW: o preview precisa de uma tela"));
-        return inQueue([this] { return runDocument(); });
+        const RunResult result = inQueue([this] { return runDocument(); });
+        giveBackData(result);
+        return result;
     });
 }
 
@@ -570,10 +572,12 @@ DataFileTurn::Work Runtime::workOnData() const
             .formWritten = QFileInfo(run.ProjectFile).lastModified().toMSecsSinceEpoch()};
 }
 
+// Also without -KS: a later run that has it keeps the data for what failed here. Nobody waits for a preview.
 bool Runtime::takeData()
 {
     const QString written = writtenFile(run.DataFile);
-    if ((run.RunMode != 1 && run.RunMode != 2) || (run.KeepDataFile != false && !isDelivery()) || takenData == written)
+    const bool isPreview = run.PreviewKind == 2 && run.KeepDataFile != false;
+    if ((run.RunMode != 1 && run.RunMode != 2) || isPreview || takenData == written)
         return true;
     takenData = written;
     const auto taken = dataTurn.take(run.DataFile, workOnData());
@@ -584,6 +588,7 @@ bool Runtime::takeData()
 void Runtime::giveBackData(RunResult result)
 {
     const JobSettings &job = host.job;
+    takenData.clear();
     if (!data || (!data->hasChanged() && data->isAt(run.DataFile))) {
         const auto upTo = [&job](int last) { return last < job.DocPageCount ? last : 0; };
         if (isDelivery()) // which has told more, unless it failed before: then the command may have to be another one
@@ -593,9 +598,11 @@ void Runtime::giveBackData(RunResult result)
             dataTurn.tell({{pagesOf(run.FirstPage, 0), DataFileTurn::Unwanted}});
         else if (result == RunResult::Incomplete && !job.WasCancelled && (job.LastPageOut > 0 || job.HasDoubtfulPages))
             dataTurn.tell({{pagesOf(job.JobFirstPage, upTo(job.JobLastPage)), DataFileTurn::Missing}});
+        const bool isLast = run.KeepDataFile == false; // else the same may come out again
         if (job.LastPageOut > 0)
             dataTurn.tell({{pagesOf(job.FirstPageOut, upTo(job.LastPageOut)),
-                            job.HasDoubtfulPages ? DataFileTurn::Doubtful : DataFileTurn::Out}});
+                            job.HasDoubtfulPages ? (isLast ? DataFileTurn::Doubtful : DataFileTurn::Missing)
+                                                 : (isLast ? DataFileTurn::Out : DataFileTurn::Unwanted)}});
     }
     dataTurn.end();
 }
@@ -638,8 +645,10 @@ RunResult Runtime::runDocument()
     if (windows && windows->askPrintSettings)
         ask = [this](Host &asking, const ProjectLayout &project, PrintSystem &system) {
             auto settings = windows->askPrintSettings(asking, project, system);
-            if (settings)
+            if (settings) {
+                dataTurn.tell({{pagesOf(settings->firstPage, settings->lastPage), DataFileTurn::Asked}});
                 dataTurn.waitForAll(); // whatever pages were chosen
+            }
             return settings;
         };
     const RunResult result = worse(document.lacksData() ? resultOf(FaultKind::OtherCode) : RunResult::Complete,

@@ -260,7 +260,7 @@ Result<> DataFileTurn::take(const QString &name, const Work &asked)
     if (work.kind == Work::Repeatable)
         mark += Repeatable;
     version = QByteArray::number(QFileInfo(name).lastModified().toMSecsSinceEpoch() ^ work.formWritten);
-    if (work.kind == Work::Paper) {
+    if (work.kind == Work::Paper && work.deletes) {
         const QString shown = QDir::toNativeSeparators(name);
         paperFile = commonLock(QStringLiteral("paper"), written.toUtf8() + linesOf(mark, work.pages, Asked, {}, 0));
         if (auto taken = LockFile::take(paperFile, 0, LockFile::SharedFolder))

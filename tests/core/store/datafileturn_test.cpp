@@ -22,7 +22,7 @@ private:
 };
 
 // A letter is what a run prints; x is the first half of z by -J, v and w are its second one with -J and without, o and
-// p its odd and even pages from the dialog; m and n are mails, which a capital sends without deleting the file. "a+"
+// p its odd and even pages from the dialog; m and n are mails. A capital is the same without -KS. "a+"
 // starts it, "a." ends it well, "a?" with pages that have to be looked at, "a!" when some are missing, "a~" when
 // nothing has come out, and "a^" when nobody wants it; "a-" is a start that is refused or finds no data. "new" are the
 // next data, added to the file, "write" are others in its place, "right" corrects them, "copy" puts the same there
@@ -92,6 +92,14 @@ void DataFileTurnTest::stories_data()
     add("x+ x. late a+ a.", "ANT");
     add("x+ x. late w+ w.", "");
     add("m+ m~ update m+ m.", "ANT"); // somebody looks whether all is done
+    add("A+ A. a+ a.", "");           // was to try it
+    add("A+ A. b+ b.", "");
+    add("A+ A~ b+ b.", "ANT");
+    add("A+ A! b+ b.", "ANT");
+    add("A+ A! A+ A. b+ b.", "");
+    add("A+ b+ b. A.", "");
+    add("a+ A+ A! a.", "");
+    add("A+ A~", "dados.txt");
     add("a+ new a.", "dados.txt");
     add("a+ a~ new b+ b.", "");
     add("a+ b+ a. b~ write a+ a.", "ANT");
@@ -155,7 +163,7 @@ void DataFileTurnTest::stories()
         } else {
             using PageFate = DataFileTurn::PageFate;
             const std::map<QChar, PageFate> fates{
-                {'.', PageFate::Out},
+                {'.', run == 'A' ? PageFate::Unwanted : PageFate::Out}, // it may come out again
                 {'?', PageFate::Doubtful},
                 {'!', PageFate::Missing},
                 {'~', work.kind == Work::Repeatable ? PageFate::ToCome : PageFate::Asked},
