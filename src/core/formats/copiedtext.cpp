@@ -27,7 +27,9 @@ QString plainText(const QString &copied)
 QString plainAmount(const QString &copied)
 {
     QString text = plainText(copied).trimmed();
-    const QStringView number = QStringView(text).chopped(text.endsWith(u'%'));
+    QStringView number = QStringView(text).chopped(text.endsWith(u'%'));
+    if (number.startsWith(QLatin1String("USD ")) || number.startsWith(QLatin1String("EUR ")))
+        number = number.sliced(4);
     auto amount = WrittenAmount::read(number, u',');
     if (!amount)
         amount = WrittenAmount::read(number, u'.');

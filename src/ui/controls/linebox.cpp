@@ -1,5 +1,6 @@
 #include "controls/linebox.h"
 
+#include "controls/textrule.h"
 #include "formats/copiedtext.h"
 #include "platform/messages.h"
 #include "platform/text.h"
@@ -26,7 +27,7 @@ void LineBox::take(const QString &copied)
     const QString before = text();
     bool isWhole = true;
     const auto watch = connect(this, &QLineEdit::inputRejected, this, [&isWhole] { isWhole = false; });
-    insert(isValue() ? plainAmount(copied) : plainText(copied));
+    insert(isValue() ? plainAmount(copied) : oneLine(copied));
     disconnect(watch);
     if (isWhole)
         return;

@@ -6,9 +6,12 @@
 
 #include <algorithm>
 
-static QString oneLine(const QString &typed)
+QString oneLine(const QString &copied)
 {
-    QString text = plainText(typed).replace(QLatin1String("\r\n"), QLatin1String(" "));
+    QString text = plainText(copied);
+    while (text.endsWith(u'\n') || text.endsWith(u'\r')) // a copied cell or line brings its end along
+        text.chop(1);
+    text.replace(QLatin1String("\r\n"), QLatin1String(" "));
     for (QChar &c : text)
         if (c.isSpace())
             c = u' ';
@@ -17,8 +20,6 @@ static QString oneLine(const QString &typed)
 
 QValidator::State TextRule::validate(QString &text, int &caret) const
 {
-    while (text.endsWith(u'\n') || text.endsWith(u'\r')) // a copied cell or line brings its end along
-        text.chop(1);
     caret = int(oneLine(text.first(qMin(caret, int(text.size())))).size());
     text = oneLine(text);
     if (capitals)

@@ -216,7 +216,7 @@ void FormTest::typedTexts()
     QApplication::clipboard()->setText(QStringLiteral("PA\u00adDA\u200bRIA")); // what nobody sees takes no room
     QTest::keyClick(line, Qt::Key_V, Qt::ControlModifier);
     QCOMPARE(line->text(), "PADARIA");
-    line->setMaxLength(20);
+    line->setMaxLength(15); // all of it
     line->selectAll();
     QApplication::clipboard()->setText(QStringLiteral("o\ufb01cial\u00a01\u20112\r\na\tb\n"));
     QTest::keyClick(line, Qt::Key_V, Qt::ControlModifier);

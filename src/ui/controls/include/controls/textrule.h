@@ -2,8 +2,11 @@
 
 #include <QValidator>
 
-// What no file of the system can hold is refused while it is typed, not lost later. Lines that are pasted into a field
-// of one line are joined with blanks, and cells, too. Where capitals are asked for, what is typed turns into them.
+// A copied text as a field of one line takes it: lines and cells are joined with blanks.
+QString oneLine(const QString &copied);
+
+// What no file of the system can hold is refused while it is typed, not lost later. Where capitals are asked
+// for, what is typed turns into them.
 class TextRule : public QValidator
 {
 public:
