@@ -323,7 +323,7 @@ void DeliveriesTest::dataFileThatStays()
         QVERIFY2(log.contains(at(place)), qPrintable(log));
         // The next data don't meet it, and whoever is corrected there gets his alone.
         writeData(right);
-        arrive({"-KS", toCustomers().replace(":Aviso:", ":Novo:")}, 0, {"ana", "bia", "caio"});
+        arrive({"-KS", toCustomers().replace(":Aviso:", ":Novo:")}, 0, {"bia", "ana", "caio"});
         writeData(right);
         QVERIFY(moveOver(at("dados.txt"), at(place)));
         arrive({"-KS", "-D" + place}, 0, {"bia"});
@@ -350,13 +350,15 @@ void DeliveriesTest::dataFileThatStays()
     arrive({}, 0, {"bia", "caio", "ana"});
     arrive({"-KS"}, 0, {});
     QVERIFY2(!QFile::exists(at("dados.txt")), qPrintable(log));
-    // Lots: all have -KS, or only the last one.
-    for (const QStringList &first : {QStringList{"-KS", "-J4"}, QStringList{"-J4"}}) {
+    // Lots: all have -KS, in any order, or only the last one.
+    const QStringList half{"-J4"}, rest{"-I5", "-J6"}, deletes{"-KS"};
+    for (const auto &[first, second] : {std::pair(half + deletes, rest), {rest + deletes, half}, {half, rest}}) {
         init();
         writeData(right);
-        arrive(first, 0, {"ana", "bia"});
+        const QStringList both{"ana", "bia"}, one{"caio"};
+        arrive(first, 0, first.contains("-J4") ? both : one);
         QVERIFY(QFile::exists(at("dados.txt")));
-        arrive({"-KS", "-I5", "-J6"}, 0, {"caio"});
+        arrive(second + deletes, 0, first.contains("-J4") ? one : both);
         QVERIFY2(!QFile::exists(at("dados.txt")), qPrintable(log));
     }
 }

@@ -19,42 +19,46 @@ bool haveSameName(const DeliveryRequest &one, const DeliveryRequest &other)
 
 } // namespace
 
-// Letters that are taken for one leave people out, and a date that nobody knows brings a second mail at most. So "1/2"
-// is the first of two, and "01/02" a day. A month without a day holds for weeks, and its name stays.
+// What could be a number stays: "1/2" is the first of two, and "01/02" a day. A date that isn't known here counts as a
+// number that is new each day.
 QString withoutDates(QString text)
 {
     static const QRegularExpression dates(
         QStringLiteral(
-            "(?<![\\d/])(?<!\\d\\.)(?:[0-3]?\\d([/.-])[01]?\\d\\1(?:20)?\\d\\d|20\\d\\d([/.-])[01]?\\d\\2[0-3]?\\d|"
-            "[0-3]\\d/[01]\\d|[01]\\d/20\\d\\d|[0-3]\\d[01]\\d20\\d\\d|20\\d\\d[01]\\d[0-3]\\d)(?![\\d/])|"
-            "(?<!\\d)\\d\\d?(?::\\d\\d(?::\\d\\d)?(?!\\d)|h(?:\\d\\d)?\\b|"
-            "(?=(?: de |/)(?:jan|fev|mar|abr|mai|jun|jul|ago|set|out|nov|dez)))"),
-        QRegularExpression::CaseInsensitiveOption);
+            "(?<![\\d/])(?<!\\d\\.)(?:[0-3]?\\d([/.-])[01]?\\d\\g{1}20\\d\\d|[0-3]\\d([/.-])[01]\\d\\2\\d\\d|"
+            "20\\d\\d([/.-])[01]?\\d\\3[0-3]?\\d|[0-3]\\d/[01]\\d|[01]\\d/20\\d\\d|[0-3]\\d[01]\\d20\\d\\d|"
+            "20\\d\\d[01]\\d[0-3]\\d)(?![\\d/])|"
+            "(?<!\\d)\\d\\d?º?(?::\\d\\d(?::\\d\\d)?(?!\\d)|h(?:\\d\\d)?\\b|"
+            "(?=(?: de |/)(?:jan(?:eiro)?|fev(?:ereiro)?|mar(?:ço)?|abr(?:il)?|maio?|junh?o?|julh?o?|ago(?:sto)?|"
+            "set(?:embro)?|out(?:ubro)?|nov(?:embro)?|dez(?:embro)?)\\b))"),
+        QRegularExpression::CaseInsensitiveOption | QRegularExpression::UseUnicodePropertiesOption);
     return text.remove(dates);
+}
+
+static const QRegularExpression Digits(QStringLiteral("\\d"));
+
+QString withoutNumbers(const QString &text)
+{
+    return withoutDates(text).remove(Digits);
 }
 
 void DeliveryRequest::ask(const QStringList &texts)
 {
-    static const QRegularExpression digits(QStringLiteral("\\d"));
     QString text = texts.join(QChar(0));
     words = digestOf(text.toUtf8());
     undated = digestOf(withoutDates(text).toUtf8());
-    wordsAlone = digestOf(text.remove(digits).toUtf8());
+    wordsAlone = digestOf(text.remove(Digits).toUtf8());
 }
 
-QString DeliveryRequest::letter() const
+bool DeliveryRequest::isForSamePeople(const DeliveryRequest &other) const
 {
-    return QStringLiteral("%1 %2 %3 %4").arg(projectFile).arg(road).arg(recipient).arg(undated);
+    return road == other.road && projectFile == other.projectFile &&
+           (recipient == other.recipient || other.wordsAlone == 0); // earlier versions noted neither
 }
 
 bool DeliveryRequest::isSameLetter(const DeliveryRequest &other) const
 {
-    if (road != other.road || projectFile != other.projectFile)
-        return false;
-    if (other.undated != 0)
-        return recipient == other.recipient && undated == other.undated;
-    // Earlier versions have noted less.
-    return other.wordsAlone == 0 || (recipient == other.recipient && wordsAlone == other.wordsAlone);
+    return other.undated != 0 ? undated == other.undated : other.wordsAlone == 0 || wordsAlone == other.wordsAlone;
 }
 
 // ---- The rule
@@ -78,7 +82,8 @@ bool DeliveryHistory::goesOn(const DeliveryRequest &now, bool isLatest) const
     if (end == HasNewData)
         return hasSameWords && std::ranges::count(recall(now), 0, &Memory::line) > 0;
     // Several had no turn.
-    return haveSameName(latest, now) && waiting() > MostAlone && !DataFileTurn::isOverdue(lastThrough(), now.time);
+    return haveSameName(latest, now) && latest.due - pagesTried().size() > MostAlone &&
+           !DataFileTurn::isOverdue(lastThrough(), now.time);
 }
 
 bool DeliveryHistory::isRepeatedBy(const DeliveryRequest &now) const
@@ -87,26 +92,33 @@ bool DeliveryHistory::isRepeatedBy(const DeliveryRequest &now) const
                                          (now.isLeftover && latest.dataFile == now.dataFile));
 }
 
-int DeliveryHistory::lostBefore(const DeliveryRequest &now) const
+int DeliveryHistory::lostBefore(const DeliveryRequest &now, const QSet<int> &triedSince) const
 {
-    return end == Killed && latest.dataFile != now.dataFile && !knowsSomeOf(now) ? waiting() : 0;
+    if (end != Killed || knowsSomeOf(now))
+        return 0;
+    const int first = latest.pages.section(u'-', 0, 0).toInt(), last = latest.pages.section(u'-', 1).toInt();
+    QSet<int> tried = pagesTried();
+    for (const int page : triedSince)
+        if (first <= page && (last == 0 || page <= last))
+            tried += page;
+    return latest.due - int(tried.size());
 }
 
-int DeliveryHistory::waiting() const
+QSet<int> DeliveryHistory::pagesTried() const
 {
-    using enum DocumentFate;
-    return latest.due - countLatest({Sent, Failed, HeldBack, PutOff});
-}
-
-int DeliveryHistory::countLatest(std::initializer_list<DocumentFate> fates) const
-{
-    return int(std::ranges::count_if(
-        placeOfPage, [&](int place) { return std::ranges::find(fates, entries[size_t(place)].fate) != fates.end(); }));
+    QSet<int> pages;
+    for (const auto &[page, place] : placeOfPage.asKeyValueRange())
+        if (const DocumentFate fate = entries[size_t(place)].fate;
+            fate != DocumentFate::Untried && fate != DocumentFate::UnderWay)
+            pages += page;
+    return pages;
 }
 
 QDateTime DeliveryHistory::lastThrough() const
 {
-    return countLatest({DocumentFate::Sent}) > 0 ? latest.time : latest.lastThrough;
+    const bool hasSent = std::ranges::any_of(
+        placeOfPage, [this](int place) { return entries[size_t(place)].fate == DocumentFate::Sent; });
+    return hasSent ? latest.time : latest.lastThrough;
 }
 
 bool DeliveryHistory::knowsSomeOf(const DeliveryRequest &now) const
@@ -132,13 +144,13 @@ std::vector<DeliveryHistory::Unanswered> DeliveryHistory::unanswered() const
     return found;
 }
 
-void DeliveryHistory::countRefusals(QHash<quint64, int> &refusals) const
+void DeliveryHistory::countTurns(QHash<quint64, Turn> &turns, int start) const
 {
     for (const Entry &entry : entries)
         if (entry.fate == DocumentFate::Sent)
-            refusals.remove(entry.document.recipient);
+            turns[entry.document.recipient] = {start, 0};
         else if (entry.fate != DocumentFate::Untried)
-            refusals[entry.document.recipient] += entry.fate == DocumentFate::Failed ? 2 : 1;
+            turns[entry.document.recipient].refusals += entry.fate == DocumentFate::Failed ? 2 : 1;
 }
 
 DeliveryHistory::Memories DeliveryHistory::recall(const DeliveryRequest &now) const

@@ -108,8 +108,8 @@ void DeliveryHistory::readStart(const QByteArray &line)
               .projectFile = numberFrom(parts[4]),
               .recipient = isOld ? 0 : numberFrom(parts[5]),
               .undated = parts.size() < 14 ? 0 : numberFrom(parts[13]),
-              .words = numberFrom(parts[3]),
               .wordsAlone = isOld ? 0 : numberFrom(parts[6]),
+              .words = numberFrom(parts[3]),
               .pages = text(7),
               .dataFile = text(9)};
     end = isOld ? SomeUntried : Killed;

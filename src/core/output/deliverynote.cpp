@@ -14,6 +14,7 @@
 #include <QFileInfo>
 
 #include <algorithm>
+#include <map>
 #include <ranges>
 #include <set>
 
@@ -61,29 +62,6 @@ void removeUnused(const QString &note)
         QFile::remove(note);
 }
 
-using NotesOfLetter = std::vector<std::pair<QString, DeliveryHistory>>; // the latest one first
-
-// A killed start has told nobody who lacks his, and nobody goes on with it once others have written the next data. It
-// is told once: the next start finds a note of this one first.
-void tellLost(const NotesOfLetter &notes, const DeliveryRequest &now)
-{
-    QStringList later; // pages that were sent once more
-    for (const auto &[path, killed] : notes) {
-        const DeliveryRequest &start = killed.start();
-        if (start.dataFile != notes.front().second.start().dataFile)
-            return;
-        const bool isRepeated = later.contains(start.pages) || later.contains(QString()),
-                   isSentByHand = start.pages.isEmpty() && !later.isEmpty();
-        later += start.pages;
-        if (const int lost = killed.lostBefore(now);
-            lost > 0 && !isRepeated && !isSentByHand && !LockFile::isHeld(path))
-            WriteErrorLog(start.dataFile.section(u'|', 0, -2),
-                          QStringLiteral("Envio de %1 interrompido. Documentos que nao sairam: %2")
-                              .arg(start.time.toString(QStringLiteral("dd/MM HH:mm")))
-                              .arg(lost));
-    }
-}
-
 constexpr qint64 Beginning = 4096;
 
 // The beginning of a note says what it is of, and its end how that went. What lies between may be long.
@@ -97,6 +75,36 @@ DeliveryHistory outlineOf(const QString &note)
     if (file.size() > Beginning && file.seek(qMax(Beginning, file.size() - End)))
         lines += '\n' + file.readAll();
     return DeliveryHistory::of(lines);
+}
+
+DeliveryHistory wholeNote(const QString &note, const DeliveryHistory &outline)
+{
+    const auto text = QFileInfo(note).size() > Beginning ? readFile(note) : Error{};
+    return text ? DeliveryHistory::of(*text) : outline;
+}
+
+using NotesOfLetters = std::vector<std::pair<QString, DeliveryHistory>>; // the latest one first
+
+// A killed start has told nobody who lacks his, and nobody goes on with it once others have written the next data. It
+// is told once: the next start finds a note of this one first.
+void tellLost(const NotesOfLetters &notes, const DeliveryRequest &now)
+{
+    std::map<quint64, std::pair<QStringList, QSet<int>>> since; // of each letter: starts, and pages that had their turn
+    for (const auto &[path, outline] : notes) {
+        const DeliveryRequest &start = outline.start();
+        if (start.dataFile == now.dataFile || start.dataFile != notes.front().second.start().dataFile)
+            return;
+        const DeliveryHistory history = wholeNote(path, outline);
+        auto &[starts, tried] = since[start.undated];
+        const bool isRepeated = starts.contains(start.pages) || starts.contains(QString());
+        if (const int lost = isRepeated ? 0 : history.lostBefore(now, tried); lost > 0 && !LockFile::isHeld(path))
+            WriteErrorLog(start.dataFile.section(u'|', 0, -2),
+                          QStringLiteral("Envio de %1 interrompido. Documentos que nao sairam: %2")
+                              .arg(start.time.toString(QStringLiteral("dd/MM HH:mm")))
+                              .arg(lost));
+        starts += start.pages;
+        tried += history.pagesTried();
+    }
 }
 
 } // namespace
@@ -127,7 +135,7 @@ Result<DeliveryNote::Earlier> DeliveryNote::open(Host &host, const DeliveryReque
     auto turn = LockFile::take(folder + QStringLiteral("/vez"), PatienceMs, LockFile::SharedFolder);
     if (!turn)
         return turn.error();
-    NotesOfLetter notes;
+    NotesOfLetters notes; // of letters for the same people
     const QFileInfoList all = notesIn(folder);
     for (const QFileInfo &note : all | std::views::reverse) {
         const DeliveryHistory outline = outlineOf(note.filePath());
@@ -135,24 +143,34 @@ Result<DeliveryNote::Earlier> DeliveryNote::open(Host &host, const DeliveryReque
         // Data that wait for a person need their notes however old they are.
         if (outline.isForgotten(request.time) && !isAside(placeOf(start.dataFile)))
             removeUnused(note.filePath());
-        else if (request.isSameLetter(start))
+        else if (request.isForSamePeople(start))
             notes.emplace_back(note.filePath(), outline);
     }
+    Earlier found;
+    const bool isAlone = request.documents.size() == 1; // programs that send single mails send thousands
+    if (!isAlone) {
+        tellLost(notes, request);
+        constexpr int MostStarts = 5; // or whoever comes last would never get a turn again where a server has a limit
+        int start = 0;
+        for (const auto &[path, outline] : notes | std::views::take(MostStarts) | std::views::reverse)
+            wholeNote(path, outline).countTurns(found.turns, ++start);
+    }
+    std::erase_if(notes, [this](const auto &note) { return !request.isSameLetter(note.second.start()); });
+    found.isSameCommand = !notes.empty() && notes.front().second.start().words == request.words;
     // Data that nobody has begun to send are as good as new.
     request.isLeftover = request.isLeftover && std::ranges::any_of(notes, [this](const auto &note) {
                              return note.second.start().dataFile == request.dataFile;
                          });
     QList<QDateTime> deliveries;
-    std::set<QDateTime> seen; // programs that send single mails leave thousands of notes
+    std::set<QDateTime> seen;
     for (auto &[path, history] : notes) {
         const bool isUnderWay = !history.hasToldEnd() && LockFile::isHeld(path);
         if (isUnderWay && history.isRepeatedBy(request))
             return Error{QStringLiteral("Este envio já está em andamento em outro programa")};
         const QDateTime first = history.start().since;
         const bool isLatest = !isUnderWay && !seen.contains(first);
-        if (isLatest && !history.hasEnded() && QFileInfo(path).size() > Beginning) // who was left is told by the whole
-            if (const auto text = readFile(path))
-                history = DeliveryHistory::of(*text);
+        if (isLatest && !history.hasEnded())
+            history = wholeNote(path, history);
         if (history.goesOn(request, isLatest)) {
             if (deliveries.isEmpty())
                 lastThrough = history.lastThrough();
@@ -163,21 +181,12 @@ Result<DeliveryNote::Earlier> DeliveryNote::open(Host &host, const DeliveryReque
     }
     isKnown = !deliveries.empty();
     since = deliveries.value(0, request.time);
-    const bool isAlone = request.documents.size() == 1; // programs that send single mails send thousands
-    if (!isAlone)
-        tellLost(notes, request);
-    Earlier found{.goesOn = isKnown && (request.pages.isEmpty() || request.isLeftover),
-                  .isSameCommand = !notes.empty() && notes.front().second.start().words == request.words};
+    found.goesOn = isKnown && (request.pages.isEmpty() || request.isLeftover);
     if (!found.goesOn) // people are told who has the same
         if (const auto last =
                 std::ranges::find_if(notes, [this](const auto &note) { return note.second.knowsSomeOf(request); });
             last != notes.end())
             deliveries += last->second.start().since;
-    constexpr size_t MostStarts = 5; // or whoever comes last would never get a turn again where a server has a limit
-    if (!isAlone)
-        for (const auto &[path, history] : notes | std::views::take(MostStarts) | std::views::reverse)
-            if (const auto text = readFile(path))
-                DeliveryHistory::of(*text).countRefusals(found.refusals);
     std::erase_if(notes, [&](const auto &note) { return !deliveries.contains(note.second.start().since); });
     std::vector<DeliveryHistory::Unanswered> unanswered;
     for (const auto &[path, outline] : notes)

@@ -555,14 +555,18 @@ DataFileTurn::Work Runtime::workOnData() const
 {
     using Work = DataFileTurn::Work;
     const bool isPaper = run.RunMode == 1 && run.PrintFileName.isEmpty();
-    const QString &to = run.ExportLocation;
-    const QString letter = to.startsWith(QLatin1String("FTP:"), Qt::CaseInsensitive)
-                               ? to.section(u'@', 1).section(u'/', 0, -2) // a file may have another name each weekday
-                               : to.section(u':', 7, 8) + u'|' + to.section(u':', 9);
-    const QStringList what{isPaper ? QString() : QString::number(run.RunMode) + QString::number(int(isDelivery())),
-                           QFileInfo(run.ProjectFile).canonicalFilePath(),
-                           isDelivery() ? withoutDates(letter + u'|' + run.ScriptParameters) : run.ScriptParameters};
+    QStringList what{isPaper ? QString() : QString::number(run.RunMode) + QString::number(int(isDelivery())),
+                     QFileInfo(run.ProjectFile).canonicalFilePath(), run.ScriptParameters};
+    QString name;
+    if (isDelivery()) {
+        const bool isByFtp = run.ExportLocation.startsWith(QLatin1String("FTP:"), Qt::CaseInsensitive);
+        const QString to = isByFtp ? run.ExportLocation.section(u'@', 1)
+                                   : run.ExportLocation.section(u':', 7).replace(u':', u'|'); // which is no time
+        name = withoutDates(to);
+        what[2] = withoutDates(what[2]) + u'|' + (isByFtp ? to.section(u'/', 0, 0) : withoutNumbers(to));
+    }
     return {.what = what.join(u'|'),
+            .name = name,
             .pages = pagesOf(run.FirstPage, run.LastPage),
             .kind = isPaper        ? Work::Paper
                     : isDelivery() ? Work::Repeatable
@@ -639,8 +643,6 @@ RunResult Runtime::runDocument()
         return RunResult::Incomplete;
     host.job.DocCurrentPage = 1;
     host.job.DocPageCount = document.pageCount();
-    if (0 < run.LastPage && run.LastPage < document.pageCount())
-        dataTurn.waitForAll();
     AskPrintSettings ask;
     if (windows && windows->askPrintSettings)
         ask = [this](Host &asking, const ProjectLayout &project, PrintSystem &system) {

@@ -31,6 +31,18 @@ QByteArray markOf(const QString &text)
     return QCryptographicHash::hash(text.toUtf8(), QCryptographicHash::Sha1).toHex();
 }
 
+QByteArray markOf(const QString &what, const QString &name)
+{
+    return name.isEmpty() ? markOf(what) : markOf(what) + markOf(name);
+}
+
+// But for their names.
+bool isAlike(const QByteArray &mark, const QByteArray &other)
+{
+    constexpr qsizetype Length = 40;
+    return mark.first(Length) == other.first(Length);
+}
+
 // It lies where it outlives a restart, which locks don't: offices switch their computers off at night.
 QString listOf(const QString &written)
 {
@@ -65,6 +77,7 @@ struct WorkOnList
 {
     std::map<char, States> sides;
     QDateTime lastThrough; // when something came out that hadn't, or when it was first asked for
+    QDateTime first, last; // when something was told
 };
 
 int endOf(const DataFileTurn::Pages &pages)
@@ -89,6 +102,37 @@ QByteArray linesOf(const QByteArray &work, const DataFileTurn::Pages &pages, Pag
 
 using Works = std::map<QByteArray, WorkOnList>; // by their marks
 
+// Whether one has ended before the day of the other.
+bool isEarlier(const WorkOnList &one, const WorkOnList &other)
+{
+    constexpr int LongestNight = 8 * 3600;
+    return one.last.date() < other.first.date() && one.last.secsTo(other.first) > LongestNight;
+}
+
+// What has another name on another day, such as "Lote 1438" after "Lote 1437", needs nothing that the other one has
+// brought. Those of one day are two works.
+void takeTogether(Works &works)
+{
+    const auto isDone = [](const State &state) {
+        return state.isOut() || (state.fate == PageFate::Unwanted && !state.version.isEmpty());
+    };
+    const Works told = works;
+    for (auto &[mark, work] : works)
+        for (const auto &[otherMark, other] : told)
+            if (isAlike(mark, otherMark) && (isEarlier(work, other) || isEarlier(other, work)))
+                for (auto &[side, states] : work.sides) {
+                    const auto others = other.sides.find(side);
+                    if (others == other.sides.end())
+                        continue;
+                    for (const auto &[page, state] : others->second)
+                        states.emplace(page, std::prev(states.upper_bound(page))->second);
+                    for (auto &[page, state] : states)
+                        if ((state.fate == PageFate::ToCome || state.fate == PageFate::Asked) &&
+                            isDone(std::prev(others->second.upper_bound(page))->second))
+                            state.fate = PageFate::Unwanted;
+                }
+}
+
 Works worksIn(const QByteArray &list)
 {
     Works works;
@@ -109,13 +153,17 @@ Works worksIn(const QByteArray &list)
         const auto first = from(words[1].toInt()), end = from(words[2].toInt());
         bool isThrough = !work.lastThrough.isValid();
         for (auto state = first; state != end; ++state)
-            if (isOther ? state->second.fate == PageFate::Unwanted : state->second.isReplacedBy(now)) {
+            if (isOther ? state->second.version.isEmpty() : state->second.isReplacedBy(now)) {
                 isThrough = isThrough || (now.isOut() && !state->second.isOut());
                 state->second = now;
             }
+        work.last = QDateTime::fromSecsSinceEpoch(words[5].toLongLong());
+        if (!work.first.isValid())
+            work.first = work.last;
         if (isThrough)
-            work.lastThrough = QDateTime::fromSecsSinceEpoch(words[5].toLongLong());
+            work.lastThrough = work.last;
     }
+    takeTogether(works);
     return works;
 }
 
@@ -125,6 +173,7 @@ struct Summary
 {
     QByteArray fates; // of all pages that somebody asked for
     bool lacksRun = false;
+    bool isPartial = false; // of some pages nobody has told yet
     int unsent = 0;
 
     explicit Summary(const Works &works)
@@ -133,15 +182,16 @@ struct Summary
         for (const auto &[mark, work] : works)
             for (const auto &[side, states] : work.sides)
                 for (auto state = states.begin(); state != states.end(); ++state) {
+                    const int upTo = std::next(state) == states.end() ? End : std::next(state)->first;
+                    isPartial = isPartial || (state->second.version.isEmpty() && state->first < End && upTo > 1);
                     const bool isGivenUp =
                         state->second.fate == PageFate::ToCome && DataFileTurn::isOverdue(work.lastThrough, now);
                     const PageFate fate = isGivenUp ? PageFate::Missing : state->second.fate;
                     fates += fate;
                     if (fate != PageFate::Missing)
                         continue;
-                    const auto next = std::next(state);
-                    if (const int isEven = side == Even; mark.endsWith(Repeatable) && next->first != End)
-                        unsent += (next->first - isEven) / 2 - (state->first - isEven) / 2;
+                    if (const int isEven = side == Even; mark.endsWith(Repeatable) && upTo != End)
+                        unsent += (upTo - isEven) / 2 - (state->first - isEven) / 2;
                     else
                         lacksRun = true;
                 }
@@ -151,8 +201,8 @@ struct Summary
     bool has(PageFate fate) const { return fates.contains(fate); }
     bool isOver() const // nobody has to know of it any more
     {
-        return std::ranges::all_of(fates,
-                                   [](char fate) { return fate == PageFate::Out || fate == PageFate::Unwanted; });
+        return !isPartial && std::ranges::all_of(
+                                 fates, [](char fate) { return fate == PageFate::Out || fate == PageFate::Unwanted; });
     }
     Settled settled() const
     {
@@ -211,11 +261,10 @@ bool DataFileTurn::isOverdue(const QDateTime &lastThrough, const QDateTime &now)
     return qAbs(lastThrough.daysTo(now)) >= DaysToWait;
 }
 
-bool DataFileTurn::isLeft(const QString &dataFile, const QString &what)
+bool DataFileTurn::isLeft(const QString &dataFile)
 {
     const auto list = readFile(listOf(writtenFile(dataFile)));
-    return list && ('\n' + *list).contains('\n' + nameOf(dataFile)) && // else it stays for every letter
-           worksIn(*list).contains(markOf(what) + Repeatable) && isMovable(QFileInfo(dataFile));
+    return list && ('\n' + *list).contains('\n' + nameOf(dataFile)) && isMovable(QFileInfo(dataFile));
 }
 
 void DataFileTurn::takeOver(const QString &dataFile)
@@ -256,7 +305,7 @@ Result<> DataFileTurn::take(const QString &name, const Work &asked)
     }
     dataFile = name;
     work = asked;
-    mark = markOf(work.what);
+    mark = markOf(work.what, work.name);
     if (work.kind == Work::Repeatable)
         mark += Repeatable;
     version = QByteArray::number(QFileInfo(name).lastModified().toMSecsSinceEpoch() ^ work.formWritten);
@@ -280,6 +329,8 @@ Result<> DataFileTurn::take(const QString &name, const Work &asked)
         add(nameOf(dataFile) + Unfinished + '\n');
     if (!work.isByHand)
         tell({{work.pages, work.kind == Work::Repeatable ? ToCome : Asked}});
+    if (work.pages.last > 0)
+        waitForAll();
     return {};
 }
 

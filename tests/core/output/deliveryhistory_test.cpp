@@ -89,7 +89,7 @@ void DeliveryHistoryTest::sameLetter_data()
     };
     add("Conta de 01/12", "Conta de 31/12", true);
     add("5/12/2026", "28/12/2026", true);
-    add("5.12.26", "28.12.26", true);
+    add("05.12.26", "28.12.26", true);
     add("05-12-2026", "28-12-2026", true);
     add("2026-12-05T09:05", "2026-12-28T10:30", true);
     add("20261205", "20261228", true);
@@ -106,6 +106,8 @@ void DeliveryHistoryTest::sameLetter_data()
     add("12.345.678/0001-90", "12.345.678/0002-71", false);
     add("01310-100", "01310-200", false);
     add("7 de Setembro", "15 de Novembro", false); // streets
+    add("Loja 1 de Novo Hamburgo", "Loja 2 de Novo Hamburgo", false);
+    add("CENTRO=1.1.10", "CENTRO=1.1.20", false);
 }
 
 void DeliveryHistoryTest::sameLetter()
@@ -115,8 +117,7 @@ void DeliveryHistoryTest::sameLetter()
     DeliveryRequest first, second;
     first.ask(one);
     second.ask(other);
-    QTEST(first.isSameLetter(second), "isSame");
-    QTEST(first.letter() == second.letter(), "isSame");
+    QTEST(first.undated == second.undated, "isSame");
 }
 
 // As a run does.
@@ -211,6 +212,11 @@ void DeliveryHistoryTest::everybodyGetsTheirs_data()
     nights[5].special.quota = 50;
     nights[5].mails = 15;
     add("five mails a day", nights);
+    nights = {};
+    for (const double day : {0., 1., 2.})
+        for (const char *subject : {"reminder 1", "reminder 2"})
+            nights += Start{day, all, day == 2 ? 2 : 4, {.quota = day == 2 ? -1 : 4, .subject = subject}};
+    add("two reminders each night", nights);
     add("killed, and the next night", {{0, all, 4, {.stoppedAfter = 4, .subject = "01/12"}},
                                        {1, all, 6, {.subject = "02/12"}},
                                        {2, all, 10, {.subject = "03/12"}}});

@@ -22,11 +22,12 @@ private:
 };
 
 // A letter is what a run prints; x is the first half of z by -J, v and w are its second one with -J and without, o and
-// p its odd and even pages from the dialog; m and n are mails. A capital is the same without -KS. "a+"
-// starts it, "a." ends it well, "a?" with pages that have to be looked at, "a!" when some are missing, "a~" when
-// nothing has come out, and "a^" when nobody wants it; "a-" is a start that is refused or finds no data. "new" are the
-// next data, added to the file, "write" are others in its place, "right" corrects them, "copy" puts the same there
-// again with their time, "late" is six days later, and "update" finds a list of the version before.
+// p its odd and even pages from the dialog; m and n are mails, r and s as well, "Lote 1" and "Lote 2". A capital is the
+// same without -KS. "a+" starts it, "a." ends it well, "a?" with pages that have to be looked at, "a!" when some are
+// missing, "a~" when nothing has come out, and "a^" when nobody wants it; "a-" is a start that is refused or finds no
+// data. "new" are the next data, added to the file, "write" are others in its place, "right" corrects them, "copy" puts
+// the same there again with their time, "tomorrow" and "late" are one and six days later, and "update" finds a list of
+// the version before.
 void DataFileTurnTest::stories_data()
 {
     QTest::addColumn<QString>("story");
@@ -58,7 +59,9 @@ void DataFileTurnTest::stories_data()
     add("x+ x. x-", "dados.txt");
     add("x+ x. w+ w.", "");
     add("x+ x. v+ v.", "");
-    add("v+ v.", ""); // the others had no -KS
+    add("v+ v.", "dados.txt");
+    add("v+ v. x+ x.", "");
+    add("X+ X. v+ v.", ""); // the last one alone has -KS
     add("x+ v+ v. x.", "");
     add("a+ v+ v! x+ x. a.", "ANT");
     add("x+ x. a+ a.", "dados.txt"); // labels have nothing to do with its second half
@@ -91,6 +94,9 @@ void DataFileTurnTest::stories_data()
     add("m+ m~ late m+ m~", "ANT");
     add("x+ x. late a+ a.", "ANT");
     add("x+ x. late w+ w.", "");
+    add("r+ r~ s+ s.", "dados.txt");
+    add("r+ r~ tomorrow s+ s.", ""); // whose number is another one each day
+    add("r+ r~ s+ s~ tomorrow r+ r~ s+ s.", "dados.txt");
     add("m+ m~ update m+ m.", "ANT"); // somebody looks whether all is done
     add("A+ A. a+ a.", "");           // was to try it
     add("A+ A. b+ b.", "");
@@ -119,12 +125,16 @@ void DataFileTurnTest::stories()
     const qint64 written = QFileInfo(data).lastModified().toMSecsSinceEpoch();
     using Work = DataFileTurn::Work;
     const auto workOf = [&story](QChar run) -> Work {
-        const bool isMail = run.toLower() == 'm' || run == 'n', isByHand = run == 'o' || run == 'p';
-        return {.what = (QString("xvwop").contains(run) ? 'z' : run.toLower()) + story,
+        const bool isMail = QString("mnrs").contains(run.toLower()), isByHand = run == 'o' || run == 'p';
+        return {.what = (QString("xvwop").contains(run.toLower()) ? 'z'
+                         : run == 's'                             ? 'r'
+                                                                  : run.toLower()) +
+                        story,
+                .name = run == 'r' || run == 's' ? QString(run) : QString(),
                 .pages = {.first = run == 'v' || run == 'w' ? 7 : 1,
-                          .last = run == 'x'   ? 6
-                                  : run == 'v' ? 12
-                                               : 0},
+                          .last = run.toLower() == 'x' ? 6
+                                  : run == 'v'         ? 12
+                                                       : 0},
                 .kind = isMail ? Work::Repeatable : Work::Paper,
                 .deletes = run.isLower(),
                 .isByHand = isByHand};
@@ -146,11 +156,13 @@ void DataFileTurnTest::stories()
             QVERIFY(file.open(step == "new" ? QIODevice::Append : QIODevice::WriteOnly) && file.write("y") == 1);
         } else if (step == "update") {
             QVERIFY(replaceFile(list, readFile(list)->replace(": ", "= ")));
-        } else if (step == "late") {
+        } else if (step == "tomorrow" || step == "late") {
+            const int days = step == "late" ? 6 : 1;
             QByteArray earlier;
             for (const QByteArray &line : readFile(list)->split('\n'))
                 if (const qsizetype time = line.lastIndexOf(' ') + 1; time > 0)
-                    earlier += line.first(time) + QByteArray::number(line.sliced(time).toLongLong() - 6 * 86400) + '\n';
+                    earlier +=
+                        line.first(time) + QByteArray::number(line.sliced(time).toLongLong() - days * 86400) + '\n';
                 else
                     earlier += line + '\n';
             QVERIFY(replaceFile(list, earlier));
@@ -158,12 +170,10 @@ void DataFileTurnTest::stories()
             QVERIFY(!DataFileTurn().take(place, work));
         } else if (what == '+') {
             QVERIFY(runs[run].take(place, work));
-            if (run == 'x')
-                runs[run].waitForAll();
         } else {
             using PageFate = DataFileTurn::PageFate;
             const std::map<QChar, PageFate> fates{
-                {'.', run == 'A' ? PageFate::Unwanted : PageFate::Out}, // it may come out again
+                {'.', run == 'A' || run == 'X' ? PageFate::Unwanted : PageFate::Out}, // it may come out again
                 {'?', PageFate::Doubtful},
                 {'!', PageFate::Missing},
                 {'~', work.kind == Work::Repeatable ? PageFate::ToCome : PageFate::Asked},

@@ -3,6 +3,7 @@
 #include <QByteArray>
 #include <QDateTime>
 #include <QHash>
+#include <QSet>
 #include <QStringList>
 
 #include <vector>
@@ -25,28 +26,30 @@ struct DocumentMark
     quint64 data = 0;
 };
 
-// What a letter is known by: another date makes no other one, another number does, as in "Lembrete 2" or a branch.
+// Another date makes no other letter.
 QString withoutDates(QString text);
+QString withoutNumbers(const QString &text);
 
 // What a start asks for. Numbers stand for what is only compared.
 struct DeliveryRequest
 {
-    QDateTime time{};        // of the start
-    QDateTime since{};       // of the first one, when it goes on with others
-    QDateTime lastThrough{}; // of the last one before in which somebody got his
-    int due = 0;             // documents that it has to send
-    // A letter is the project's file, to whom it goes, and what the command says but for dates.
-    quint64 road = 0, projectFile = 0, recipient = 0, undated = 0;
-    quint64 words = 0;       // with the dates
-    quint64 wordsAlone = 0;  // without any number, as the version before knew letters
+    QDateTime time{};                                 // of the start
+    QDateTime since{};                                // of the first one, when it goes on with others
+    QDateTime lastThrough{};                          // of the last one before in which somebody got his
+    int due = 0;                                      // documents that it has to send
+    quint64 road = 0, projectFile = 0, recipient = 0; // by which letters are for the same people
+    quint64 undated = 0;    // what the command says but for dates: another number is another letter
+    quint64 wordsAlone = 0; // without any number, as earlier versions knew letters
+    quint64 words = 0;
+    QString letter{};        // on the list of a data file, but for its numbers
     QString pages{};         // that were chosen; empty for all
     QString dataFile{};      // with the time when it was written
     bool isLeftover = false; // these data are there for who lacks his, and not for the next letter
     std::vector<DocumentMark> documents{};
 
     void ask(const QStringList &texts);
-    QString letter() const; // its name on the list of a data file
-    bool isSameLetter(const DeliveryRequest &other) const;
+    bool isForSamePeople(const DeliveryRequest &other) const;
+    bool isSameLetter(const DeliveryRequest &other) const; // of those that are
 };
 
 // One delivery, as its notes tell it, and the rule by which a later start goes on with it: whoever has his document is
@@ -67,8 +70,9 @@ public:
     bool goesOn(const DeliveryRequest &now, bool isLatest) const;
     bool isRepeatedBy(const DeliveryRequest &now) const; // which is refused while this one is under way
     QDateTime lastThrough() const;
+    QSet<int> pagesTried() const; // the first ones of documents that had their turn
     // How many lack theirs since the start was killed, and others have written the next data.
-    int lostBefore(const DeliveryRequest &now) const;
+    int lostBefore(const DeliveryRequest &now, const QSet<int> &triedSince) const;
 
     struct Memory
     {
@@ -78,9 +82,14 @@ public:
     using Memories = std::vector<Memory>; // one for each document of a request
     Memories recall(const DeliveryRequest &now) const;
     bool knowsSomeOf(const DeliveryRequest &now) const;
-    // By the numbers of people: how often they were put off since they got something, whatever it was. Refused counts
-    // as twice: some servers want each mail later.
-    void countRefusals(QHash<quint64, int> &refusals) const;
+    // Of people, by their numbers: in which start they got something last, and how often they were put off since.
+    // Refused counts as twice: some servers want each mail later.
+    struct Turn
+    {
+        int lastMail = 0, refusals = 0;
+        bool isRefused() const { return refusals > 1; }
+    };
+    void countTurns(QHash<quint64, Turn> &turns, int start) const;
 
     // The last document of a start that was killed, and the folder where the answer about it may be.
     struct Unanswered
@@ -110,8 +119,6 @@ private:
     void readDocument(const QByteArray &line, int number);
     enum class By { Data, Page };
     Memories recall(const DeliveryRequest &now, By by) const;
-    int countLatest(std::initializer_list<DocumentFate> fates) const; // documents of the latest start
-    int waiting() const;                                              // those that had no turn in it
 
     DeliveryRequest latest;
     End end = Killed;

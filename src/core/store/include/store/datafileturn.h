@@ -15,8 +15,8 @@ public:
 
     // Nobody waits any longer for what is still to come: mail servers don't, either.
     static bool isOverdue(const QDateTime &lastThrough, const QDateTime &now);
-    // Whether data that could be deleted are there for the rest of this work, and not for its next time.
-    static bool isLeft(const QString &dataFile, const QString &what);
+    // Whether data are still there for somebody's rest, and are to be deleted then.
+    static bool isLeft(const QString &dataFile);
 
     // Earlier versions had another place for data that somebody has to look at.
     static void takeOver(const QString &dataFile);
@@ -31,7 +31,7 @@ public:
     };
     struct Work
     {
-        QString what;
+        QString what, name{}; // which may be another one each day
         Pages pages{};
         enum Kind { Paper, Files, Repeatable } kind = Files; // nobody gets the last ones twice
         bool deletes = true;
@@ -40,7 +40,7 @@ public:
     };
     // An error while another run prints the same on paper, or when one has done so and the file is there for others.
     Result<> take(const QString &dataFile, const Work &work);
-    // The chosen pages leave some behind them, and with -KS the others are to come.
+    // Some pages were chosen, and with -KS the others are to come.
     void waitForAll();
 
     enum PageFate : char {
