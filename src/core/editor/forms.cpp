@@ -43,6 +43,7 @@ Result<> SavePageAsForm(PageEditor &editor, const QString &fileName)
         codes.append(object.code);
     if (auto written = replaceFile(fileName, toAnsi(objectText(editor, codes))); !written)
         return written;
+    editor.project.forgetUnsaved();
     editor.clearSelection();
     return {};
 }

@@ -207,8 +207,9 @@ Result<> fill(zip_t *zip, const std::vector<ArchiveEntry> &entries, const QByteA
     return zip_close(zip) == 0 ? Result<>() : gaveUp();
 }
 
-// Packed in memory, so that the file is written, synced and renamed as every other one.
-Result<QByteArray> packed(const std::vector<ArchiveEntry> &entries, const QByteArray &password)
+} // namespace
+
+Result<QByteArray> Archive::pack(const std::vector<ArchiveEntry> &entries, const QByteArray &password)
 {
     zip_error_t error;
     zip_error_init(&error);
@@ -246,6 +247,8 @@ Result<QByteArray> packed(const std::vector<ArchiveEntry> &entries, const QByteA
     zip_source_close(target);
     return bytes.isEmpty() ? Result<QByteArray>(Error{QStringLiteral("nada a gravar")}) : bytes;
 }
+
+namespace {
 
 // How much of the bytes is packed. The library counts entries, and one of them may hold nearly everything.
 class Packing
@@ -315,6 +318,6 @@ Result<> Archive::write(const QString &path, const std::vector<ArchiveEntry> &en
 {
     if (std::ranges::any_of(entries, [](const ArchiveEntry &entry) { return !entry.file.isEmpty(); }))
         return packedFile(path, entries, password, progress);
-    const auto bytes = packed(entries, password);
+    const auto bytes = pack(entries, password);
     return bytes ? replaceFile(path, *bytes) : cannotWrite(path, bytes.error().text);
 }

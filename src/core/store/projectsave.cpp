@@ -8,7 +8,9 @@
 #include "store/columns.h"
 #include "store/layoutindex.h"
 #include "store/projectvalues.h"
+#include "store/unsavedproject.h"
 
+#include <QCoreApplication>
 #include <QCryptographicHash>
 #include <QDateTime>
 #include <QDir>
@@ -16,7 +18,7 @@
 #include <QFileInfo>
 #include <QScopeGuard>
 
-#include <future>
+#include <algorithm>
 
 namespace {
 
@@ -36,31 +38,34 @@ Error notOpen()
     return {QStringLiteral("Nenhum projeto aberto")};
 }
 
-} // namespace
-
 // The tables come from memory, so packing writes nothing into the work folder.
-Result<std::vector<ArchiveEntry>> ProjectSession::workFolderEntries() const
+Result<std::vector<ArchiveEntry>> entriesOf(const ProjectTables &tables, const QString &workFolder, bool withRuns)
 {
-    if (!isOpen())
-        return notOpen();
     std::vector<ArchiveEntry> entries;
     const quint32 now = quint32(QDateTime::currentSecsSinceEpoch());
-    for (const TablePointer &table : open.all) {
+    for (const TablePointer &table : tables.all) {
         auto files = tableFiles(*table, now);
         if (!files)
             return files.error();
         for (TableFile &file : *files)
             entries.push_back({std::move(file.name), std::move(file.content)});
     }
-    for (const QString &name : filesIn(workFolder(), QStringLiteral("*.*"))) {
-        if (isTableFile(name))
+    for (const QString &name : filesIn(workFolder, QStringLiteral("*.*"))) {
+        if (isTableFile(name) || (!withRuns && isLeftByRun(name)))
             continue;
-        auto content = readFile(workFolder() + u'/' + name);
+        auto content = readFile(workFolder + u'/' + name);
         if (!content)
             return content.error();
         entries.push_back({name, std::move(*content)});
     }
     return entries;
+}
+
+} // namespace
+
+Result<std::vector<ArchiveEntry>> ProjectSession::workFolderEntries() const
+{
+    return isOpen() ? entriesOf(open, workFolder(), true) : notOpen();
 }
 
 QByteArray ProjectSession::contentDigest() const
@@ -83,6 +88,52 @@ Result<> ProjectSession::packWorkFolder(const QString &fileName, ArchiveKind kin
     if (!entries)
         return entries.error();
     return Archive::write(fileName, *entries, archivePassword(kind));
+}
+
+Result<> ProjectSession::keepUnsaved()
+{
+    if (!isOpen() || Saving)
+        return {};
+    if (keeping.valid()) {
+        if (keeping.wait_for(std::chrono::seconds(0)) != std::future_status::ready)
+            return {};
+        if (auto written = keeping.get(); !written) {
+            kept = {};
+            return written;
+        }
+    }
+    std::pair<quint64, QDateTime> now{0, QFileInfo(workFolder()).lastModified()};
+    for (const TablePointer &table : open.all)
+        now.first += table->changes();
+    if (!Modified || std::exchange(kept, now) == now)
+        return {};
+    ProjectTables tables;
+    std::ranges::transform(open.all, tables.all.begin(), [](const TablePointer &table) { return copyOf(*table); });
+    const UnsavedProject about{.archive = OpenProjectFile,
+                               .seen = archiveSeen,
+                               .description = Project.text(PROJECT::DESCRIPTION),
+                               .program = QCoreApplication::applicationName()};
+    keeping = std::async(std::launch::async,
+                         [tables, folder = workFolder(), note = about.note(),
+                          password = archivePassword(ArchiveKind::Design)]() -> Result<> {
+                             auto entries = entriesOf(tables, folder, false);
+                             if (!entries)
+                                 return entries.error();
+                             entries->push_back({UnsavedProject::Note, note});
+                             const QString file = UnsavedProject::beside(folder);
+                             const auto bytes = Archive::pack(*entries, password);
+                             return bytes ? replaceFile(file, *bytes, Readable::ByOwner)
+                                          : cannotWrite(file, bytes.error().text);
+                         });
+    return {};
+}
+
+void ProjectSession::forgetUnsaved()
+{
+    keeping = {}; // waits
+    kept = {};
+    if (isOpen())
+        QFile::remove(UnsavedProject::beside(workFolder()));
 }
 
 Result<> ProjectSession::WriteLayoutIndex()
@@ -214,6 +265,7 @@ Result<> ProjectSession::SaveProject(const QString &fileName)
         return replaced;
     }
     OpenProjectFile = fileName;
+    forgetUnsaved();
     failed.dismiss();
     archiveSeen = fingerprintOf(fileName);
     toldOfChange = false;

@@ -288,5 +288,6 @@ void ProjectSession::CloseWorkFolder()
     Journal.clear();
     Modified = toldOfChange = false;
     archiveSeen.clear();
+    forgetUnsaved();
     folder.release();
 }

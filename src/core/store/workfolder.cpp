@@ -4,6 +4,7 @@
 #include "platform/paths.h"
 #include "platform/trust.h"
 #include "store/unsaveddata.h"
+#include "store/unsavedproject.h"
 
 #include <QDir>
 #include <QFileInfo>
@@ -22,14 +23,14 @@ std::optional<LockFile> lockOf(const QString &folder, int patienceMs = 0)
     return lock ? std::optional(std::move(*lock)) : std::nullopt;
 }
 
-// A new folder of this user's own, by the one who holds its lock. What he typed there and never saved goes aside first,
-// or the old folder stays.
+// A new folder of this user's own, by the one who holds its lock. What he typed or drew there and never saved goes
+// aside first, or the old folder stays.
 bool makeAnew(const QString &folder)
 {
     if (QFileInfo(folder).isSymLink() && !QFile::remove(folder))
         return false;
     const bool isOld = QFileInfo::exists(folder);
-    if ((isOld && !isOwn(folder)) || !UnsavedData::putAside(folder))
+    if ((isOld && !isOwn(folder)) || !UnsavedData::putAside(folder) || !UnsavedProject::putAside(folder))
         return false;
     return isOld ? bool(emptyFolder(folder)) : makeOwnFolder(folder);
 }

@@ -47,7 +47,6 @@ int main(int count, char **arguments)
     lvdesign::TFrmMain window(isForms ? lvdesign::TFrmMain::Forms : lvdesign::TFrmMain::Projects);
     window.showAsLeft();
     splash->finish(&window);
-    if (!files.isEmpty())
-        Form::attempt(&window, [&] { return window.OpenProject(absoluteName(files[0])); });
+    Form::attempt(&window, [&] { return window.begin(files.isEmpty() ? QString() : absoluteName(files[0])); });
     return QApplication::exec();
 }

@@ -58,6 +58,8 @@ TFrmMain::TFrmMain(Edition edition)
     connect(qApp, &QGuiApplication::applicationStateChanged, commands, &CommandTable::update);
     connect(qApp, &QGuiApplication::commitDataRequest, this, &TFrmMain::leaveDesktop);
     connect(&autoSave, &QTimer::timeout, this, &TFrmMain::saveAutomatically);
+    connect(&keeping, &QTimer::timeout, this, &TFrmMain::keepUnsaved);
+    keeping.start(30'000);
     connect(&scrollPace, &QTimer::timeout, this, &TFrmMain::scrollOn);
     startAutoSave();
     showEditBar();
@@ -344,6 +346,7 @@ bool TFrmMain::eventFilter(QObject *watched, QEvent *event)
 // Whoever logs out is asked about his work while the desktop waits: a moment later it takes the question away.
 void TFrmMain::leaveDesktop(QSessionManager &desktop)
 {
+    keepUnsaved();
     if (!project.Modified || !desktop.allowsInteraction())
         return;
     QApplication::closeAllWindows();

@@ -5,8 +5,11 @@
 #include "designer/mainwindow.h"
 #include "editor/forms.h"
 #include "editor/recentprojects.h"
+#include "platform/files.h"
 #include "platform/paths.h"
 #include "platform/settings.h"
+#include "store/unsaveddata.h"
+#include "store/unsavedproject.h"
 
 #include <QApplication>
 #include <QDir>
@@ -63,6 +66,54 @@ void TFrmMain::saveAutomatically()
     autoSave.stop();
     Form::attempt(this, [this] { return SaveIfModified(true); });
     startAutoSave();
+}
+
+// Whatever the mouse or a dialog is at: what they have posted is whole.
+void TFrmMain::keepUnsaved()
+{
+    const auto kept = project.keepUnsaved();
+    const bool mayTell = maySaveNow(true) && !page->hasGesture() && QApplication::mouseButtons() == Qt::NoButton;
+    if (!kept && mayTell && !std::exchange(toldOfLoss, true))
+        messages().warn(this, QStringLiteral("Salve com frequência: se o programa for interrompido, as alterações que "
+                                             "não foram salvas não poderão ser recuperadas.\n%1")
+                                  .arg(kept.error().text));
+}
+
+Result<> TFrmMain::begin(const QString &fileName)
+{
+    const bool isThere = QFileInfo::exists(fileName); // then its own come with it
+    for (const UnsavedProject &left : UnsavedProject::left())
+        if (!project.isOpen() && !(isThere && sameFile(left.archive, fileName)))
+            Form::attempt(this, [&] { return takeUnsaved(left); });
+    return project.isOpen() || fileName.isEmpty() ? Result<>() : OpenProject(fileName);
+}
+
+// The project is open then, if the user wants it.
+Result<> TFrmMain::takeUnsaved(const UnsavedProject &left)
+{
+    const bool isNew = left.archive.isEmpty();
+    QString text = QStringLiteral("O programa foi encerrado em %1 com alterações que não foram salvas.\n")
+                       .arg(left.kept.toString(QStringLiteral("dd/MM/yyyy 'às' HH:mm")));
+    text += isNew ? QStringLiteral("Projeto novo: ") + left.description
+                  : QStringLiteral("Projeto: ") + QDir::toNativeSeparators(left.archive);
+    if (!isNew && fingerprintOf(left.archive) != left.seen)
+        text += QFileInfo::exists(left.archive) ? QStringLiteral("\nDepois disso o arquivo foi alterado.")
+                                                : QStringLiteral("\nEsse arquivo não existe mais.");
+    const Answer answer = messages().ask(
+        this, {.text = text + QStringLiteral("\n\nDeseja continuar com elas? Com \"Não\" elas serão apagadas."),
+               .answers = {Answer::Yes, Answer::No, Answer::Cancel},
+               .safe = Answer::Cancel,
+               .costsWork = true});
+    if (answer == Answer::Cancel)
+        return Error::givenUp();
+    if (answer == Answer::No) {
+        QFile::remove(left.file);
+        return {};
+    }
+    if (auto done = project.OpenUnsaved(left); !done)
+        return done;
+    opened();
+    return {};
 }
 
 void TFrmMain::fillRecentProjects(QMenu *menu)
@@ -134,6 +185,11 @@ Result<> TFrmMain::OpenProject(const QString &fileName)
         return Error{QStringLiteral("%1\n%2").arg(QString::fromUtf8(files().invalid), file)};
     if (auto closed = CloseProject(); !closed)
         return closed;
+    WorkFolder::sweep(); // brings to light what other programs have left since this one began
+    for (const UnsavedProject &left : UnsavedProject::left())
+        if (sameFile(left.archive, file))
+            if (auto asked = takeUnsaved(left); !asked || project.isOpen())
+                return asked;
     if (edition == Forms) {
         if (auto pasted = openForm(editor, file, this); !pasted) {
             project.OpenProjectFile.clear();

@@ -1,6 +1,7 @@
 #include "platform/files.h"
 #include "platform/paths.h"
 #include "store/unsaveddata.h"
+#include "store/unsavedproject.h"
 #include "store/workfolder.h"
 
 #include <QProcess>
@@ -154,12 +155,17 @@ void WorkFolderTest::typedDataOutliveAKill()
     };
     Neighbour first, second;
     QVERIFY(type(first.folder(), "um") && type(second.folder(), "dois"));
-    QVERIFY(UnsavedData::of(archive).isEmpty()); // they are still at it
+    QVERIFY(UnsavedData::of(archive).isEmpty());                                    // they are still at it
+    const QString drawn = UnsavedProject::beside(home->filePath("TEMP/DIRTEMP01")); // the designer's
+    QVERIFY(replaceFile(drawn, "desenho"));
     first.end();
     const auto taken = WorkFolder::take(); // by the way of one who needs the folder
     QVERIFY(QDir(taken->path()).isEmpty());
     second.end();
     WorkFolder::sweep(); // and by the other way
+
+    QVERIFY(!QFileInfo::exists(drawn));
+    QCOMPARE(QDir(home->filePath("TEMP")).entryList({"DESENHO_DIRTEMP01_*.lvd"}).size(), 1);
 
     const auto found = UnsavedData::of(archive);
     QCOMPARE(found.size(), 2);

@@ -1,9 +1,11 @@
 #include "allforms.h"
 #include "controls/progress.h"
 #include "designer/ruler.h"
+#include "platform/files.h"
 #include "platform/messages.h"
 #include "platform/settings.h"
 #include "preview/previewwindow.h"
+#include "store/unsavedproject.h"
 #include "window/look.h"
 
 #include <QAction>
@@ -29,6 +31,8 @@ private slots:
     void opensChangesSaves();
     void closing_data();
     void closing();
+    void afterAKill_data();
+    void afterAKill();
     void damagedProject();
     void newProject();
     void guides();
@@ -176,6 +180,59 @@ void DesignerTest::closing()
         told->answers = {Answer::No};
         QVERIFY(window->CloseProject());
     }
+}
+
+void DesignerTest::afterAKill_data()
+{
+    QTest::addColumn<bool>("hasName");
+    QTest::addColumn<bool>("isOpened"); // by its name, with the start or later
+    QTest::addColumn<bool>("isChanged");
+    QTest::newRow("a new one") << false << false << false;
+    QTest::newRow("at the next start") << true << false << false;
+    QTest::newRow("with the file") << true << true << false;
+    QTest::newRow("the file is another one now") << true << true << true;
+}
+
+void DesignerTest::afterAKill()
+{
+    QFETCH(bool, hasName);
+    QFETCH(bool, isOpened);
+    QFETCH(bool, isChanged);
+    const QString file = folder.filePath("PROJETOS/carta.lvd"), other = folder.filePath("PROJETOS/outra.lvd");
+    QFile::remove(file);
+    QVERIFY(QFile::copy(sampleProject("labels"), file) && window->OpenProject(file));
+    if (!hasName)
+        window->project.OpenProjectFile.clear();
+    QVERIFY(replaceFile(window->project.workFolder() + "/script.sct", "script"));
+    QVERIFY(window->editor.remove({window->editor.objects().front().code}));
+    const QByteArray drawn = window->project.contentDigest();
+    QVERIFY(window->project.keepUnsaved());
+    QTRY_VERIFY(QFileInfo::exists(UnsavedProject::beside(window->project.workFolder())));
+    QVERIFY(UnsavedProject::putAside(window->project.workFolder())); // as the next program does
+    if (isChanged)
+        QVERIFY(replaceFile(file, "another one"));
+
+    for (const Answer answer : {Answer::Cancel, Answer::Yes}) {
+        window = std::make_unique<TFrmMain>();
+        told->answers = {answer};
+        const auto begun = window->begin(isOpened ? file : QString());
+        QCOMPARE(bool(begun), !isOpened || answer == Answer::Yes);
+        QCOMPARE(window->project.isOpen(), answer == Answer::Yes);
+    }
+    QCOMPARE(told->said.size(), 2);
+    QCOMPARE(told->said[0].contains("foi alterado"), isChanged);
+    QCOMPARE(window->project.contentDigest(), drawn);
+    QCOMPARE(window->project.OpenProjectFile, hasName ? file : QString());
+    QVERIFY(window->project.Modified);
+
+    // It outlives the next kill, too, until it is saved or given up.
+    QVERIFY(UnsavedProject::putAside(window->project.workFolder()));
+    window = std::make_unique<TFrmMain>();
+    told->answers = {Answer::Yes, Answer::Yes};
+    told->files = {file};
+    QVERIFY(window->begin({}) && window->SaveProject());
+    QVERIFY(UnsavedProject::putAside(window->project.workFolder()));
+    QCOMPARE(UnsavedProject::left().size(), 0);
 }
 
 void DesignerTest::damagedProject()

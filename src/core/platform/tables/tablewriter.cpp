@@ -420,3 +420,10 @@ Result<std::vector<TableFile>> tableFiles(const Table &table, quint32 created, u
 {
     return tablefiles::SetWriter(table, created, changeCount).write();
 }
+
+TablePointer copyOf(const Table &table)
+{
+    auto copy = std::make_shared<Table>(table.schema());
+    (void)copy->storage().takeRows(table.storage()); // fails only for another schema
+    return copy;
+}

@@ -37,6 +37,8 @@ public:
     Result<QByteArray> read(const QString &name) const; // letter case ignored
     Result<> extractAll(const QString &folder) const;
 
+    // In memory, for whoever writes the file himself.
+    static Result<QByteArray> pack(const std::vector<ArchiveEntry> &entries, const QByteArray &password);
     // Replaces the archive whole, as replaceFile does. One with entries from files is not held in memory; its progress
     // gets how much is packed, from 0 to 1, and answers false to give up.
     using Progress = std::function<bool(double done)>;

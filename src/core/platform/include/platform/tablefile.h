@@ -26,6 +26,9 @@ struct TableFile
 };
 Result<std::vector<TableFile>> tableFiles(const Table &table, quint32 createdSecsSinceEpoch, uchar changeCount = 1);
 
+// The rows as they are now, for another thread. Texts and pictures are shared until somebody changes them.
+TablePointer copyOf(const Table &table);
+
 // A file of the folder TABLES, to be read. Who runs programs with a folder of his own mostly has none there; then it is
 // the one beside them.
 QString referenceFile(const QString &name);

@@ -7,6 +7,10 @@
 #include "store/undojournal.h"
 #include "store/workfolder.h"
 
+#include <future>
+
+struct UnsavedProject;
+
 enum class ArchiveKind { Design, Run, Filler, Document, FormTemplate }; // .lvd .lvr .lvf .qdx, and TABLES/Fnnnn
 
 QByteArray archivePassword(ArchiveKind kind);
@@ -52,6 +56,12 @@ public:
     Result<std::vector<ArchiveEntry>> workFolderEntries() const; // with the tables as they are now
     QByteArray contentDigest() const;                            // of what its archive holds, whenever it was saved
 
+    // From time to time: what isn't saved yet outlives a killed program, until the project is saved or closed. Nobody
+    // waits while it is written; the answer is how that went the last time.
+    Result<> keepUnsaved();
+    void forgetUnsaved(); // it was saved
+    Result<> OpenUnsaved(const UnsavedProject &left);
+
     void CloseWorkFolder();
 
     // "lvwdefault.idw" in the work folder: the pages and fields as the conversion and the editors read them.
@@ -89,4 +99,6 @@ private:
     ProjectTables open;
     QByteArray archiveSeen; // fingerprint of the open design archive, as it was opened or saved here
     bool toldOfChange = false;
+    std::future<Result<>> keeping;
+    std::pair<quint64, QDateTime> kept; // how the tables and files were then
 };

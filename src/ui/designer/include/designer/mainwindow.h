@@ -45,6 +45,9 @@ public:
     PageEditor editor;
     CommandTable *commands;
 
+    // At the start of the program. What it had not saved when it was ended by a kill or a power cut comes first.
+    Result<> begin(const QString &fileName);
+
     // The open project. Each asks and tells by itself; a silent error was given up.
     Result<> NewProject();
     Result<> OpenProject(const QString &fileName = {}); // without a name it is asked for
@@ -106,6 +109,8 @@ private:
     const struct Files &files() const;
     Result<> saveAs(QString fileName);
     void opened();
+    void keepUnsaved();
+    Result<> takeUnsaved(const UnsavedProject &left);
     void noteFile(); // as the last one
     void fillRecentProjects(QMenu *menu);
 
@@ -122,7 +127,8 @@ private:
     QToolBar *ToolBar, *editBar;
     QList<QLabel *> panels;
     QLabel *nothingOpen;
-    QTimer autoSave;
+    QTimer autoSave, keeping;
+    bool toldOfLoss = false;
     QTimer scrollPace;
     QPoint dragged, scrolling; // the last place of the mouse in the view, and the edges it pulls the page from
     QPointer<TFrmDbObjects> picker;
