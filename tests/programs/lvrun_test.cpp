@@ -901,10 +901,11 @@ void LvrunTest::stoppedPrintGoesOn()
         pages += pagesOf(at("cups/jobs/" + file));
     const int last = rest.captured(1).toInt(); // what follows may be in the printer while it is cancelled
     QVERIFY2(pages >= last && pages <= last + 2, qPrintable(QString::number(pages) + told));
-    const QStringList aside = filesIn(at("ANT"), "*-dados.txt");
-    QVERIFY(!QFile::exists(at("dados.txt")) && aside.size() == 1); // the same command would repeat them
-    QCOMPARE(lvrun(printing + QStringList{"-DANT/" + aside[0], rest.captured(2)}).status, 0);
-    QVERIFY(!QFile::exists(at("ANT")));
+    const QStringList again = printing + QStringList{"-Ddados.txt", rest.captured(2)};
+    QCOMPARE(lvrun(again + QStringList{"-WNenhuma"}).status, 1);
+    QVERIFY(QFile::exists(at("dados.txt")));
+    QCOMPARE(lvrun(again).status, 0);
+    QVERIFY(!QFile::exists(at("dados.txt")));
 }
 
 // Jobs that nobody will release go, at once or with the next run.

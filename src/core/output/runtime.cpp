@@ -543,9 +543,7 @@ RunResult Runtime::work()
             run.ShowMessages = true;
         if (run.RunMode == 0 && !windows)
             return fail(QStringLiteral("PREVIEW: o preview precisa de uma tela"));
-        const RunResult result = inQueue([this] { return runDocument(); });
-        giveBackData(result);
-        return result;
+        return inQueue([this] { return runDocument(); });
     });
 }
 
@@ -576,23 +574,24 @@ DataFileTurn::Work Runtime::workOnData() const
             .formWritten = QFileInfo(run.ProjectFile).lastModified().toMSecsSinceEpoch()};
 }
 
-// Also without -KS: a later run that has it keeps the data for what failed here. Nobody waits for a preview.
+// Also without -KS: a later run that has it keeps the data for what failed here. Nobody waits for a preview, and steps
+// are many, each with data of its own.
 bool Runtime::takeData()
 {
     const QString written = writtenFile(run.DataFile);
-    const bool isPreview = run.PreviewKind == 2 && run.KeepDataFile != false;
-    if ((run.RunMode != 1 && run.RunMode != 2) || isPreview || takenData == written)
+    const bool isPassing = run.PreviewKind == 2 || request.StepModeRequested;
+    if ((run.RunMode != 1 && run.RunMode != 2) || (run.KeepDataFile != false && isPassing && !isDelivery()) ||
+        takenData == written)
         return true;
     takenData = written;
     const auto taken = dataTurn.take(run.DataFile, workOnData());
     return taken || refuse(taken.error().text);
 }
 
-// Where the data are others by now, nobody knows who lacks his. What was cancelled, or never began, is asked for still.
+// Where the data are others by now, nobody knows who lacks his. What never began is asked for still.
 void Runtime::giveBackData(RunResult result)
 {
     const JobSettings &job = host.job;
-    takenData.clear();
     if (!data || (!data->hasChanged() && data->isAt(run.DataFile))) {
         const auto upTo = [&job](int last) { return last < job.DocPageCount ? last : 0; };
         if (isDelivery()) // which has told more, unless it failed before: then the command may have to be another one
@@ -600,13 +599,14 @@ void Runtime::giveBackData(RunResult result)
                             job.HasWritten ? DataFileTurn::Unwanted : DataFileTurn::Asked}});
         else if (0 < job.DocPageCount && job.DocPageCount < run.FirstPage) // there are none
             dataTurn.tell({{pagesOf(run.FirstPage, 0), DataFileTurn::Unwanted}});
-        else if (result == RunResult::Incomplete && !job.WasCancelled && (job.LastPageOut > 0 || job.HasDoubtfulPages))
-            dataTurn.tell({{pagesOf(job.JobFirstPage, upTo(job.JobLastPage)), DataFileTurn::Missing}});
-        const bool isLast = run.KeepDataFile == false; // else the same may come out again
+        else if (result == RunResult::Incomplete && (job.LastPageOut > 0 || job.HasDoubtfulPages))
+            dataTurn.tell({{pagesOf(job.JobFirstPage, upTo(job.JobLastPage)),
+                            job.WasCancelled ? DataFileTurn::ToCome : DataFileTurn::Missing}});
         if (job.LastPageOut > 0)
             dataTurn.tell({{pagesOf(job.FirstPageOut, upTo(job.LastPageOut)),
-                            job.HasDoubtfulPages ? (isLast ? DataFileTurn::Doubtful : DataFileTurn::Missing)
-                                                 : (isLast ? DataFileTurn::Out : DataFileTurn::Unwanted)}});
+                            run.KeepDataFile != false ? DataFileTurn::Unwanted // it may come out again
+                            : job.HasDoubtfulPages    ? DataFileTurn::Doubtful
+                                                      : DataFileTurn::Out}});
     }
     dataTurn.end();
 }

@@ -327,8 +327,10 @@ Result<> DataFileTurn::take(const QString &name, const Work &asked)
     }
     if (work.deletes) // also when it is killed
         add(nameOf(dataFile) + Unfinished + '\n');
+    // The rest of a stopped print stays awaited, also when it is tried in vain.
+    const bool isAwaited = work.kind == Work::Repeatable || Summary({{mark, worksIn(lines())[mark]}}).has(ToCome);
     if (!work.isByHand)
-        tell({{work.pages, work.kind == Work::Repeatable ? ToCome : Asked}});
+        tell({{work.pages, isAwaited ? ToCome : Asked}});
     if (work.pages.last > 0)
         waitForAll();
     return {};
@@ -356,7 +358,13 @@ void DataFileTurn::tell(const std::vector<Told> &pages)
 void DataFileTurn::add(const QByteArray &lines)
 {
     unwritten += lines;
-    if (appendToDisk(list, unwritten))
+    // Programs start thousands of short runs that keep their data: these don't wait for the disk.
+    const bool isShort = !work.deletes && work.kind != Work::Repeatable;
+    QFile file(list);
+    const bool isWritten = isShort ? file.open(QIODevice::Append | QIODevice::ExistingOnly) &&
+                                         file.write(unwritten) == unwritten.size() && file.flush()
+                                   : bool(appendToDisk(list, unwritten));
+    if (isWritten)
         unwritten.clear();
 }
 
