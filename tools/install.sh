@@ -7,15 +7,16 @@ folder=$(realpath -m "$1")
 cd "$(dirname "$0")/.."
 
 tools/setup.sh
-builder=() # what root would build for somebody else, he could never build again
-[ -O . ] || [ -z "${SUDO_USER:-}" ] || builder=(sudo -u "$SUDO_USER")
-"${builder[@]}" tools/build.sh release lvrun lvdesign lvfiller lvdriver lvproject lvscript lvr
+( # as root, too, for the owner of the sources: otherwise he could never build again
+  [ "$(id -u)" != 0 ] || trap 'chown -R --reference=. build' EXIT
+  tools/build.sh release lvrun lvdesign lvfiller lvdriver lvproject lvscript lvr
+)
 
 umask 022 # everybody may start them
 root=
 { mkdir -p "$folder/TABLES" && [ -w "$folder" ] && [ -w "$folder/TABLES" ]; } 2>/dev/null || root=sudo
 # Each file takes its place at once and complete, since people may be at work.
-new=$folder/.new
+new=$folder/.new.$$
 trap '$root rm -rf "$new"' EXIT
 $root mkdir -p "$new" "$folder/TABLES"
 cd build/release/bin
