@@ -92,10 +92,8 @@ bool DeliveryHistory::isRepeatedBy(const DeliveryRequest &now) const
                                          (now.isLeftover && latest.dataFile == now.dataFile));
 }
 
-int DeliveryHistory::lostBefore(const DeliveryRequest &now, const QSet<int> &triedSince) const
+int DeliveryHistory::lacking(const QSet<int> &triedSince) const
 {
-    if (end != Killed || knowsSomeOf(now))
-        return 0;
     const int first = latest.pages.section(u'-', 0, 0).toInt(), last = latest.pages.section(u'-', 1).toInt();
     QSet<int> tried = pagesTried();
     for (const int page : triedSince)

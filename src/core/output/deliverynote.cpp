@@ -14,7 +14,6 @@
 #include <QFileInfo>
 
 #include <algorithm>
-#include <map>
 #include <ranges>
 #include <set>
 
@@ -85,25 +84,31 @@ DeliveryHistory wholeNote(const QString &note, const DeliveryHistory &outline)
 
 using NotesOfLetters = std::vector<std::pair<QString, DeliveryHistory>>; // the latest one first
 
-// A killed start has told nobody who lacks his, and nobody goes on with it once others have written the next data. It
-// is told once: the next start finds a note of this one first.
+// A killed start has told nobody who lacks his, and nobody goes on with it once others have written the next data.
 void tellLost(const NotesOfLetters &notes, const DeliveryRequest &now)
 {
-    std::map<quint64, std::pair<QStringList, QSet<int>>> since; // of each letter: starts, and pages that had their turn
-    for (const auto &[path, outline] : notes) {
+    for (auto note = notes.begin(); note != notes.end(); ++note) {
+        const auto &[path, outline] = *note;
         const DeliveryRequest &start = outline.start();
-        if (start.dataFile == now.dataFile || start.dataFile != notes.front().second.start().dataFile)
-            return;
-        const DeliveryHistory history = wholeNote(path, outline);
-        auto &[starts, tried] = since[start.undated];
-        const bool isRepeated = starts.contains(start.pages) || starts.contains(QString());
-        if (const int lost = isRepeated ? 0 : history.lostBefore(now, tried); lost > 0 && !LockFile::isHeld(path))
+        if (outline.hasToldEnd() || start.wordsAlone != now.wordsAlone || start.undated == 0 || // of an earlier version
+            start.dataFile.isEmpty() || !placeOf(start.dataFile).isEmpty() || LockFile::isHeld(path))
+            continue;
+        const DeliveryHistory killed = wholeNote(path, outline);
+        if (killed.knowsSomeOf(now))
+            continue;
+        bool isRepeated = false;
+        QSet<int> tried;
+        for (const auto &[laterPath, later] : std::ranges::subrange(notes.begin(), note))
+            if (later.start().dataFile == start.dataFile && later.start().undated == start.undated) {
+                isRepeated = isRepeated || later.start().pages.isEmpty() || later.start().pages == start.pages;
+                tried += wholeNote(laterPath, later).pagesTried();
+            }
+        if (const int lost = killed.lacking(tried); lost > 0 && !isRepeated)
             WriteErrorLog(start.dataFile.section(u'|', 0, -2),
                           QStringLiteral("Envio de %1 interrompido. Documentos que nao sairam: %2")
                               .arg(start.time.toString(QStringLiteral("dd/MM HH:mm")))
                               .arg(lost));
-        starts += start.pages;
-        tried += history.pagesTried();
+        (void)appendToDisk(path, DeliveryHistory::endLine(DeliveryHistory::SomeLack)); // told once
     }
 }
 

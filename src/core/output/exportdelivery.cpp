@@ -376,8 +376,8 @@ DeliveryRequest Export::request(const std::vector<Parcel> &documents) const
         request.documents.push_back(parcel.mark);
     const JobSettings &job = host.job;
     const bool deletes = run.KeepDataFile == false;
-    request.isLeftover = (deletes || job.JobPages == 0) && // chosen pages are sent
-                         (isAside(document.givenFile()) || DataFileTurn::isLeft(document.givenFile()));
+    request.isLeftover = isAside(document.givenFile()) ? deletes || job.JobPages == 0 // chosen pages are sent
+                                                       : deletes && DataFileTurn::isLeft(document.givenFile());
     const auto page = [](int chosen) { return chosen < 0 ? QString() : QString::number(chosen); };
     if (job.JobPages != 0)
         request.pages =

@@ -70,9 +70,8 @@ public:
     bool goesOn(const DeliveryRequest &now, bool isLatest) const;
     bool isRepeatedBy(const DeliveryRequest &now) const; // which is refused while this one is under way
     QDateTime lastThrough() const;
-    QSet<int> pagesTried() const; // the first ones of documents that had their turn
-    // How many lack theirs since the start was killed, and others have written the next data.
-    int lostBefore(const DeliveryRequest &now, const QSet<int> &triedSince) const;
+    QSet<int> pagesTried() const;                   // the first ones of documents that had their turn
+    int lacking(const QSet<int> &triedSince) const; // how many had no turn since this start, either
 
     struct Memory
     {
