@@ -323,7 +323,7 @@ void DeliveriesTest::dataFileThatStays()
         QVERIFY2(log.contains(at(place)), qPrintable(log));
         // The next data don't meet it, and whoever is corrected there gets his alone.
         writeData(right);
-        arrive({"-KS", toCustomers().replace(":Aviso:", ":Novo:")}, 0, {"bia", "ana", "caio"});
+        arrive({"-KS", toCustomers().replace(":Aviso:", ":Novo:")}, 0, {"ana", "bia", "caio"});
         writeData(right);
         QVERIFY(moveOver(at("dados.txt"), at(place)));
         arrive({"-KS", "-D" + place}, 0, {"bia"});

@@ -94,7 +94,7 @@ void tellLost(const NotesOfLetters &notes, const DeliveryRequest &now)
             start.dataFile.isEmpty() || !placeOf(start.dataFile).isEmpty() || LockFile::isHeld(path))
             continue;
         const DeliveryHistory killed = wholeNote(path, outline);
-        if (killed.knowsSomeOf(now))
+        if (now.isSameLetter(start) && killed.goesOn(now, true))
             continue;
         bool isRepeated = false;
         QSet<int> tried;
@@ -155,17 +155,28 @@ Result<DeliveryNote::Earlier> DeliveryNote::open(Host &host, const DeliveryReque
     const bool isAlone = request.documents.size() == 1; // programs that send single mails send thousands
     if (!isAlone) {
         tellLost(notes, request);
+        // Where the last letter left some without a turn they come first in this one.
+        const auto last = std::ranges::find_if(
+            notes, [this](const auto &note) { return note.second.start().wordsAlone == request.wordsAlone; });
+        const bool hasLeftSome = last != notes.end() && wholeNote(last->first, last->second).lacking({}) > 0;
         constexpr int MostStarts = 5; // or whoever comes last would never get a turn again where a server has a limit
         int start = 0;
         for (const auto &[path, outline] : notes | std::views::take(MostStarts) | std::views::reverse)
-            wholeNote(path, outline).countTurns(found.turns, ++start);
+            wholeNote(path, outline).countTurns(found.turns, hasLeftSome ? ++start : 0);
     }
-    std::erase_if(notes, [this](const auto &note) { return !request.isSameLetter(note.second.start()); });
+    // Who corrects data that lie aside may have another number in his command: then it is the letter that they are of.
+    const auto isOfTheseData = [this](const auto &note) { return note.second.start().dataFile == request.dataFile; };
+    const auto isOwn = [this](const auto &note) { return request.isSameLetter(note.second.start()); };
+    const bool hasOtherNumber =
+        isAside(placeOf(request.dataFile)) &&
+        std::ranges::none_of(notes, [&](const auto &note) { return isOwn(note) && isOfTheseData(note); });
+    std::erase_if(notes, [&](const auto &note) {
+        return hasOtherNumber ? !isOfTheseData(note) || note.second.start().wordsAlone != request.wordsAlone
+                              : !isOwn(note);
+    });
     found.isSameCommand = !notes.empty() && notes.front().second.start().words == request.words;
     // Data that nobody has begun to send are as good as new.
-    request.isLeftover = request.isLeftover && std::ranges::any_of(notes, [this](const auto &note) {
-                             return note.second.start().dataFile == request.dataFile;
-                         });
+    request.isLeftover = request.isLeftover && std::ranges::any_of(notes, isOfTheseData);
     QList<QDateTime> deliveries;
     std::set<QDateTime> seen;
     for (auto &[path, history] : notes) {

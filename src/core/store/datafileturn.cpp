@@ -114,7 +114,8 @@ bool isEarlier(const WorkOnList &one, const WorkOnList &other)
 void takeTogether(Works &works)
 {
     const auto isDone = [](const State &state) {
-        return state.isOut() || (state.fate == PageFate::Unwanted && !state.version.isEmpty());
+        return state.isOut() || state.fate == PageFate::Missing ||
+               (state.fate == PageFate::Unwanted && !state.version.isEmpty());
     };
     const Works told = works;
     for (auto &[mark, work] : works)
