@@ -72,8 +72,9 @@ void TFrmMain::saveAutomatically()
 void TFrmMain::keepUnsaved()
 {
     const auto kept = project.keepUnsaved();
-    const bool mayTell = maySaveNow(true) && !page->hasGesture() && QApplication::mouseButtons() == Qt::NoButton;
-    if (!kept && mayTell && !std::exchange(toldOfLoss, true))
+    const bool isBusy = !maySaveNow(true) || QApplication::activeModalWidget() || page->hasGesture() ||
+                        QApplication::mouseButtons() != Qt::NoButton;
+    if (!kept && !isBusy && !std::exchange(toldOfLoss, true))
         messages().warn(this, QStringLiteral("Salve com frequência: se o programa for interrompido, as alterações que "
                                              "não foram salvas não poderão ser recuperadas.\n%1")
                                   .arg(kept.error().text));
@@ -81,9 +82,12 @@ void TFrmMain::keepUnsaved()
 
 Result<> TFrmMain::begin(const QString &fileName)
 {
-    const bool isThere = QFileInfo::exists(fileName); // then its own come with it
-    for (const UnsavedProject &left : UnsavedProject::left())
-        if (!project.isOpen() && !(isThere && sameFile(left.archive, fileName)))
+    const QList<UnsavedProject> all = UnsavedProject::left();
+    const bool isItsOwn = QFileInfo::exists(fileName) && std::ranges::any_of(all, [&](const UnsavedProject &left) {
+                              return sameFile(left.archive, fileName);
+                          });
+    for (const UnsavedProject &left : all)
+        if (!isItsOwn && !project.isOpen()) // else others wait for another start
             Form::attempt(this, [&] { return takeUnsaved(left); });
     return project.isOpen() || fileName.isEmpty() ? Result<>() : OpenProject(fileName);
 }
@@ -91,14 +95,16 @@ Result<> TFrmMain::begin(const QString &fileName)
 // The project is open then, if the user wants it.
 Result<> TFrmMain::takeUnsaved(const UnsavedProject &left)
 {
+    if (!QFileInfo::exists(left.file)) // somebody goes on with it in another window
+        return {};
     const bool isNew = left.archive.isEmpty();
-    QString text = QStringLiteral("O programa foi encerrado em %1 com alterações que não foram salvas.\n")
-                       .arg(left.kept.toString(QStringLiteral("dd/MM/yyyy 'às' HH:mm")));
-    text += isNew ? QStringLiteral("Projeto novo: ") + left.description
-                  : QStringLiteral("Projeto: ") + QDir::toNativeSeparators(left.archive);
-    if (!isNew && fingerprintOf(left.archive) != left.seen)
+    QString text = QStringLiteral("O programa foi encerrado em %1 com alterações que não foram salvas:\n%2")
+                       .arg(left.kept.toString(QStringLiteral("dd/MM/yyyy 'às' HH:mm")),
+                            isNew ? left.description + QStringLiteral(" (ainda sem arquivo)")
+                                  : QDir::toNativeSeparators(left.archive));
+    if (!left.seen.isEmpty() && fingerprintOf(left.archive) != left.seen) // forms have none
         text += QFileInfo::exists(left.archive) ? QStringLiteral("\nDepois disso o arquivo foi alterado.")
-                                                : QStringLiteral("\nEsse arquivo não existe mais.");
+                                                : QStringLiteral("\nEsse arquivo não foi encontrado.");
     const Answer answer = messages().ask(
         this, {.text = text + QStringLiteral("\n\nDeseja continuar com elas? Com \"Não\" elas serão apagadas."),
                .answers = {Answer::Yes, Answer::No, Answer::Cancel},
