@@ -356,13 +356,14 @@ private slots:
         QTest::newRow("half a text") << "1;\"Rua 7; casa 2\nfundos\"\n2;Ana\n"
                                      << "x := GetString(L, 2)"
                                      << "linha 1 da entrada";
+        QTest::newRow("two texts of one record") << "1;\"Rua 7\nfundos\";5;\"Ligar\ncedo\"\n2;Ana;3;\n"
+                                                 << write << "linha 2 da entrada e mais 1";
         QTest::newRow("the script passes over the rest") << "1;2;\"Ligar\ncedo\"\n2;3;\n"
                                                          << "IF GetString(L, 2) <> '' THEN " + write << "";
-        QTest::newRow("the script joins them") << "1;\"Ligar\ncedo\";3\n2;3;\n"
-                                               << "BEGIN IF COUNT_LINE < 2.0 THEN BEGIN M := L; ReadLn(L); L := M + L "
-                                                  "END; " +
-                                                      write + " END"
-                                               << "";
+        const QString join =
+            "BEGIN IF COUNT_LINE < 2.0 THEN BEGIN M := L; ReadLn(L); L := M + L END; " + write + " END";
+        QTest::newRow("the script joins them") << "1;\"Ligar\ncedo\";3\n2;3;\n" << join << "";
+        QTest::newRow("also in the first column") << "\"Ana\nMaria\";3\n" << join << "";
         QTest::newRow("the script takes whole lines") << "1;2;\"Ligar\ncedo\"\n"
                                                       << "WriteLn(L)"
                                                       << "";

@@ -109,15 +109,26 @@ void TextRun::readUtf8(QByteArray &line, char separator)
         lostLines.add(lineCounter + 1);
 }
 
-// A quote in front that none ends: in a text they are doubled, and one alone repeats the cell above.
+// The first quote that isn't doubled, as those in a text are.
+static qsizetype singleQuote(QByteArrayView text, qsizetype from)
+{
+    qsizetype at = text.indexOf('"', from);
+    while (at >= 0 && at + 1 < text.size() && text[at + 1] == '"')
+        at = text.indexOf('"', at + 2);
+    return at;
+}
+
+// A quote in front that none ends; one alone repeats the cell above.
 static bool isOpen(QByteArrayView cell)
 {
-    if (!cell.startsWith('"') || cell.size() == 1)
-        return false;
-    for (qsizetype at = cell.indexOf('"', 1); at >= 0; at = cell.indexOf('"', at + 2))
-        if (at + 1 == cell.size() || cell[at + 1] != '"')
-            return false;
-    return true;
+    return cell.startsWith('"') && cell.size() > 1 && singleQuote(cell, 1) < 0;
+}
+
+// Its first quote ends the text of the line above.
+static bool endsText(const QByteArray &line, char separator)
+{
+    const qsizetype at = singleQuote(line, 0);
+    return at >= 0 && (at + 1 == line.size() || line[at + 1] == separator) && (at == 0 || line[at - 1] != separator);
 }
 
 // Counted from 1; below 0 when there is none.
@@ -150,13 +161,14 @@ void TextRun::takeCells(QByteArray &line)
     const qsizetype count = line.count(separator);
     const bool isOdd = line.count('"') % 2 == 1;
     // A whole record there shows that the quote was a sign like others, as in "Tubo 3/4"".
-    const bool isRest = endsInQuotes && (count < qMax<qsizetype>(separators, 1) || (isOdd && openCell < 0));
+    const bool isRest = endsInQuotes && (count < qMax<qsizetype>(separators, 1) || endsText(line, separator));
     if (isRest) {
         movedLines.add(cutLine);
         openCell = 0;
     }
     endsInQuotes = isOdd != isRest;
     separators = count;
+    length = line.size();
     cutLine = 0;
 }
 
@@ -164,7 +176,9 @@ void TextRun::noteCell(const QByteArray &line, char separator, int column, QByte
 {
     if (hasLost && text.contains('?'))
         lostValues.add(lineCounter);
-    if (openCell < 0 || column < openCell || line.count(separator) != separators) // or the script has joined them
+    if (openCell < 0 || column < openCell)
+        return;
+    if (line.size() > length || line.count(separator) != separators) // the script has joined them
         return;
     if (openCell == 0)
         restStart = restStart < 0 ? output.size() : restStart;

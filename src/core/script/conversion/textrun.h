@@ -68,7 +68,7 @@ private:
     // Of the line that was read last: its first cell with a quote in front that none ends, since a separator or line
     // break has cut it, or 0 when the line is the rest of such a cell. All values behind it have moved.
     int openCell = -1;
-    qsizetype separators = 0;
+    qsizetype separators = 0, length = 0;
     bool endsInQuotes = false; // perhaps: the next line shows it
     qint64 cutLine = 0;        // the script took values that are wrong then
     qint64 restStart = -1;     // the script took a value from such a rest when the output was so long
