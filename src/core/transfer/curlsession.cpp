@@ -123,7 +123,8 @@ Trouble troubleOf(const QString &answer)
     for (const Reason &reason : reasons())
         if (answer.startsWith(reason.text))
             return reason.trouble;
-    return answer.startsWith(Refused + u'4') ? Trouble::ForNow : Trouble::Message;
+    const bool isMailbox = answer.contains(QLatin1String(" 4.2.")); // "452 4.2.2 Mailbox full": others get theirs
+    return answer.startsWith(Refused + u'4') && !isMailbox ? Trouble::ForNow : Trouble::Message;
 }
 
 static const QString Unconfirmed = QStringLiteral(" e não confirmou a mensagem, que pode ter chegado");
