@@ -1,6 +1,5 @@
 #include "controls/form.h"
 
-#include "controls/progress.h"
 #include "controls/refusal.h"
 #include "controls/refusednumber.h"
 #include "platform/messages.h"
@@ -88,10 +87,14 @@ void Form::setVisible(bool visible)
             keepFromWheel(*this);
         }
         enterFirst();
-    } else if (!visible && isVisible()) {
-        awaitKeyboard(); // from a message that has just closed
     }
+    const QWidget *active = QApplication::activeWindow();
+    const bool isEarly = !visible && isVisible() && parentWidget() && !(active && active->isVisible());
     QDialog::setVisible(visible);
+    // Behind a message that has just closed, window systems are still about to give the keyboard to this form, and then
+    // nobody gets it.
+    if (isEarly && QApplication::applicationState() == Qt::ApplicationActive)
+        parentWidget()->activateWindow();
 }
 
 // As by the tab key, which selects a number: what is typed first replaces it.

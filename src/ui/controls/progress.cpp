@@ -97,9 +97,8 @@ void TFrmProgress::closeEvent(QCloseEvent *event)
 // When a dialog closes, the window manager gives the keyboard to the window behind it. If a modal window is open when
 // that is told, the toolkit hands it on to that one and forgets it. When the modal one then closes before it was given
 // the keyboard, no window counts as active: keys arrive, but no shortcuts, menus or dead keys.
-// The same happens to a window that closes before it was given the keyboard itself, as that of short work does, or a
-// dialog that its last question leaves open for a moment.
-void awaitKeyboard(const QWidget *window)
+// The same happens to a window that closes before it was given the keyboard itself, as that of short work does.
+static void awaitKeyboard(const QWidget *window = nullptr)
 {
     QElapsedTimer sinceStart;
     sinceStart.start();

@@ -39,7 +39,3 @@ extern QPointer<TFrmProgress> FrmProgress;
 void showProgressWindow(QWidget *owner, const Progress &progress);
 void hideProgressWindow();
 bool progressCancelled(); // lets pending window messages run first
-
-// Where a window has just closed, before the next one opens or closes: until another one has the keyboard, or the one
-// that is named. Most window systems give it a moment later.
-void awaitKeyboard(const QWidget *window = nullptr);
