@@ -98,7 +98,8 @@ QString valueCaption(const FieldRecord &field)
 void limit(QSpinBox *box, const NumberLimits &limits, int stored, bool enabled)
 {
     box->setRange(0, qMax(limits.most, stored)); // a stored one outside the limits is shown as it is
-    box->setSingleStep(limits.step);
+    if (box->singleStep() != limits.step)        // else what is being typed would go
+        box->setSingleStep(limits.step);
     box->setEnabled(enabled && limits.least < limits.most);
 }
 
@@ -192,6 +193,10 @@ void TFrmPage::fieldSizes()
     size = number("VTFIELDSIZE", "Taman&ho:", fieldNumber(&FieldRecord::size, takeSize), 0, 255);
     decimals = number("VTDECIMALS", "&Decimais:", fieldNumber(&FieldRecord::decimals, takeDecimals), 0, 10);
     lineCount = number("VTFIELDLINES", "&Linhas:", fieldNumber(&FieldRecord::lines, takeLines), 0, 255);
+    for (QSpinBox *box : {size, decimals, lineCount}) {
+        box->setKeyboardTracking(false); // the 6 of a 60 would cut the default value
+        connect(box->findChild<QLineEdit *>(), &QLineEdit::textEdited, this, [this] { fields.edit(); });
+    }
 }
 
 QLineEdit *TFrmPage::defaultValue(const QString &name, const QString &caption)

@@ -65,8 +65,7 @@ void LineBox::mouseReleaseEvent(QMouseEvent *event)
     const bool pastes = event->button() == Qt::MiddleButton && !isReadOnly();
     if (!pastes)
         QLineEdit::mouseReleaseEvent(event);
-    // Behind a whole date there is no room for a key.
-    if (isValue() && !hasSelectedText() && (enters || cursorPosition() == maxLength()))
+    if (isValue() && !hasSelectedText() && (enters || maxLength() == 1))
         selectAll();
     if (pastes)
         take(QGuiApplication::clipboard()->text(QClipboard::Selection));

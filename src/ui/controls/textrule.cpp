@@ -8,6 +8,8 @@
 
 QString oneLine(const QString &copied)
 {
+    if (copied == u"\t") // parts the values of some files
+        return copied;
     QString text = plainText(copied);
     while (text.endsWith(u'\n') || text.endsWith(u'\r')) // a copied cell or line brings its end along
         text.chop(1);

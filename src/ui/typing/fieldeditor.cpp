@@ -75,6 +75,11 @@ public:
     using LineBox::LineBox;
 
 protected:
+    void focusInEvent(QFocusEvent *event) override
+    {
+        LineBox::focusInEvent(event);
+        wasClicked = true; // on the page, which opened it with all selected
+    }
     void focusOutEvent(QFocusEvent *event) override
     {
         QFocusEvent keepsSelection(event->type(), Qt::PopupFocusReason);

@@ -19,6 +19,7 @@ private slots:
     void cleanup();
 
     void fromNothing();
+    void lengthIsTypedWhole();
     void wrongDefaultKeepsTheBox();
     void clickOnAnotherFieldStores();
     void whoNamesAFieldIsTold();
@@ -129,6 +130,17 @@ void PageFieldsTest::fromNothing()
     press("Btncancelacampo");
     QCOMPARE(project->editor.fields().size(), 2u);
     QCOMPARE(told->said, QStringList());
+}
+
+void PageFieldsTest::lengthIsTypedWhole()
+{
+    press("btnnovocampo");
+    type("FIELDVALUE", "Maria Araujo");
+    press("btnconfirmacampo");
+    type("VTFIELDSIZE", "60");
+    press("btnconfirmacampo");
+    QCOMPARE(last().size, 60);
+    QCOMPARE(last().value, "Maria Araujo");
 }
 
 void PageFieldsTest::wrongDefaultKeepsTheBox()

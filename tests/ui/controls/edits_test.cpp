@@ -209,13 +209,18 @@ private slots:
         QCOMPARE(form.edit.DateValue(), 45323.0);
         form.edit.clear();
         QCOMPARE(form.edit.DateValue(), 0.0);
-        for (const int clicks : {1, 2}) { // behind a whole date there is no place for a key
-            for (int i = 0; i < clicks; ++i)
-                QTest::mouseClick(&form.edit, Qt::LeftButton, {}, {form.edit.width() - 3, 12});
-            QTest::keyClicks(&form.edit, QStringLiteral("0%1122024").arg(clicks));
-            QCOMPARE(form.edit.DateText(), QStringLiteral("0%1/12/2024").arg(clicks));
-            form.leave();
-        }
+        const auto clickBehind = [&form] {
+            QTest::mouseClick(&form.edit, Qt::LeftButton, {}, {form.edit.width() - 3, 12});
+        };
+        clickBehind();
+        QTest::keyClicks(&form.edit, "01122024");
+        QCOMPARE(form.edit.DateText(), "01/12/2024");
+        form.leave();
+        clickBehind();
+        clickBehind(); // sets the caret
+        QTest::keyClick(&form.edit, Qt::Key_Backspace);
+        QTest::keyClick(&form.edit, '5');
+        QCOMPARE(form.edit.DateText(), "01/12/2025");
     }
 
     void refusedDateKeepsTheFocus()

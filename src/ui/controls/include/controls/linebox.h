@@ -22,7 +22,6 @@ protected:
     void contextMenuEvent(QContextMenuEvent *event) override;
     void dropEvent(QDropEvent *event) override;
 
-private:
     bool wasClicked = false; // since it was entered, or its window
 };
 
