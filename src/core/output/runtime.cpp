@@ -599,6 +599,8 @@ void Runtime::giveBackData(RunResult result)
                             job.HasWritten ? DataFileTurn::Unwanted : DataFileTurn::Asked}});
         else if (0 < job.DocPageCount && job.DocPageCount < run.FirstPage) // there are none
             dataTurn.tell({{pagesOf(run.FirstPage, 0), DataFileTurn::Unwanted}});
+        else if (job.WasCancelled && run.KeepDataFile != false) // who stops it without -KS wants no rest
+            dataTurn.tell({{pagesOf(run.FirstPage, upTo(run.LastPage)), DataFileTurn::Unwanted}});
         else if (result == RunResult::Incomplete && (job.LastPageOut > 0 || job.HasDoubtfulPages))
             dataTurn.tell({{pagesOf(job.JobFirstPage, upTo(job.JobLastPage)),
                             job.WasCancelled ? DataFileTurn::ToCome : DataFileTurn::Missing}});
