@@ -27,7 +27,7 @@ void LineBox::take(const QString &copied)
     const QString before = text();
     bool isWhole = true;
     const auto watch = connect(this, &QLineEdit::inputRejected, this, [&isWhole] { isWhole = false; });
-    insert(isValue() ? plainAmount(copied) : oneLine(copied));
+    insert(inputMethodHints().testFlag(Qt::ImhPreferNumbers) ? plainAmount(copied) : oneLine(copied));
     disconnect(watch);
     if (isWhole)
         return;

@@ -1,6 +1,7 @@
 #include "controls/dateedit.h"
 #include "controls/numedit.h"
 #include "controls/progress.h"
+#include "controls/textrule.h"
 #include "platform/messages.h"
 
 #include <QClipboard>
@@ -135,6 +136,19 @@ private slots:
             }
         }
         QTEST(form.edit.text(), "result");
+    }
+
+    // Files with tabs are read by it.
+    void pastedTab()
+    {
+        LineBox separator;
+        separator.setMaxLength(1);
+        separator.setValidator(new TextRule(&separator));
+        separator.setText(";");
+        separator.selectAll();
+        QApplication::clipboard()->setText("\t");
+        QTest::keyClick(&separator, Qt::Key_V, Qt::ControlModifier);
+        QCOMPARE(separator.text(), "\t");
     }
 
     void pasted()
