@@ -464,6 +464,7 @@ void GesturesTest::anythingInARow()
                 action->trigger();
         }
         QTest::qWait(1);
+        QCoreApplication::sendPostedEvents(); // of a move by keys that has just ended
         for (const int code : window->editor.selection())
             QVERIFY2(window->editor.object(code), where.constData());
         const QImage shown = window->canvas()->picture();
