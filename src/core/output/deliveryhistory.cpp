@@ -21,33 +21,43 @@ bool haveSameName(const DeliveryRequest &one, const DeliveryRequest &other)
 
 // What could be a number stays: "1/2" is the first of two, and "01/02" a day. A date that isn't known here counts as a
 // number that is new each day.
+constexpr char16_t Dates[] = uR"((?(DEFINE) (?<year>20\d\d)
+        (?<month>(?:jan(?:eiro)?|fev(?:ereiro)?|mar(?:ço)?|abr(?:il)?|maio?|junh?o?|julh?o?|ago(?:sto)?|set(?:embro)?
+            |out(?:ubro)?|nov(?:embro)?|dez(?:embro)?)\b))
+    (?<![\d/])(?<!\d\.)(?:
+        [0-3]?\d([/.-])[01]?\d\g{-1}(?&year)                          # 5/12/2026
+        | [0-3]\d([/.-])[01]\d\g{-1}\d\d                              # 05.12.26
+        | (?&year)([/.-])[01]?\d\g{-1}[0-3]?\d                        # 2026-12-05
+        | [0-3]\d/[01]\d | [01]\d/(?&year)                            # 05/12, 12/2026
+        | [0-3]\d[01]\d(?&year)                                       # 05122026
+        | (?&year)[01]\d[0-3]\d(?:[0-2]\d[0-5]\d(?:[0-5]\d)?)?        # 20261205, 202612050230
+    )(?![\d/])
+    | (?<!\d)\d\d?º?(?:
+        :\d\d(?::\d\d)?(?!\d) | h(?:\d\d)?\b                          # 2:30, 14h
+        | (?=(?:\ de\ |[/ ])(?&month)))                               # 5 de dezembro
+)";
+
 QString withoutDates(QString text)
 {
-    static const QRegularExpression dates(
-        QStringLiteral(
-            "(?<![\\d/])(?<!\\d\\.)(?:[0-3]?\\d([/.-])[01]?\\d\\g{1}20\\d\\d|[0-3]\\d([/.-])[01]\\d\\2\\d\\d|"
-            "20\\d\\d([/.-])[01]?\\d\\3[0-3]?\\d|[0-3]\\d/[01]\\d|[01]\\d/20\\d\\d|[0-3]\\d[01]\\d20\\d\\d|"
-            "20\\d\\d[01]\\d[0-3]\\d)(?![\\d/])|"
-            "(?<!\\d)\\d\\d?º?(?::\\d\\d(?::\\d\\d)?(?!\\d)|h(?:\\d\\d)?\\b|"
-            "(?=(?: de |/)(?:jan(?:eiro)?|fev(?:ereiro)?|mar(?:ço)?|abr(?:il)?|maio?|junh?o?|julh?o?|ago(?:sto)?|"
-            "set(?:embro)?|out(?:ubro)?|nov(?:embro)?|dez(?:embro)?)\\b))"),
-        QRegularExpression::CaseInsensitiveOption | QRegularExpression::UseUnicodePropertiesOption);
+    static const QRegularExpression dates(QString::fromUtf16(Dates),
+                                          QRegularExpression::CaseInsensitiveOption |
+                                              QRegularExpression::UseUnicodePropertiesOption |
+                                              QRegularExpression::ExtendedPatternSyntaxOption);
     return text.remove(dates);
-}
-
-static const QRegularExpression Digits(QStringLiteral("\\d"));
-
-QString withoutNumbers(const QString &text)
-{
-    return withoutDates(text).remove(Digits);
 }
 
 void DeliveryRequest::ask(const QStringList &texts)
 {
+    static const QRegularExpression digits(QStringLiteral("\\d"));
     QString text = texts.join(QChar(0));
     words = digestOf(text.toUtf8());
     undated = digestOf(withoutDates(text).toUtf8());
-    wordsAlone = digestOf(text.remove(Digits).toUtf8());
+    wordsAlone = digestOf(text.remove(digits).toUtf8());
+}
+
+QString DeliveryRequest::letter() const
+{
+    return QStringLiteral("%1 %2 %3 %4").arg(projectFile).arg(road).arg(recipient).arg(undated);
 }
 
 bool DeliveryRequest::isForSamePeople(const DeliveryRequest &other) const
@@ -63,10 +73,12 @@ bool DeliveryRequest::isSameLetter(const DeliveryRequest &other) const
 
 // ---- The rule
 
+constexpr int HoursToCorrect = 20;
+
 // Other data are for everybody, also when they are the same: this is today's letter.
 bool DeliveryHistory::goesOn(const DeliveryRequest &now, bool isLatest) const
 {
-    constexpr int HoursToCorrect = 20, MostAlone = 1; // who hold up nobody's next letter
+    constexpr int MostAlone = 1; // who hold up nobody's next letter
     const bool hasSameWords = latest.words == now.words;
     // What was left is for whoever lacks his of it.
     if (now.isLeftover)
@@ -84,6 +96,12 @@ bool DeliveryHistory::goesOn(const DeliveryRequest &now, bool isLatest) const
     // Several had no turn.
     return haveSameName(latest, now) && latest.due - pagesTried().size() > MostAlone &&
            !DataFileTurn::isOverdue(lastThrough(), now.time);
+}
+
+// The next start of another letter may come still, but not for long: by then its number may be another one.
+bool DeliveryHistory::isLost(const DeliveryRequest &now) const
+{
+    return now.isSameLetter(latest) ? !goesOn(now, true) : latest.time.secsTo(now.time) > HoursToCorrect * 3600;
 }
 
 bool DeliveryHistory::isRepeatedBy(const DeliveryRequest &now) const
@@ -142,13 +160,13 @@ std::vector<DeliveryHistory::Unanswered> DeliveryHistory::unanswered() const
     return found;
 }
 
-void DeliveryHistory::countTurns(QHash<quint64, Turn> &turns, int start) const
+void DeliveryHistory::countRefusals(QHash<quint64, int> &refusals) const
 {
     for (const Entry &entry : entries)
         if (entry.fate == DocumentFate::Sent)
-            turns[entry.document.recipient] = {start, 0};
+            refusals.remove(entry.document.recipient);
         else if (entry.fate != DocumentFate::Untried)
-            turns[entry.document.recipient].refusals += entry.fate == DocumentFate::Failed ? 2 : 1;
+            refusals[entry.document.recipient] += entry.fate == DocumentFate::Failed ? 2 : 1;
 }
 
 DeliveryHistory::Memories DeliveryHistory::recall(const DeliveryRequest &now) const

@@ -112,7 +112,7 @@ void DeliveryHistory::readStart(const QByteArray &line)
               .words = numberFrom(parts[3]),
               .pages = text(7),
               .dataFile = text(9)};
-    end = isOld ? SomeUntried : Killed;
+    end = latest.undated == 0 ? SomeUntried : Killed; // earlier versions told no such end
     folders += text(8);
     dataFiles += latest.dataFile;
     placeOfPage.clear();

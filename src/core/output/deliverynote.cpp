@@ -84,22 +84,23 @@ DeliveryHistory wholeNote(const QString &note, const DeliveryHistory &outline)
 
 using NotesOfLetters = std::vector<std::pair<QString, DeliveryHistory>>; // the latest one first
 
-// A killed start has told nobody who lacks his, and nobody goes on with it once others have written the next data.
+// A killed start has told nobody who lacks his. When its data are gone, and nobody goes on with it, the log says so
+// once.
 void tellLost(const NotesOfLetters &notes, const DeliveryRequest &now)
 {
     for (auto note = notes.begin(); note != notes.end(); ++note) {
         const auto &[path, outline] = *note;
         const DeliveryRequest &start = outline.start();
-        if (outline.hasToldEnd() || start.wordsAlone != now.wordsAlone || start.undated == 0 || // of an earlier version
-            start.dataFile.isEmpty() || !placeOf(start.dataFile).isEmpty() || LockFile::isHeld(path))
+        if (outline.hasToldEnd() || start.dataFile.isEmpty() || !placeOf(start.dataFile).isEmpty() ||
+            LockFile::isHeld(path))
             continue;
         const DeliveryHistory killed = wholeNote(path, outline);
-        if (now.isSameLetter(start) && killed.goesOn(now, true))
+        if (!killed.isLost(now))
             continue;
         bool isRepeated = false;
-        QSet<int> tried;
+        QSet<int> tried; // by hand
         for (const auto &[laterPath, later] : std::ranges::subrange(notes.begin(), note))
-            if (later.start().dataFile == start.dataFile && later.start().undated == start.undated) {
+            if (later.start().dataFile == start.dataFile && later.start().isSameLetter(start)) {
                 isRepeated = isRepeated || later.start().pages.isEmpty() || later.start().pages == start.pages;
                 tried += wholeNote(laterPath, later).pagesTried();
             }
@@ -108,8 +109,29 @@ void tellLost(const NotesOfLetters &notes, const DeliveryRequest &now)
                           QStringLiteral("Envio de %1 interrompido. Documentos que nao sairam: %2")
                               .arg(start.time.toString(QStringLiteral("dd/MM HH:mm")))
                               .arg(lost));
-        (void)appendToDisk(path, DeliveryHistory::endLine(DeliveryHistory::SomeLack)); // told once
+        (void)appendToDisk(path, DeliveryHistory::endLine(DeliveryHistory::SomeLack));
     }
+}
+
+// By their first starts, the latest one first. An error when one is under way that this start would repeat.
+Result<QList<QDateTime>> deliveriesToGoOnWith(NotesOfLetters &notes, const DeliveryRequest &now)
+{
+    QList<QDateTime> deliveries;
+    std::set<QDateTime> seen;
+    for (auto &[path, history] : notes) {
+        const bool isUnderWay = !history.hasToldEnd() && LockFile::isHeld(path);
+        if (isUnderWay && history.isRepeatedBy(now))
+            return Error{QStringLiteral("Este envio já está em andamento em outro programa")};
+        const QDateTime first = history.start().since;
+        const bool isLatest = !isUnderWay && !seen.contains(first);
+        if (isLatest && !history.hasEnded())
+            history = wholeNote(path, history);
+        if (history.goesOn(now, isLatest))
+            deliveries += first;
+        if (history.start().pages.isEmpty())
+            seen.insert(first);
+    }
+    return deliveries;
 }
 
 } // namespace
@@ -151,59 +173,35 @@ Result<DeliveryNote::Earlier> DeliveryNote::open(Host &host, const DeliveryReque
         else if (request.isForSamePeople(start))
             notes.emplace_back(note.filePath(), outline);
     }
+    const auto sinceWhen = [](const auto &note) { return note.second.start().since; };
     Earlier found;
     const bool isAlone = request.documents.size() == 1; // programs that send single mails send thousands
     if (!isAlone) {
         tellLost(notes, request);
-        // Where the last letter left some without a turn they come first in this one.
-        const auto last = std::ranges::find_if(
-            notes, [this](const auto &note) { return note.second.start().wordsAlone == request.wordsAlone; });
-        const bool hasLeftSome = last != notes.end() && wholeNote(last->first, last->second).lacking({}) > 0;
         constexpr int MostStarts = 5; // or whoever comes last would never get a turn again where a server has a limit
-        int start = 0;
         for (const auto &[path, outline] : notes | std::views::take(MostStarts) | std::views::reverse)
-            wholeNote(path, outline).countTurns(found.turns, hasLeftSome ? ++start : 0);
+            wholeNote(path, outline).countRefusals(found.refusals);
     }
-    // Who corrects data that lie aside may have another number in his command: then it is the letter that they are of.
-    const auto isOfTheseData = [this](const auto &note) { return note.second.start().dataFile == request.dataFile; };
-    const auto isOwn = [this](const auto &note) { return request.isSameLetter(note.second.start()); };
-    const bool hasOtherNumber =
-        isAside(placeOf(request.dataFile)) &&
-        std::ranges::none_of(notes, [&](const auto &note) { return isOwn(note) && isOfTheseData(note); });
-    std::erase_if(notes, [&](const auto &note) {
-        return hasOtherNumber ? !isOfTheseData(note) || note.second.start().wordsAlone != request.wordsAlone
-                              : !isOwn(note);
-    });
+    std::erase_if(notes, [this](const auto &note) { return !request.isSameLetter(note.second.start()); });
     found.isSameCommand = !notes.empty() && notes.front().second.start().words == request.words;
     // Data that nobody has begun to send are as good as new.
-    request.isLeftover = request.isLeftover && std::ranges::any_of(notes, isOfTheseData);
-    QList<QDateTime> deliveries;
-    std::set<QDateTime> seen;
-    for (auto &[path, history] : notes) {
-        const bool isUnderWay = !history.hasToldEnd() && LockFile::isHeld(path);
-        if (isUnderWay && history.isRepeatedBy(request))
-            return Error{QStringLiteral("Este envio já está em andamento em outro programa")};
-        const QDateTime first = history.start().since;
-        const bool isLatest = !isUnderWay && !seen.contains(first);
-        if (isLatest && !history.hasEnded())
-            history = wholeNote(path, history);
-        if (history.goesOn(request, isLatest)) {
-            if (deliveries.isEmpty())
-                lastThrough = history.lastThrough();
-            deliveries += first;
-        }
-        if (history.start().pages.isEmpty())
-            seen.insert(first);
-    }
-    isKnown = !deliveries.empty();
-    since = deliveries.value(0, request.time);
+    request.isLeftover = request.isLeftover && std::ranges::any_of(notes, [this](const auto &note) {
+                             return note.second.start().dataFile == request.dataFile;
+                         });
+    auto deliveries = deliveriesToGoOnWith(notes, request);
+    if (!deliveries)
+        return deliveries.error();
+    isKnown = !deliveries->empty();
+    since = deliveries->value(0, request.time);
+    if (const auto last = std::ranges::find(notes, since, sinceWhen); last != notes.end())
+        lastThrough = last->second.lastThrough();
     found.goesOn = isKnown && (request.pages.isEmpty() || request.isLeftover);
     if (!found.goesOn) // people are told who has the same
         if (const auto last =
                 std::ranges::find_if(notes, [this](const auto &note) { return note.second.knowsSomeOf(request); });
             last != notes.end())
-            deliveries += last->second.start().since;
-    std::erase_if(notes, [&](const auto &note) { return !deliveries.contains(note.second.start().since); });
+            *deliveries += sinceWhen(*last);
+    std::erase_if(notes, [&](const auto &note) { return !deliveries->contains(sinceWhen(note)); });
     std::vector<DeliveryHistory::Unanswered> unanswered;
     for (const auto &[path, outline] : notes)
         if (!LockFile::isHeld(path)) // else the answer is awaited there

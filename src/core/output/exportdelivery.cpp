@@ -350,34 +350,29 @@ DeliveryRequest Export::request(const std::vector<Parcel> &documents) const
     const QFileInfo project(run.ProjectFile);
     const QString data = writtenFile(document.givenFile());
     QStringList words{QString::number(int(run.ExportType)), QStringLiteral("%1 %2").arg(even).arg(odd)};
-    const QStringList &parameters = document.conversionInput().parameters;
-    words += parameters;
-    QString said;
+    words += document.conversionInput().parameters;
     DeliveryRequest request{.time = QDateTime::currentDateTime(),
                             .road = number({QStringLiteral("MAILTO")}),
                             .projectFile = number({project.canonicalPath(), project.completeBaseName()}),
                             .dataFile = data};
     if (const auto *mail = std::get_if<MailCommand>(&target)) {
         request.recipient = number({lower(mail->message.recipientAddress.trimmed())});
-        said = mail->message.subject.trimmed() + QChar(0) + mail->message.text.trimmed();
-        words += said;
+        words += {mail->message.subject.trimmed(), mail->message.text.trimmed()};
     } else {
         const auto *named = std::get_if<NamedDocuments>(&target);
         const FtpTransfer &server = (named ? *named->server : std::get<FtpCommand>(target)).transfer;
         request.road = number({QStringLiteral("FTP"), lower(server.host), QString::number(server.port), server.user,
                                named ? server.remotePath : QString()});
+        if (!named && host.job.JobPages == 0) // each part of a lot has its own file
+            words += server.remotePath;
     }
     request.ask(words);
-    if (const auto *server = std::get_if<FtpCommand>(&target); server && host.job.JobPages == 0)
-        request.undated ^= digestOf(server->transfer.remotePath.toUtf8()); // each part of a lot has its own file
-    request.letter = QStringLiteral("%1 %2 %3 ").arg(request.projectFile).arg(request.road).arg(request.recipient) +
-                     withoutDates(parameters.join(u'|')) + withoutNumbers(said);
     for (const Parcel &parcel : documents)
         request.documents.push_back(parcel.mark);
     const JobSettings &job = host.job;
     const bool deletes = run.KeepDataFile == false;
-    request.isLeftover = isAside(document.givenFile()) ? deletes || job.JobPages == 0 // chosen pages are sent
-                                                       : deletes && DataFileTurn::isLeft(document.givenFile());
+    request.isLeftover = (deletes || job.JobPages == 0) && // chosen pages are sent
+                         (isAside(document.givenFile()) || DataFileTurn::isLeft(document.givenFile(), deletes));
     const auto page = [](int chosen) { return chosen < 0 ? QString() : QString::number(chosen); };
     if (job.JobPages != 0)
         request.pages =
@@ -467,7 +462,7 @@ Result<> Export::goOnByNote(std::vector<Parcel> &documents, const DeliveryReques
         }
     }
     for (Parcel &parcel : documents)
-        parcel.turn = earlier->turns.value(parcel.mark.recipient);
+        parcel.wasRefused = earlier->refusals.value(parcel.mark.recipient) > 1;
     if (const auto *named = std::get_if<NamedDocuments>(&target); named && !mayReplaceAll(documents, *named, folder))
         return Error::givenUp();
     const auto due =
@@ -494,11 +489,10 @@ QString Export::sendLeft(std::vector<Parcel> &documents, const TempFolder &folde
     for (Parcel &parcel : documents)
         if (parcel.fate != DocumentFate::Sent)
             left.push_back(&parcel);
-    // Whoever has waited longest comes first, and who was refused last: where a server has a limit, or a document stops
-    // each run, the same people would lack every letter.
-    std::ranges::stable_sort(left, {}, [](const Parcel *parcel) {
-        return std::tuple(parcel->turn.isRefused(), parcel->turn.lastMail, parcel->lastTry);
-    });
+    // Whoever was refused comes last, and so does what was tried: where it stops each run, the same people would lack
+    // every letter.
+    std::ranges::stable_sort(left, {},
+                             [](const Parcel *parcel) { return std::pair(parcel->wasRefused, parcel->lastTry); });
     size_t unreached = 0, putOff = 0; // in a row
     std::vector<Parcel *> turnedAway; // since the last one that went out
     for (Parcel *parcel : left) {
@@ -509,7 +503,7 @@ QString Export::sendLeft(std::vector<Parcel> &documents, const TempFolder &folde
         cancelled = cancelled || host.cancelRequested();
         const bool isRefused = outcome.fate == Outcome::Refused || outcome.fate == Outcome::PutOff;
         const bool isOwnFault = outcome.fate == Outcome::HeldBack || outcome.fate == Outcome::Skipped ||
-                                (isRefused && hasSent && parcel->lastTry == 0 && parcel->turn.isRefused());
+                                (isRefused && hasSent && parcel->wasRefused);
         const DocumentFate fate = isSent                                            ? DocumentFate::Sent
                                   : isUnknown                                       ? DocumentFate::UnderWay
                                   : cancelled || outcome.fate == Outcome::Unreached ? DocumentFate::Untried
@@ -699,8 +693,7 @@ RunResult Export::deliver()
         if (mail || named)
             if (auto ready = goOnByNote(documents, asked, folder); !ready)
                 return ready.error().silent ? RunResult::Incomplete : fail(ready.error().text);
-        (void)data.take(document.givenFile(), {.what = asked.letter,
-                                               .name = QString::number(asked.undated),
+        (void)data.take(document.givenFile(), {.what = asked.letter(),
                                                .pages = onList({range.first, hasChosenEnd() ? range.last : 0}),
                                                .kind = DataFileTurn::Work::Repeatable,
                                                .deletes = run.RunMode == 2 && run.KeepDataFile == false});

@@ -621,7 +621,7 @@ QString commandLineHelp()
                "(chmod 600), com -CS no comando: exportlocation = MAILTO:...\n"
                "\nQuem recebe um email, ou um arquivo por FTP:\n"
                "  Um arquivo de dados novo vai a todos, também a mesma carta na semana seguinte.\n"
-               "  Com -KS, um arquivo que ficou no lugar, ou está em ANT, vai só a quem falta.\n"
+               "  Um arquivo que -KS deixou no lugar, ou em ANT, vai só a quem falta.\n"
                "  Se faltou alguém, o mesmo comando não repete um documento durante 20 horas. Se vários não tiveram a\n"
                "    sua vez, ele continua com eles também nos dias seguintes, se o arquivo tem o mesmo nome.\n"
                "  Outro assunto, texto, endereço, projeto ou -A é outra carta, para todos: \"Lembrete 2\". Só outra\n"

@@ -555,16 +555,13 @@ DataFileTurn::Work Runtime::workOnData() const
     const bool isPaper = run.RunMode == 1 && run.PrintFileName.isEmpty();
     QStringList what{isPaper ? QString() : QString::number(run.RunMode) + QString::number(int(isDelivery())),
                      QFileInfo(run.ProjectFile).canonicalFilePath(), run.ScriptParameters};
-    QString name;
     if (isDelivery()) {
         const bool isByFtp = run.ExportLocation.startsWith(QLatin1String("FTP:"), Qt::CaseInsensitive);
-        const QString to = isByFtp ? run.ExportLocation.section(u'@', 1)
-                                   : run.ExportLocation.section(u':', 7).replace(u':', u'|'); // which is no time
-        name = withoutDates(to);
-        what[2] = withoutDates(what[2]) + u'|' + (isByFtp ? to.section(u'/', 0, 0) : withoutNumbers(to));
+        what[2] = withoutDates(what[2] + u'|' +
+                               (isByFtp ? run.ExportLocation.section(u'@', 1)
+                                        : run.ExportLocation.section(u':', 7).replace(u':', u'|'))); // which is no time
     }
     return {.what = what.join(u'|'),
-            .name = name,
             .pages = pagesOf(run.FirstPage, run.LastPage),
             .kind = isPaper        ? Work::Paper
                     : isDelivery() ? Work::Repeatable

@@ -452,7 +452,7 @@ Result<> appendLocked(const QString &path, const QByteArray &content, bool creat
     return {};
 }
 
-Result<> appendToDisk(const QString &path, const QByteArray &content)
+Result<> appendToDisk(const QString &path, const QByteArray &content, bool waits)
 {
     QFile file(path);
     if (!file.open(QIODevice::WriteOnly | QIODevice::Append | QIODevice::ExistingOnly))
@@ -460,7 +460,7 @@ Result<> appendToDisk(const QString &path, const QByteArray &content)
     if (file.write(content) != content.size() || !file.flush())
         return cannotWrite(path, file);
 #ifndef Q_OS_WIN
-    if (::fsync(file.handle()) != 0 && errno != EINVAL) // its name, too
+    if (waits && ::fsync(file.handle()) != 0 && errno != EINVAL) // its name, too
         return cannotWrite(path, qt_error_string(errno));
 #endif
     return {};

@@ -22,25 +22,12 @@ using PageFate = DataFileTurn::PageFate;
 
 constexpr int DaysKept = 20, End = INT_MAX;
 constexpr char Repeatable = ':'; // at the end of a work's mark
-constexpr char Renamed = '=';    // the same in the version before, by whose names nobody tells anything more
 constexpr char Unfinished = '~'; // at the end of a name: some of the run's own work is still to come
 
 // Everybody can read the list, and nobody has to know what others print.
 QByteArray markOf(const QString &text)
 {
     return QCryptographicHash::hash(text.toUtf8(), QCryptographicHash::Sha1).toHex();
-}
-
-QByteArray markOf(const QString &what, const QString &name)
-{
-    return name.isEmpty() ? markOf(what) : markOf(what) + markOf(name);
-}
-
-// But for their names.
-bool isAlike(const QByteArray &mark, const QByteArray &other)
-{
-    constexpr qsizetype Length = 40;
-    return mark.first(Length) == other.first(Length);
 }
 
 // It lies where it outlives a restart, which locks don't: offices switch their computers off at night.
@@ -77,7 +64,7 @@ struct WorkOnList
 {
     std::map<char, States> sides;
     QDateTime lastThrough; // when something came out that hadn't, or when it was first asked for
-    QDateTime first, last; // when something was told
+    QDateTime last;        // when something was told
 };
 
 int endOf(const DataFileTurn::Pages &pages)
@@ -102,38 +89,6 @@ QByteArray linesOf(const QByteArray &work, const DataFileTurn::Pages &pages, Pag
 
 using Works = std::map<QByteArray, WorkOnList>; // by their marks
 
-// Whether one has ended before the day of the other.
-bool isEarlier(const WorkOnList &one, const WorkOnList &other)
-{
-    constexpr int LongestNight = 8 * 3600;
-    return one.last.date() < other.first.date() && one.last.secsTo(other.first) > LongestNight;
-}
-
-// What has another name on another day, such as "Lote 1438" after "Lote 1437", needs nothing that the other one has
-// brought. Those of one day are two works.
-void takeTogether(Works &works)
-{
-    const auto isDone = [](const State &state) {
-        return state.isOut() || state.fate == PageFate::Missing ||
-               (state.fate == PageFate::Unwanted && !state.version.isEmpty());
-    };
-    const Works told = works;
-    for (auto &[mark, work] : works)
-        for (const auto &[otherMark, other] : told)
-            if (isAlike(mark, otherMark) && (isEarlier(work, other) || isEarlier(other, work)))
-                for (auto &[side, states] : work.sides) {
-                    const auto others = other.sides.find(side);
-                    if (others == other.sides.end())
-                        continue;
-                    for (const auto &[page, state] : others->second)
-                        states.emplace(page, std::prev(states.upper_bound(page))->second);
-                    for (auto &[page, state] : states)
-                        if ((state.fate == PageFate::ToCome || state.fate == PageFate::Asked) &&
-                            isDone(std::prev(others->second.upper_bound(page))->second))
-                            state.fate = PageFate::Unwanted;
-                }
-}
-
 Works worksIn(const QByteArray &list)
 {
     Works works;
@@ -148,9 +103,7 @@ Works worksIn(const QByteArray &list)
             return states.emplace(page, std::prev(states.upper_bound(page))->second).first;
         };
         const bool isOther = words[3][0] == PageFate::Others;
-        State now{isOther ? PageFate::ToCome : PageFate(words[3][0]), words[4]};
-        if (now.fate == PageFate::ToCome && words[0].endsWith(Renamed))
-            now.fate = PageFate::Asked;
+        const State now{isOther ? PageFate::ToCome : PageFate(words[3][0]), words[4]};
         const auto first = from(words[1].toInt()), end = from(words[2].toInt());
         bool isThrough = !work.lastThrough.isValid();
         for (auto state = first; state != end; ++state)
@@ -159,16 +112,22 @@ Works worksIn(const QByteArray &list)
                 state->second = now;
             }
         work.last = QDateTime::fromSecsSinceEpoch(words[5].toLongLong());
-        if (!work.first.isValid())
-            work.first = work.last;
         if (isThrough)
             work.lastThrough = work.last;
     }
-    takeTogether(works);
     return works;
 }
 
 // ---- The rule
+
+// Whoever has missed a night in which others came has another name by now, such as "Lote 1438" after "Lote 1437".
+bool isMissing(const WorkOnList &work, const Works &works, const QDateTime &now)
+{
+    constexpr int Night = 12 * 3600;
+    return std::ranges::any_of(works, [&](const auto &other) {
+        return work.last.secsTo(other.second.last) > Night && other.second.last.secsTo(now) > Night;
+    });
+}
 
 struct Summary
 {
@@ -186,7 +145,8 @@ struct Summary
                     const int upTo = std::next(state) == states.end() ? End : std::next(state)->first;
                     isPartial = isPartial || (state->second.version.isEmpty() && state->first < End && upTo > 1);
                     const bool isGivenUp =
-                        state->second.fate == PageFate::ToCome && DataFileTurn::isOverdue(work.lastThrough, now);
+                        state->second.fate == PageFate::ToCome &&
+                        (DataFileTurn::isOverdue(work.lastThrough, now) || isMissing(work, works, now));
                     const PageFate fate = isGivenUp ? PageFate::Missing : state->second.fate;
                     fates += fate;
                     if (fate != PageFate::Missing)
@@ -262,10 +222,11 @@ bool DataFileTurn::isOverdue(const QDateTime &lastThrough, const QDateTime &now)
     return qAbs(lastThrough.daysTo(now)) >= DaysToWait;
 }
 
-bool DataFileTurn::isLeft(const QString &dataFile)
+bool DataFileTurn::isLeft(const QString &dataFile, bool deletes)
 {
     const auto list = readFile(listOf(writtenFile(dataFile)));
-    return list && ('\n' + *list).contains('\n' + nameOf(dataFile)) && isMovable(QFileInfo(dataFile));
+    return list && ('\n' + *list).contains('\n' + nameOf(dataFile)) && isMovable(QFileInfo(dataFile)) &&
+           (deletes || Summary(worksIn(*list)).has(ToCome));
 }
 
 void DataFileTurn::takeOver(const QString &dataFile)
@@ -306,7 +267,7 @@ Result<> DataFileTurn::take(const QString &name, const Work &asked)
     }
     dataFile = name;
     work = asked;
-    mark = markOf(work.what, work.name);
+    mark = markOf(work.what);
     if (work.kind == Work::Repeatable)
         mark += Repeatable;
     version = QByteArray::number(QFileInfo(name).lastModified().toMSecsSinceEpoch() ^ work.formWritten);
@@ -359,13 +320,8 @@ void DataFileTurn::tell(const std::vector<Told> &pages)
 void DataFileTurn::add(const QByteArray &lines)
 {
     unwritten += lines;
-    // Programs start thousands of short runs that keep their data: these don't wait for the disk.
-    const bool isShort = !work.deletes && work.kind != Work::Repeatable;
-    QFile file(list);
-    const bool isWritten = isShort ? file.open(QIODevice::Append | QIODevice::ExistingOnly) &&
-                                         file.write(unwritten) == unwritten.size() && file.flush()
-                                   : bool(appendToDisk(list, unwritten));
-    if (isWritten)
+    // Programs start thousands of short runs that keep their data: these don't wait.
+    if (appendToDisk(list, unwritten, work.deletes || work.kind == Work::Repeatable))
         unwritten.clear();
 }
 

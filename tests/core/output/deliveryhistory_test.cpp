@@ -93,6 +93,8 @@ void DeliveryHistoryTest::sameLetter_data()
     add("05-12-2026", "28-12-2026", true);
     add("2026-12-05T09:05", "2026-12-28T10:30", true);
     add("20261205", "20261228", true);
+    add("202612050230", "202612281045", true);
+    add("5 dez 2026", "28 dez 2026", true);
     add("DATA=05122026", "DATA=28122026", true);
     add("10/2026", "11/2026", true);
     add("5 de dezembro de 2026", "28 de dezembro de 2026", true);

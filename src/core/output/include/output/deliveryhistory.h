@@ -26,9 +26,8 @@ struct DocumentMark
     quint64 data = 0;
 };
 
-// Another date makes no other letter.
+// Another date makes no other letter, another number does: "Lembrete 2", the second branch.
 QString withoutDates(QString text);
-QString withoutNumbers(const QString &text);
 
 // What a start asks for. Numbers stand for what is only compared.
 struct DeliveryRequest
@@ -41,13 +40,13 @@ struct DeliveryRequest
     quint64 undated = 0;    // what the command says but for dates: another number is another letter
     quint64 wordsAlone = 0; // without any number, as earlier versions knew letters
     quint64 words = 0;
-    QString letter{};        // on the list of a data file, but for its numbers
     QString pages{};         // that were chosen; empty for all
     QString dataFile{};      // with the time when it was written
     bool isLeftover = false; // these data are there for who lacks his, and not for the next letter
     std::vector<DocumentMark> documents{};
 
     void ask(const QStringList &texts);
+    QString letter() const;
     bool isForSamePeople(const DeliveryRequest &other) const;
     bool isSameLetter(const DeliveryRequest &other) const; // of those that are
 };
@@ -69,6 +68,7 @@ public:
     // isLatest: no later start has gone on with this one, which is read as a whole then.
     bool goesOn(const DeliveryRequest &now, bool isLatest) const;
     bool isRepeatedBy(const DeliveryRequest &now) const; // which is refused while this one is under way
+    bool isLost(const DeliveryRequest &now) const;       // its data are gone: nobody goes on with it any more
     QDateTime lastThrough() const;
     QSet<int> pagesTried() const;                   // the first ones of documents that had their turn
     int lacking(const QSet<int> &triedSince) const; // how many had no turn since this start, either
@@ -81,14 +81,9 @@ public:
     using Memories = std::vector<Memory>; // one for each document of a request
     Memories recall(const DeliveryRequest &now) const;
     bool knowsSomeOf(const DeliveryRequest &now) const;
-    // Of people, by their numbers: in which start they got something last, and how often they were put off since.
-    // Refused counts as twice: some servers want each mail later.
-    struct Turn
-    {
-        int lastMail = 0, refusals = 0;
-        bool isRefused() const { return refusals > 1; }
-    };
-    void countTurns(QHash<quint64, Turn> &turns, int start) const;
+    // By the numbers of people: how often they were put off since they got something, whatever it was. Refused counts
+    // as twice: some servers want each mail later.
+    void countRefusals(QHash<quint64, int> &refusals) const;
 
     // The last document of a start that was killed, and the folder where the answer about it may be.
     struct Unanswered

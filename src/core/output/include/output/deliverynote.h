@@ -23,7 +23,7 @@ public:
         bool goesOn = false;   // by the rule; else everybody gets theirs, unless somebody wants it otherwise
         bool isSameCommand = false;
         DeliveryHistory::Memories known{};
-        QHash<quint64, DeliveryHistory::Turn> turns{}; // of people, in the last letters
+        QHash<quint64, int> refusals{}; // of people, in the last letters
     };
     // Refused while somebody else sends the same. answers: the folder where the answer about a document under way will
     // be, below that for temporary files.

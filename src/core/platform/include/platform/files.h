@@ -56,7 +56,8 @@ QString placeOf(const QString &written);
 Result<> appendLocked(const QString &path, const QByteArray &content, bool create, int patienceMs = 2000);
 
 // Adds to a file that exists. Behind this call it is on the disk, also when the machine goes down in the next moment.
-Result<> appendToDisk(const QString &path, const QByteArray &content);
+// Who doesn't wait for the disk gives that up.
+Result<> appendToDisk(const QString &path, const QByteArray &content, bool waits = true);
 
 // Removes the files of a folder, not the folder. Folders below it go too.
 Result<> emptyFolder(const QString &folder);

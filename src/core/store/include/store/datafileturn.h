@@ -15,8 +15,8 @@ public:
 
     // Nobody waits any longer for what is still to come: mail servers don't, either.
     static bool isOverdue(const QDateTime &lastThrough, const QDateTime &now);
-    // Whether data are still there for somebody's rest, and are to be deleted then.
-    static bool isLeft(const QString &dataFile);
+    // Whether data are there for somebody's rest, which a run with -KS has left. Others wait at most some days for it.
+    static bool isLeft(const QString &dataFile, bool deletes);
 
     // Earlier versions had another place for data that somebody has to look at.
     static void takeOver(const QString &dataFile);
@@ -31,7 +31,7 @@ public:
     };
     struct Work
     {
-        QString what, name{}; // which may be another one each day
+        QString what;
         Pages pages{};
         enum Kind { Paper, Files, Repeatable } kind = Files; // nobody gets the last ones twice
         bool deletes = true;
