@@ -126,9 +126,13 @@ Result<QList<QDateTime>> deliveriesToGoOnWith(NotesOfLetters &notes, const Deliv
         const bool isLatest = !isUnderWay && !seen.contains(first);
         if (isLatest && !history.hasEnded())
             history = wholeNote(path, history);
-        if (history.goesOn(now, isLatest))
+        const bool isWhole = history.start().pages.isEmpty();
+        if (history.goesOn(now, isLatest)) {
             deliveries += first;
-        if (history.start().pages.isEmpty())
+            if (now.isLeftover && isWhole && history.start().time == first) // what came before was another letter
+                break;
+        }
+        if (isWhole)
             seen.insert(first);
     }
     return deliveries;

@@ -22,6 +22,7 @@ using PageFate = DataFileTurn::PageFate;
 
 constexpr int DaysKept = 20, End = INT_MAX;
 constexpr char Repeatable = ':'; // at the end of a work's mark
+constexpr char Renamed = '=';    // the same in the version before, by whose names nobody tells anything more
 constexpr char Unfinished = '~'; // at the end of a name: some of the run's own work is still to come
 
 // Everybody can read the list, and nobody has to know what others print.
@@ -144,9 +145,9 @@ struct Summary
                 for (auto state = states.begin(); state != states.end(); ++state) {
                     const int upTo = std::next(state) == states.end() ? End : std::next(state)->first;
                     isPartial = isPartial || (state->second.version.isEmpty() && state->first < End && upTo > 1);
-                    const bool isGivenUp =
-                        state->second.fate == PageFate::ToCome &&
-                        (DataFileTurn::isOverdue(work.lastThrough, now) || isMissing(work, works, now));
+                    const bool isGivenUp = state->second.fate == PageFate::ToCome &&
+                                           (DataFileTurn::isOverdue(work.lastThrough, now) ||
+                                            isMissing(work, works, now) || mark.endsWith(Renamed));
                     const PageFate fate = isGivenUp ? PageFate::Missing : state->second.fate;
                     fates += fate;
                     if (fate != PageFate::Missing)

@@ -232,6 +232,13 @@ void DeliveryHistoryTest::everybodyGetsTheirs_data()
     add("reminders to the same people", {{0, all, 4, {.quota = 4, .subject = "reminder 1", .list = "data.txt|1"}},
                                          {0.1, all, 10, {.subject = "reminder 2", .list = "data.txt|1"}},
                                          {0.2, all, 6, {.subject = "reminder 1", .list = "data.txt|1"}}});
+    const auto waiting = [](int quota, const char *data) { return Start::Special{.quota = quota, .dataFile = data}; };
+    add("the rest of a letter, after the next one", {{0, all, 4, waiting(4, "data.txt|1")},
+                                                     {7, people(10, 10), 10, {.list = "data.txt|2"}},
+                                                     {7.1, all, 6, waiting(-1, "data.txt|1")}});
+    add("the rest of the second letter from the same data", {{0, all, 10, {.list = "data.txt|1"}},
+                                                             {1, all, 4, {.quota = 4, .list = "data.txt|1"}},
+                                                             {2, all, 6, waiting(-1, "data.txt|1")}});
     add("killed at the last one, who holds up nobody's next letter",
         {{0, all, 9, {.stoppedAfter = 9, .subject = "01/12"}}, {1, all, 10, {.subject = "02/12"}}});
     nights = {{0, all, 4, {.quota = 4}}};

@@ -26,7 +26,8 @@ private:
 // "a." ends it well, "a?" with pages that have to be looked at, "a!" when some are missing, "a~" when nothing has come
 // out, and "a^" when nobody wants it; "a-" is a start that is refused or finds no data. "new" are the next data, added
 // to the file, "write" are others in its place, "right" corrects them, "copy" puts the same there again with their
-// time, and "tomorrow" and "late" are one and six days later.
+// time, "tomorrow" and "late" are one and six days later, and "update" finds a list of the
+// version before.
 void DataFileTurnTest::stories_data()
 {
     QTest::addColumn<QString>("story");
@@ -96,7 +97,8 @@ void DataFileTurnTest::stories_data()
     add("m+ m~ tomorrow n+ n.", "dados.txt");
     add("m+ m~ tomorrow n+ n. tomorrow r+ r.", "ANT"); // whose number is another one each day
     add("m+ m~ n+ n. tomorrow r+ r. m+ m.", "");
-    add("A+ A. a+ a.", ""); // was to try it
+    add("m+ m~ update m+ m.", "ANT"); // somebody looks whether all is done
+    add("A+ A. a+ a.", "");           // was to try it
     add("A+ A. b+ b.", "");
     add("A+ A~ b+ b.", "ANT");
     add("A+ A! b+ b.", "ANT");
@@ -148,6 +150,8 @@ void DataFileTurnTest::stories()
             QTest::qWait(5); // the file's time tells
             QFile file(data);
             QVERIFY(file.open(step == "new" ? QIODevice::Append : QIODevice::WriteOnly) && file.write("y") == 1);
+        } else if (step == "update") {
+            QVERIFY(replaceFile(list, readFile(list)->replace(": ", "= ")));
         } else if (step == "tomorrow" || step == "late") {
             const int days = step == "late" ? 6 : 1;
             QByteArray earlier;
