@@ -19,22 +19,21 @@ bool haveSameName(const DeliveryRequest &one, const DeliveryRequest &other)
 
 } // namespace
 
-// What could be a number stays: "1/2" is the first of two, and "01/02" a day. A date that isn't known here counts as a
-// number that is new each day.
+// What could be a number stays: "1/2" is the first of two, and "01/02" a day.
 constexpr char16_t Dates[] = uR"((?(DEFINE) (?<year>20\d\d)
         (?<month>(?:jan(?:eiro)?|fev(?:ereiro)?|mar(?:ço)?|abr(?:il)?|maio?|junh?o?|julh?o?|ago(?:sto)?|set(?:embro)?
             |out(?:ubro)?|nov(?:embro)?|dez(?:embro)?)\b))
     (?<![\d/])(?<!\d\.)(?:
-        [0-3]?\d([/.-])[01]?\d\g{-1}(?&year)                          # 5/12/2026
-        | [0-3]\d([/.-])[01]\d\g{-1}\d\d                              # 05.12.26
-        | (?&year)([/.-])[01]?\d\g{-1}[0-3]?\d                        # 2026-12-05
+        [0-3]?\d([/._-])[01]?\d\g{-1}(?&year)                          # 5/12/2026
+        | [0-3]?\d/[01]?\d/\d\d | [0-3]\d([._-])[01]\d\g{-1}\d\d       # 5/12/26, 05.12.26
+        | (?&year)([/._-])[01]?\d\g{-1}[0-3]?\d                        # 2026-12-05
         | [0-3]\d/[01]\d | [01]\d/(?&year)                            # 05/12, 12/2026
         | [0-3]\d[01]\d(?&year)                                       # 05122026
-        | (?&year)[01]\d[0-3]\d(?:[0-2]\d[0-5]\d(?:[0-5]\d)?)?        # 20261205, 202612050230
+        | (?&year)[01]\d[0-3]\d(?:[-_]?[0-2]\d[0-5]\d(?:[0-5]\d)?)?  # 20261205, 20261205-0230
     )(?![\d/])
     | (?<!\d)\d\d?º?(?:
-        :\d\d(?::\d\d)?(?!\d) | h(?:\d\d)?\b                          # 2:30, 14h
-        | (?=(?:\ de\ |[/ ])(?&month)))                               # 5 de dezembro
+        :\d\d(?::\d\d)?(?!\d) | h(?:\d\d)?\b                        # 2:30, 14h
+        | (?=(?:\ de\ |[/.\ -])(?&month)))                           # 5 de dezembro
 )";
 
 QString withoutDates(QString text)
@@ -73,12 +72,10 @@ bool DeliveryRequest::isSameLetter(const DeliveryRequest &other) const
 
 // ---- The rule
 
-constexpr int HoursToCorrect = 20;
-
 // Other data are for everybody, also when they are the same: this is today's letter.
 bool DeliveryHistory::goesOn(const DeliveryRequest &now, bool isLatest) const
 {
-    constexpr int MostAlone = 1; // who hold up nobody's next letter
+    constexpr int HoursToCorrect = 20, MostAlone = 1; // who hold up nobody's next letter
     const bool hasSameWords = latest.words == now.words;
     // What was left is for whoever lacks his of it.
     if (now.isLeftover)
@@ -98,10 +95,10 @@ bool DeliveryHistory::goesOn(const DeliveryRequest &now, bool isLatest) const
            !DataFileTurn::isOverdue(lastThrough(), now.time);
 }
 
-// The next start of another letter may come still, but not for long: by then its number may be another one.
+// Another letter's own next start may still come.
 bool DeliveryHistory::isLost(const DeliveryRequest &now) const
 {
-    return now.isSameLetter(latest) ? !goesOn(now, true) : latest.time.secsTo(now.time) > HoursToCorrect * 3600;
+    return now.isSameLetter(latest) ? !goesOn(now, true) : DataFileTurn::isOverdue(latest.time, now.time);
 }
 
 bool DeliveryHistory::isRepeatedBy(const DeliveryRequest &now) const
@@ -160,13 +157,14 @@ std::vector<DeliveryHistory::Unanswered> DeliveryHistory::unanswered() const
     return found;
 }
 
-void DeliveryHistory::countRefusals(QHash<quint64, int> &refusals) const
+void DeliveryHistory::countTurns(QHash<quint64, Turn> &turns, int start) const
 {
-    for (const Entry &entry : entries)
-        if (entry.fate == DocumentFate::Sent)
-            refusals.remove(entry.document.recipient);
-        else if (entry.fate != DocumentFate::Untried)
-            refusals[entry.document.recipient] += entry.fate == DocumentFate::Failed ? 2 : 1;
+    for (int place = 0; place < int(entries.size()); ++place)
+        if (const auto &[document, fate, entryStart, line] = entries[size_t(place)]; fate == DocumentFate::Sent)
+            turns[document.recipient] = {start, 0};
+        else if (fate != DocumentFate::Untried &&
+                 placeOfPage.value(document.page, -1) == place) // else it was taken back
+            turns[document.recipient].refusals += fate == DocumentFate::Failed ? 2 : 1;
 }
 
 DeliveryHistory::Memories DeliveryHistory::recall(const DeliveryRequest &now) const

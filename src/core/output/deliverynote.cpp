@@ -100,7 +100,8 @@ void tellLost(const NotesOfLetters &notes, const DeliveryRequest &now)
         bool isRepeated = false;
         QSet<int> tried; // by hand
         for (const auto &[laterPath, later] : std::ranges::subrange(notes.begin(), note))
-            if (later.start().dataFile == start.dataFile && later.start().isSameLetter(start)) {
+            if (later.start().isSameLetter(start) &&
+                (later.start().since == start.since || later.start().dataFile == start.dataFile)) {
                 isRepeated = isRepeated || later.start().pages.isEmpty() || later.start().pages == start.pages;
                 tried += wholeNote(laterPath, later).pagesTried();
             }
@@ -111,6 +112,30 @@ void tellLost(const NotesOfLetters &notes, const DeliveryRequest &now)
                               .arg(lost));
         (void)appendToDisk(path, DeliveryHistory::endLine(DeliveryHistory::SomeLack));
     }
+}
+
+// A number that counts up, or a date that isn't known here, is another one each night. So a letter that is new to data
+// in ANT is the last one of them, and so it is in their place, where this has happened twice: "Lembrete 2" alone, on
+// the day after "Lembrete 1", is for everybody.
+quint64 letterThatCountsUp(const NotesOfLetters &notes, const DeliveryRequest &now)
+{
+    constexpr int Night = 12 * 3600;
+    QSet<quint64> tonight;
+    const DeliveryRequest *last = nullptr;
+    for (const auto &[path, outline] : notes) {
+        const DeliveryRequest &start = outline.start();
+        if (start.dataFile != now.dataFile || start.wordsAlone != now.wordsAlone || tonight.contains(start.undated))
+            continue;
+        if (start.time.secsTo(now.time) < Night)
+            tonight.insert(start.undated);
+        else if (isAside(placeOf(now.dataFile)))
+            return start.undated;
+        else if (!last)
+            last = &start;
+        else if (start.undated != last->undated)
+            return start.time.secsTo(last->time) > Night ? last->undated : 0;
+    }
+    return 0;
 }
 
 // By their first starts, the latest one first. An error when one is under way that this start would repeat.
@@ -183,15 +208,22 @@ Result<DeliveryNote::Earlier> DeliveryNote::open(Host &host, const DeliveryReque
     if (!isAlone) {
         tellLost(notes, request);
         constexpr int MostStarts = 5; // or whoever comes last would never get a turn again where a server has a limit
+        // Where the server took no more of the last letter, whoever has waited longest comes first in this one.
+        const bool hasLeftSome = !notes.empty() && notes.front().second.hasLeftSome();
+        int start = 0;
         for (const auto &[path, outline] : notes | std::views::take(MostStarts) | std::views::reverse)
-            wholeNote(path, outline).countRefusals(found.refusals);
+            wholeNote(path, outline).countTurns(found.turns, hasLeftSome ? ++start : 0);
     }
+    const auto isOfTheseData = [this](const auto &note) {
+        return note.second.start().dataFile == request.dataFile && request.isSameLetter(note.second.start());
+    };
+    if (request.isLeftover && std::ranges::none_of(notes, isOfTheseData))
+        if (const quint64 letter = letterThatCountsUp(notes, request))
+            request.undated = letter;
     std::erase_if(notes, [this](const auto &note) { return !request.isSameLetter(note.second.start()); });
     found.isSameCommand = !notes.empty() && notes.front().second.start().words == request.words;
     // Data that nobody has begun to send are as good as new.
-    request.isLeftover = request.isLeftover && std::ranges::any_of(notes, [this](const auto &note) {
-                             return note.second.start().dataFile == request.dataFile;
-                         });
+    request.isLeftover = request.isLeftover && std::ranges::any_of(notes, isOfTheseData);
     auto deliveries = deliveriesToGoOnWith(notes, request);
     if (!deliveries)
         return deliveries.error();

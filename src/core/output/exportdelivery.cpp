@@ -462,7 +462,7 @@ Result<> Export::goOnByNote(std::vector<Parcel> &documents, const DeliveryReques
         }
     }
     for (Parcel &parcel : documents)
-        parcel.wasRefused = earlier->refusals.value(parcel.mark.recipient) > 1;
+        parcel.turn = earlier->turns.value(parcel.mark.recipient);
     if (const auto *named = std::get_if<NamedDocuments>(&target); named && !mayReplaceAll(documents, *named, folder))
         return Error::givenUp();
     const auto due =
@@ -483,7 +483,7 @@ Result<> Export::tell(Parcel &parcel, DocumentFate fate)
 // Sends what is left: what was never tried, then once more what was refused. Answers why it had to stop.
 QString Export::sendLeft(std::vector<Parcel> &documents, const TempFolder &folder)
 {
-    constexpr size_t MostUnreached = 3, MostTurnedAway = 10; // in a row
+    constexpr size_t MostUnreached = 3, MostTurnedAway = 10, FewClosed = 2; // in a row
     const bool goesOn = goesOnSilently();
     std::vector<Parcel *> left;
     for (Parcel &parcel : documents)
@@ -491,8 +491,9 @@ QString Export::sendLeft(std::vector<Parcel> &documents, const TempFolder &folde
             left.push_back(&parcel);
     // Whoever was refused comes last, and so does what was tried: where it stops each run, the same people would lack
     // every letter.
-    std::ranges::stable_sort(left, {},
-                             [](const Parcel *parcel) { return std::pair(parcel->wasRefused, parcel->lastTry); });
+    std::ranges::stable_sort(left, {}, [](const Parcel *parcel) {
+        return std::tuple(parcel->turn.isRefused(), parcel->turn.lastMail, parcel->lastTry);
+    });
     size_t unreached = 0, putOff = 0; // in a row
     std::vector<Parcel *> turnedAway; // since the last one that went out
     for (Parcel *parcel : left) {
@@ -503,7 +504,7 @@ QString Export::sendLeft(std::vector<Parcel> &documents, const TempFolder &folde
         cancelled = cancelled || host.cancelRequested();
         const bool isRefused = outcome.fate == Outcome::Refused || outcome.fate == Outcome::PutOff;
         const bool isOwnFault = outcome.fate == Outcome::HeldBack || outcome.fate == Outcome::Skipped ||
-                                (isRefused && hasSent && parcel->wasRefused);
+                                (isRefused && parcel->turn.isRefused());
         const DocumentFate fate = isSent                                            ? DocumentFate::Sent
                                   : isUnknown                                       ? DocumentFate::UnderWay
                                   : cancelled || outcome.fate == Outcome::Unreached ? DocumentFate::Untried
@@ -524,7 +525,8 @@ QString Export::sendLeft(std::vector<Parcel> &documents, const TempFolder &folde
             putOff = outcome.fate == Outcome::PutOff ? putOff + 1 : 0;
         }
         const bool isTurnedAway = turnedAway.size() >= MostTurnedAway;
-        if (isTurnedAway || !hasSent || putOff > size_t(goesOn)) // it has had enough of us
+        const bool hasReachedNobody = !hasSent && (turnedAway.size() > FewClosed || outcome.fate != Outcome::Refused);
+        if (isTurnedAway || hasReachedNobody || putOff > size_t(goesOn)) // it has had enough of us
             for (Parcel *before : turnedAway)
                 if (before->fate != DocumentFate::Untried)
                     (void)tell(*before, DocumentFate::Untried);
@@ -693,7 +695,7 @@ RunResult Export::deliver()
         if (mail || named)
             if (auto ready = goOnByNote(documents, asked, folder); !ready)
                 return ready.error().silent ? RunResult::Incomplete : fail(ready.error().text);
-        (void)data.take(document.givenFile(), {.what = asked.letter(),
+        (void)data.take(document.givenFile(), {.what = note.isOpen() ? note.letter() : asked.letter(),
                                                .pages = onList({range.first, hasChosenEnd() ? range.last : 0}),
                                                .kind = DataFileTurn::Work::Repeatable,
                                                .deletes = run.RunMode == 2 && run.KeepDataFile == false});

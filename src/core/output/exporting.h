@@ -63,8 +63,8 @@ private:
         bool hasNumber = false; // behind a name that another one has already
         DocumentMark mark{};
         DocumentFate fate = DocumentFate::Untried;
-        int lastTry = 0;         // 0 when there was none; a later one has a higher number
-        bool wasRefused = false; // with the last letters
+        int lastTry = 0; // 0 when there was none; a later one has a higher number
+        DeliveryHistory::Turn turn{};
     };
     // What became of it. HeldBack: for what stands on it. Skipped: what it lacks is no fault of the others. PutOff: the
     // server wants it later.

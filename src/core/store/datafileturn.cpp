@@ -65,7 +65,7 @@ struct WorkOnList
 {
     std::map<char, States> sides;
     QDateTime lastThrough; // when something came out that hadn't, or when it was first asked for
-    QDateTime last;        // when something was told
+    QDateTime first, last; // when something was told
 };
 
 int endOf(const DataFileTurn::Pages &pages)
@@ -113,6 +113,8 @@ Works worksIn(const QByteArray &list)
                 state->second = now;
             }
         work.last = QDateTime::fromSecsSinceEpoch(words[5].toLongLong());
+        if (!work.first.isValid())
+            work.first = work.last;
         if (isThrough)
             work.lastThrough = work.last;
     }
@@ -121,12 +123,13 @@ Works worksIn(const QByteArray &list)
 
 // ---- The rule
 
-// Whoever has missed a night in which others came has another name by now, such as "Lote 1438" after "Lote 1437".
-bool isMissing(const WorkOnList &work, const Works &works, const QDateTime &now)
+// A letter that hasn't come before another one begins a day later has another name by then, such as "Lote 1438" after
+// "Lote 1437".
+bool isReplaced(const WorkOnList &letter, const Works &works)
 {
-    constexpr int Night = 12 * 3600;
-    return std::ranges::any_of(works, [&](const auto &other) {
-        return work.last.secsTo(other.second.last) > Night && other.second.last.secsTo(now) > Night;
+    constexpr int Day = 20 * 3600; // but for the time that it has taken
+    return std::ranges::any_of(works, [&letter](const auto &other) {
+        return other.first.endsWith(Repeatable) && letter.last.secsTo(other.second.first) > Day;
     });
 }
 
@@ -146,8 +149,8 @@ struct Summary
                     const int upTo = std::next(state) == states.end() ? End : std::next(state)->first;
                     isPartial = isPartial || (state->second.version.isEmpty() && state->first < End && upTo > 1);
                     const bool isGivenUp = state->second.fate == PageFate::ToCome &&
-                                           (DataFileTurn::isOverdue(work.lastThrough, now) ||
-                                            isMissing(work, works, now) || mark.endsWith(Renamed));
+                                           (DataFileTurn::isOverdue(work.lastThrough, now) || mark.endsWith(Renamed) ||
+                                            (mark.endsWith(Repeatable) && isReplaced(work, works)));
                     const PageFate fate = isGivenUp ? PageFate::Missing : state->second.fate;
                     fates += fate;
                     if (fate != PageFate::Missing)
@@ -226,8 +229,12 @@ bool DataFileTurn::isOverdue(const QDateTime &lastThrough, const QDateTime &now)
 bool DataFileTurn::isLeft(const QString &dataFile, bool deletes)
 {
     const auto list = readFile(listOf(writtenFile(dataFile)));
-    return list && ('\n' + *list).contains('\n' + nameOf(dataFile)) && isMovable(QFileInfo(dataFile)) &&
-           (deletes || Summary(worksIn(*list)).has(ToCome));
+    if (!list || !('\n' + *list).contains('\n' + nameOf(dataFile)) || !isMovable(QFileInfo(dataFile)))
+        return false;
+    const Works works = worksIn(*list);
+    return deletes || (!Summary(works).isOver() && std::ranges::any_of(works, [](const auto &work) {
+               return !isOverdue(work.second.lastThrough, QDateTime::currentDateTime());
+           }));
 }
 
 void DataFileTurn::takeOver(const QString &dataFile)

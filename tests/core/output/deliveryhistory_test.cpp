@@ -94,7 +94,10 @@ void DeliveryHistoryTest::sameLetter_data()
     add("2026-12-05T09:05", "2026-12-28T10:30", true);
     add("20261205", "20261228", true);
     add("202612050230", "202612281045", true);
+    add("20261205-023001", "20261228-104500", true);
     add("5 dez 2026", "28 dez 2026", true);
+    add("5/12/26", "28/12/26", true);
+    add("rel_2026_12_05.pdf", "rel_2026_12_28.pdf", true);
     add("DATA=05122026", "DATA=28122026", true);
     add("10/2026", "11/2026", true);
     add("5 de dezembro de 2026", "28 de dezembro de 2026", true);
@@ -239,6 +242,9 @@ void DeliveryHistoryTest::everybodyGetsTheirs_data()
     add("the rest of the second letter from the same data", {{0, all, 10, {.list = "data.txt|1"}},
                                                              {1, all, 4, {.quota = 4, .list = "data.txt|1"}},
                                                              {2, all, 6, waiting(-1, "data.txt|1")}});
+    add("a number that counts up", {{0, all, 4, {.quota = 4, .subject = "lot 7", .list = "data.txt|1"}},
+                                    {1, all, 4, {.quota = 4, .subject = "lot 8", .dataFile = "data.txt|1"}},
+                                    {2, all, 6, {.subject = "lot 9", .dataFile = "data.txt|1"}}});
     add("killed at the last one, who holds up nobody's next letter",
         {{0, all, 9, {.stoppedAfter = 9, .subject = "01/12"}}, {1, all, 10, {.subject = "02/12"}}});
     nights = {{0, all, 4, {.quota = 4}}};

@@ -22,12 +22,11 @@ private:
 };
 
 // A letter is what a run prints; x is the first half of z by -J, v and w are its second one with -J and without, o and
-// p its odd and even pages from the dialog; m, n and r are mails. A capital is the same without -KS. "a+" starts it,
+// p its odd and even pages from the dialog; m and n are mails. A capital is the same without -KS. "a+" starts it,
 // "a." ends it well, "a?" with pages that have to be looked at, "a!" when some are missing, "a~" when nothing has come
 // out, and "a^" when nobody wants it; "a-" is a start that is refused or finds no data. "new" are the next data, added
 // to the file, "write" are others in its place, "right" corrects them, "copy" puts the same there again with their
-// time, "tomorrow" and "late" are one and six days later, and "update" finds a list of the
-// version before.
+// time, "tomorrow" and "late" are one and six days later, and "update" finds a list of the version before.
 void DataFileTurnTest::stories_data()
 {
     QTest::addColumn<QString>("story");
@@ -94,9 +93,10 @@ void DataFileTurnTest::stories_data()
     add("m+ m~ late m+ m~", "ANT");
     add("x+ x. late a+ a.", "ANT");
     add("x+ x. late w+ w.", "");
-    add("m+ m~ tomorrow n+ n.", "dados.txt");
-    add("m+ m~ tomorrow n+ n. tomorrow r+ r.", "ANT"); // whose number is another one each day
-    add("m+ m~ n+ n. tomorrow r+ r. m+ m.", "");
+    add("m+ m~ tomorrow n+ n.", "ANT"); // its number may be another one each day
+    add("m+ m~ tomorrow m+ m~ n+ n.", "dados.txt");
+    add("m+ m~ n+ n~ tomorrow n+ n. m+ m.", "");
+    add("m+ m~ tomorrow a+ a.", "dados.txt");
     add("m+ m~ update m+ m.", "ANT"); // somebody looks whether all is done
     add("A+ A. a+ a.", "");           // was to try it
     add("A+ A. b+ b.", "");
@@ -125,7 +125,7 @@ void DataFileTurnTest::stories()
     const qint64 written = QFileInfo(data).lastModified().toMSecsSinceEpoch();
     using Work = DataFileTurn::Work;
     const auto workOf = [&story](QChar run) -> Work {
-        const bool isMail = QString("mnr").contains(run.toLower()), isByHand = run == 'o' || run == 'p';
+        const bool isMail = QString("mn").contains(run.toLower()), isByHand = run == 'o' || run == 'p';
         return {.what = (QString("xvwop").contains(run.toLower()) ? 'z' : run.toLower()) + story,
                 .pages = {.first = run == 'v' || run == 'w' ? 7 : 1,
                           .last = run.toLower() == 'x' ? 6

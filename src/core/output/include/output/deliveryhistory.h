@@ -64,6 +64,7 @@ public:
     const DeliveryRequest &start() const { return latest; }             // the latest one, without documents
     bool hasEnded() const { return end == AllSent || end == SomeLack; } // everybody had his turn
     bool hasToldEnd() const { return end != Killed; }
+    bool hasLeftSome() const { return end == SomeUntried; }
     bool isForgotten(const QDateTime &now) const;
     // isLatest: no later start has gone on with this one, which is read as a whole then.
     bool goesOn(const DeliveryRequest &now, bool isLatest) const;
@@ -81,9 +82,14 @@ public:
     using Memories = std::vector<Memory>; // one for each document of a request
     Memories recall(const DeliveryRequest &now) const;
     bool knowsSomeOf(const DeliveryRequest &now) const;
-    // By the numbers of people: how often they were put off since they got something, whatever it was. Refused counts
-    // as twice: some servers want each mail later.
-    void countRefusals(QHash<quint64, int> &refusals) const;
+    // Of people, by their numbers: in which start they got something last, and how often they were put off since.
+    // Refused counts as twice: some servers want each mail later.
+    struct Turn
+    {
+        int lastMail = 0, refusals = 0;
+        bool isRefused() const { return refusals > 1; }
+    };
+    void countTurns(QHash<quint64, Turn> &turns, int start) const;
 
     // The last document of a start that was killed, and the folder where the answer about it may be.
     struct Unanswered

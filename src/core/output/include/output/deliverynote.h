@@ -23,12 +23,13 @@ public:
         bool goesOn = false;   // by the rule; else everybody gets theirs, unless somebody wants it otherwise
         bool isSameCommand = false;
         DeliveryHistory::Memories known{};
-        QHash<quint64, int> refusals{}; // of people, in the last letters
+        QHash<quint64, DeliveryHistory::Turn> turns{}; // of people, in the last letters
     };
     // Refused while somebody else sends the same. answers: the folder where the answer about a document under way will
     // be, below that for temporary files.
     Result<Earlier> open(Host &host, const DeliveryRequest &asked, const QString &answers);
     bool isOpen() const { return lock.held(); }
+    QString letter() const { return request.letter(); } // for the list of the data file
     // Before the first document: how many are due, and whether those who have theirs are left out.
     Result<> begin(int due, bool leavesOut);
 

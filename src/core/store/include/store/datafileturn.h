@@ -15,7 +15,8 @@ public:
 
     // Nobody waits any longer for what is still to come: mail servers don't, either.
     static bool isOverdue(const QDateTime &lastThrough, const QDateTime &now);
-    // Whether data are there for somebody's rest, which a run with -KS has left. Others wait at most some days for it.
+    // Whether data are there for somebody's rest, which a run with -KS has left. For runs without it only some days:
+    // they may send a letter each day to a list that stays.
     static bool isLeft(const QString &dataFile, bool deletes);
 
     // Earlier versions had another place for data that somebody has to look at.
