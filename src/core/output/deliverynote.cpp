@@ -115,8 +115,8 @@ void tellLost(const NotesOfLetters &notes, const DeliveryRequest &now)
 }
 
 // A number that counts up, or a date that isn't known here, is another one each night. So a letter that is new to data
-// in ANT is the last one of them, and so it is in their place, where this has happened twice: "Lembrete 2" alone, on
-// the day after "Lembrete 1", is for everybody.
+// in ANT goes on with the last one of them; in their place it does when this has happened twice, since "Lembrete 2" on
+// the day after "Lembrete 1" is for everybody.
 quint64 letterThatCountsUp(const NotesOfLetters &notes, const DeliveryRequest &now)
 {
     constexpr int Night = 12 * 3600;
