@@ -114,9 +114,9 @@ void tellLost(const NotesOfLetters &notes, const DeliveryRequest &now)
     }
 }
 
-// A number that counts up, or a date that isn't known here, is another one each night. So a letter that is new to data
-// in ANT goes on with the last one of them; in their place it does when this has happened twice, since "Lembrete 2" on
-// the day after "Lembrete 1" is for everybody.
+// A number that counts up, or a date that isn't known here, is another one each night. Where data that wait for their
+// rest have met that twice, the next new letter goes on with the last one, or a server with a limit would never come to
+// an end with them. "Lembrete 2" on the day after "Lembrete 1" is for everybody.
 quint64 letterThatCountsUp(const NotesOfLetters &notes, const DeliveryRequest &now)
 {
     constexpr int Night = 12 * 3600;
@@ -128,8 +128,6 @@ quint64 letterThatCountsUp(const NotesOfLetters &notes, const DeliveryRequest &n
             continue;
         if (start.time.secsTo(now.time) < Night)
             tonight.insert(start.undated);
-        else if (isAside(placeOf(now.dataFile)))
-            return start.undated;
         else if (!last)
             last = &start;
         else if (start.undated != last->undated)
