@@ -329,6 +329,12 @@ void DeliveriesTest::dataFileThatStays()
         arrive({"-KS", "-D" + place}, 0, {"bia"});
         QVERIFY2(!QFile::exists(at("ANT")), qPrintable(log));
     }
+    // Where nobody else is left, a closed mailbox holds up no other data.
+    init();
+    QVERIFY(replaceFile(at("emailsilence.txt"), QByteArray()));
+    writeData({{"Ana", "recusado@x.com"}, {"Bia", ""}});
+    arrive({"-KS"}, 1, {});
+    QVERIFY2(!QFile::exists(at("dados.txt")) && QDir(at("ANT")).removeRecursively(), qPrintable(log));
     // Ten refusals in a row mean the sender, and everybody gets his later.
     init();
     QVERIFY(replaceFile(at("emailsilence.txt"), QByteArray()));

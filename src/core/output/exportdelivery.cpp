@@ -503,8 +503,9 @@ QString Export::sendLeft(std::vector<Parcel> &documents, const TempFolder &folde
         const bool isSent = outcome.fate == Outcome::Sent, isUnknown = outcome.fate == Outcome::Unknown;
         cancelled = cancelled || host.cancelRequested();
         const bool isRefused = outcome.fate == Outcome::Refused || outcome.fate == Outcome::PutOff;
-        const bool isOwnFault = outcome.fate == Outcome::HeldBack || outcome.fate == Outcome::Skipped ||
-                                (isRefused && parcel->turn.isRefused());
+        const bool isOwnFault =
+            outcome.fate == Outcome::HeldBack || outcome.fate == Outcome::Skipped ||
+            (isRefused && parcel->turn.isRefused() && (hasSent || outcome.fate == Outcome::Refused));
         const DocumentFate fate = isSent                                            ? DocumentFate::Sent
                                   : isUnknown                                       ? DocumentFate::UnderWay
                                   : cancelled || outcome.fate == Outcome::Unreached ? DocumentFate::Untried
@@ -525,7 +526,7 @@ QString Export::sendLeft(std::vector<Parcel> &documents, const TempFolder &folde
             putOff = outcome.fate == Outcome::PutOff ? putOff + 1 : 0;
         }
         const bool isTurnedAway = turnedAway.size() >= MostTurnedAway;
-        const bool hasReachedNobody = !hasSent && (turnedAway.size() > FewClosed || outcome.fate != Outcome::Refused);
+        const bool hasReachedNobody = !hasSent && (turnedAway.size() > FewClosed || outcome.fate == Outcome::PutOff);
         if (isTurnedAway || hasReachedNobody || putOff > size_t(goesOn)) // it has had enough of us
             for (Parcel *before : turnedAway)
                 if (before->fate != DocumentFate::Untried)

@@ -231,10 +231,9 @@ bool DataFileTurn::isLeft(const QString &dataFile, bool deletes)
     const auto list = readFile(listOf(writtenFile(dataFile)));
     if (!list || !('\n' + *list).contains('\n' + nameOf(dataFile)) || !isMovable(QFileInfo(dataFile)))
         return false;
-    const Works works = worksIn(*list);
-    return deletes || (!Summary(works).isOver() && std::ranges::any_of(works, [](const auto &work) {
+    return deletes || std::ranges::any_of(worksIn(*list), [](const auto &work) {
                return !isOverdue(work.second.lastThrough, QDateTime::currentDateTime());
-           }));
+           });
 }
 
 void DataFileTurn::takeOver(const QString &dataFile)
