@@ -4,7 +4,6 @@
 #include "host/lvr.h"
 #include "platform/files.h"
 #include "platform/settings.h"
-#include "platform/text.h"
 #include "store/projecttext.h"
 
 #include <QFileInfo>

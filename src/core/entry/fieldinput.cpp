@@ -294,23 +294,12 @@ Result<QString> storedValue(const FieldLayout &field, const QString &typed)
     return *found;
 }
 
-static QList<int> optionsOf(const QString &value)
+QString withOption(const FieldLayout &field, const QString &value, int option)
 {
     QList<int> options;
     for (const QString &part : value.split(u','))
-        if (const int option = intOr(part, -1); option >= 0 && !options.contains(option))
-            options += option;
-    return options;
-}
-
-bool hasOption(const QString &value, int option)
-{
-    return optionsOf(value).contains(option);
-}
-
-QString withOption(const FieldLayout &field, const QString &value, int option)
-{
-    QList<int> options = optionsOf(value);
+        if (const int each = intOr(part, -1); each >= 0 && !options.contains(each))
+            options += each;
     if (!options.removeOne(option)) {
         if (field.record.singleChoice != 0)
             options.clear();

@@ -4,6 +4,7 @@
 #include "platform/processes.h"
 #include "platform/text.h"
 
+#include <QDateTime>
 #include <QElapsedTimer>
 #include <QFileInfo>
 #include <QRegularExpression>

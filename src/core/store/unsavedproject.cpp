@@ -2,7 +2,6 @@
 
 #include "platform/files.h"
 #include "platform/trust.h"
-#include "store/columns.h"
 #include "store/projectsession.h"
 
 #include <QCoreApplication>

@@ -9,7 +9,6 @@
 #include "platform/files.h"
 #include "platform/messages.h"
 #include "platform/text.h"
-#include "store/columns.h"
 
 #include <QAction>
 #include <QClipboard>

@@ -2,7 +2,6 @@
 
 #include "formats/copiedtext.h"
 #include "platform/text.h"
-#include "platform/typednumber.h"
 
 #include <algorithm>
 

@@ -6,7 +6,6 @@
 #include "editor/forms.h"
 #include "editor/recentprojects.h"
 #include "platform/files.h"
-#include "platform/paths.h"
 #include "platform/settings.h"
 #include "store/unsaveddata.h"
 #include "store/unsavedproject.h"

@@ -1,6 +1,5 @@
 #include "controls/savename.h"
 #include "platform/messages.h"
-#include "platform/paths.h"
 #include "platform/stop.h"
 #include "preview/lotforms.h"
 #include "window/pagecanvas.h"

@@ -1,6 +1,5 @@
 #include "output/exportrun.h"
 #include "output/saveas.h"
-#include "platform/paths.h"
 #include "preview/exportform.h"
 #include "preview/lotforms.h"
 #include "preview/previewwindow.h"

@@ -143,7 +143,6 @@ void EntryChecksTest::options()
     QCOMPARE(withOption(field, "0,2", 0), "2");
     field.record.singleChoice = 1; // a single choice
     QCOMPARE(withOption(field, "0", 2), "2");
-    QVERIFY(hasOption("10,2", 10) && !hasOption("10,2", 1));
 }
 
 void EntryChecksTest::rules_data()

@@ -106,7 +106,6 @@ void DatasetTest::walksInItsOrder()
     Dataset dataset(objects());
     QVERIFY(dataset.setOrder(order));
     QTEST(codes(dataset), "expected");
-    QVERIFY(dataset.atEnd());
     QCOMPARE(dataset.position(), 5);
     QVERIFY(dataset.last() && dataset.previous());
     QCOMPARE(dataset.position(), 4);
@@ -253,7 +252,7 @@ void DatasetTest::followsItsMaster()
     QCOMPARE(detail.integer(OBJECTS::PAGE), 2);
     detail.set(OBJECTS::CODE, 5);
     QVERIFY(page.next()); // the detail's new row is posted before the master moves
-    QVERIFY(detail.isEmpty() && detail.atEnd());
+    QVERIFY(detail.isEmpty());
     QVERIFY(page.previous());
     QCOMPARE(detail.count(), 3);
 
@@ -297,7 +296,6 @@ void DatasetTest::standsOnTheNeighbourAfterRemoving()
     QCOMPARE(dataset.integer(OBJECTS::CODE), 3);
     QVERIFY(!dataset.goTo(gone));
     QVERIFY(dataset.last() && dataset.remove());
-    QVERIFY(dataset.atEnd());
     QCOMPARE(dataset.integer(OBJECTS::PAGE), 2);
     dataset.append();
     dataset.set(OBJECTS::PAGE, 7);
@@ -305,7 +303,7 @@ void DatasetTest::standsOnTheNeighbourAfterRemoving()
     QVERIFY(!dataset.goTo(gone)); // the new row is another one, wherever it is kept
     while (!dataset.isEmpty())
         QVERIFY(dataset.remove());
-    QVERIFY(!dataset.remove() && dataset.atEnd() && dataset.atBegin());
+    QVERIFY(!dataset.remove());
 }
 
 void DatasetTest::seesWhatOthersPost()

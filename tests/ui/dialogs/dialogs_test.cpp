@@ -1,7 +1,6 @@
 #include "dialogs/designeroptions.h"
 #include "dialogs/ordering.h"
 #include "dialogs/pagetypes.h"
-#include "platform/files.h"
 #include "platform/messages.h"
 #include "programfolder.h"
 

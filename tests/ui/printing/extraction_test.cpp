@@ -3,7 +3,6 @@
 #include "platform/files.h"
 #include "platform/imagecanvas.h"
 #include "platform/paths.h"
-#include "platform/processes.h"
 #include "printing/extractionforms.h"
 #include "store/projecttext.h"
 

@@ -1,6 +1,5 @@
 #include "scripted/getpar.h"
 
-#include "controls/dateedit.h"
 #include "platform/files.h"
 #include "platform/messages.h"
 #include "platform/paths.h"

@@ -95,8 +95,6 @@ bool Dataset::first()
         return false;
     d->rows->look();
     d->stand(d->nextShown(0));
-    d->begin = true;
-    d->end = !d->standing;
     d->tell();
     return d->standing;
 }
@@ -108,8 +106,6 @@ bool Dataset::last()
     d->rows->look();
     d->updateRange();
     d->stand(d->previousShown(d->lastPlace - 1));
-    d->end = true;
-    d->begin = !d->standing;
     d->tell();
     return d->standing;
 }
@@ -119,10 +115,8 @@ bool Dataset::next()
     if (!d->rows || !d->leaveEdit())
         return false;
     const int place = d->standing ? d->nextShown(d->place() + 1) : -1;
-    d->end = place < 0;
-    if (d->end)
+    if (place < 0)
         return false;
-    d->begin = false;
     d->stand(place);
     d->tell();
     return true;
@@ -133,23 +127,11 @@ bool Dataset::previous()
     if (!d->rows || !d->leaveEdit())
         return false;
     const int place = d->standing ? d->previousShown(d->place() - 1) : -1;
-    d->begin = place < 0;
-    if (d->begin)
+    if (place < 0)
         return false;
-    d->end = false;
     d->stand(place);
     d->tell();
     return true;
-}
-
-bool Dataset::atEnd() const
-{
-    return d->end;
-}
-
-bool Dataset::atBegin() const
-{
-    return d->begin;
 }
 
 bool Dataset::isEmpty() const
@@ -205,7 +187,6 @@ bool Dataset::find(const QVariantList &key)
     if (found < 0 || found >= to)
         return false;
     d->stand(found);
-    d->begin = d->end = false;
     d->tell();
     return true;
 }
@@ -246,7 +227,6 @@ bool Dataset::locate(const QString &columns, const QVariantList &values, bool ig
     if (place < 0)
         return false;
     d->stand(place);
-    d->begin = d->end = false;
     d->tell();
     return true;
 }
@@ -425,7 +405,6 @@ void Dataset::forEach(const std::function<void(Dataset &)> &work)
     for (int i = d->nextShown(0); i >= 0; i = d->nextShown(i + 1))
         marks.push_back(d->rows->bookmark(d->order->rows[size_t(i)]));
     const qint64 before = bookmark();
-    const bool wasBegin = d->begin, wasEnd = d->end;
     std::vector<std::pair<QPointer<Dataset>, qint64>> followers;
     d->addFollowers(followers);
     holdControls();
@@ -442,10 +421,8 @@ void Dataset::forEach(const std::function<void(Dataset &)> &work)
         if (posted = d->leaveEdit(); !posted)
             break;
     }
-    if (posted && goTo(before)) {
-        d->begin = wasBegin;
-        d->end = wasEnd;
-    }
+    if (posted)
+        (void)goTo(before);
     for (const auto &[follower, place] : followers) {
         if (!follower)
             continue;

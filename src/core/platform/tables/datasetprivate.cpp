@@ -12,7 +12,6 @@ void Dataset::Private::openTable(TablePointer next)
     rows = table ? &table->storage() : nullptr;
     state = rows ? State::Browse : State::Closed;
     standing = false;
-    begin = end = true;
     order = nullptr;
     nameColumns();
     changedRows.clear();
@@ -114,8 +113,6 @@ int Dataset::Private::previousShown(int from)
 void Dataset::Private::showFirst()
 {
     stand(nextShown(0));
-    begin = true;
-    end = !standing;
     otherRows = true;
     moved();
 }
@@ -145,8 +142,6 @@ void Dataset::Private::standNear(int place)
 {
     const int next = nextShown(place);
     stand(next >= 0 ? next : previousShown(place - 1));
-    end = next < 0;
-    begin = !standing;
     moved();
 }
 
@@ -156,7 +151,6 @@ bool Dataset::Private::standOn(quint32 slot)
     if (!inRange(found) || !shown(slot))
         return false;
     stand(found);
-    begin = end = false;
     return true;
 }
 

@@ -95,7 +95,7 @@ struct Dataset::Private final : TableObserver
     bool linked = false;    // the master has a row with values
     std::vector<Dataset *> details;
 
-    bool standing = false, begin = true, end = true;
+    bool standing = false;
     quint32 current = 0;
     int currentPlace = 0;
     quint64 placeVersion = 0;

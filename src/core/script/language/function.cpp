@@ -1,6 +1,5 @@
 #include "language/function.h"
 
-#include "language/errors.h"
 #include "language/tokenizer.h"
 #include "platform/text.h"
 

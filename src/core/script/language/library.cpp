@@ -2,8 +2,6 @@
 
 #include "language/format.h"
 #include "language/operators.h"
-#include "platform/rounding.h"
-#include "platform/text.h"
 #include "script/texts.h"
 
 #include <cmath>

@@ -19,4 +19,3 @@ QString inputHint(const FieldLayout &field); // what the panel says about fillin
 
 // Of a GroupBox value ("0,2"): the option marked or unmarked. With a single choice the others go.
 QString withOption(const FieldLayout &field, const QString &value, int option);
-bool hasOption(const QString &value, int option);

@@ -50,10 +50,8 @@ public:
     // refused, the cursor stays and the row is pending still.
     bool first();
     bool last();
-    bool next();     // false on the last row: stays there and sets atEnd
-    bool previous(); // false on the first row: stays there and sets atBegin
-    bool atEnd() const;
-    bool atBegin() const;
+    bool next();     // on the last row it stays there
+    bool previous(); // on the first row it stays there
     bool isEmpty() const;
     int count() const;
     int position() const; // from 1, in the current order; 0 when empty
@@ -85,7 +83,7 @@ public:
     void set(QStringView column, const QVariant &value);
     Result<> post(); // a repeated key is refused and leaves the row pending
     void cancel();   // an appended row goes
-    bool remove();   // the cursor stands on the next row; on the one before, with atEnd set, when the last was removed
+    bool remove();   // the cursor stands on the next row; on the one before when the last was removed
     int removeAll(); // what the dataset shows: with a master, the master's rows only
 
     // Runs over every row shown once, whatever the work does to the row under it, and comes back to the place before;
