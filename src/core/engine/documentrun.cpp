@@ -182,6 +182,7 @@ DocumentRun::Conversion DocumentRun::RunConversion(QString &reason)
         host.job.DataFileName = request.OutputFile;
         misread = std::make_shared<const MisreadLines>(std::move(conversion.Misread));
         readsUtf8 = conversion.ReadsUtf8;
+        cutsUtf8 = conversion.CutsUtf8;
         tellLosses(conversion.Losses);
         return Conversion::Done;
     }
@@ -195,7 +196,7 @@ bool DocumentRun::LoadDataFile(bool askValidation)
 {
     RunParameters &run = host.run;
     pages = {};
-    hasLosses = readsUtf8 = false;
+    hasLosses = readsUtf8 = cutsUtf8 = false;
     readBesides = {};
     misread.reset();
     clockLines.clear();
@@ -257,10 +258,12 @@ bool DocumentRun::LoadDataFile(bool askValidation)
             QStringLiteral("Dados por converter, e o script esta bloqueado"));
         return false;
     }
-    // A script may know how to read such a file, or take its data from elsewhere: then its pages tell.
+    // A script may know how to read such a file, or take its data from elsewhere: then its pages tell. They don't where
+    // accents have moved its columns, and a part of an amount is left.
     const bool isGiven = given && !readsUtf8 && (!isConverted || sourceType == TextSource);
     if (data && archiveKindOf(run.ProjectFile) != ArchiveKind::Document)
-        if (const auto readable = checkEncoding(isGiven ? *given : *data, *data); !readable) {
+        if (const auto readable = checkEncoding(isGiven ? *given : *data, isGiven && cutsUtf8 ? *given : *data);
+            !readable) {
             host.report(MessageKind::Error, readable.error().text);
             return false;
         }

@@ -250,7 +250,7 @@ QString Indexer::misreading(const FieldLayout &of, QByteArrayView line) const
     if (found.empty())
         return {};
     const bool isPaid = current().isPaid(int(&of - current().fields.data()));
-    const auto fault = faultOf(found[0].reading, isPaid ? ValueUse::Paid : ValueUse::Shown, line.trimmed().isEmpty());
+    const auto fault = faultOf(found[0].reading, isPaid ? ValueUse::Paid : ValueUse::Shown);
     if (!fault || !rowOf(*fault).isHeldBack)
         return {};
     const QString text = fromAnsi(line);

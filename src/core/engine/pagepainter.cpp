@@ -18,7 +18,7 @@ void tellMisreadValue(const PageData &data, int record, int slot, ValueUse use, 
     if (use == ValueUse::Shown && !value.source.isNull() &&
         (isEntry || isShownAsWritten(value.source, value.formatted)))
         return;
-    if (const auto fault = faultOf(value.reading, use, value.isEmpty()))
+    if (const auto fault = faultOf(value.reading, use))
         outcome.tell(*fault,
                      field.misreading(value.reading, value.source.isNull() ? value.text.trimmed() : value.source,
                                       value.lines.isEmpty() ? value.value : value.lines),

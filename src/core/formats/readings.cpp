@@ -4,6 +4,8 @@
 #include "platform/dates.h"
 #include "platform/text.h"
 
+#include <QRegularExpression>
+
 #include <algorithm>
 #include <array>
 #include <charconv>
@@ -25,7 +27,6 @@ bool isMinus(QChar c)
 // The words beside an amount that somebody gets: "17308.85CR".
 constexpr QStringView CreditWords[] = {u"C",       u"CR",         u"CRED",       u"CRÉD", u"CREDITO",
                                        u"CRÉDITO", u"DE CREDITO", u"DE CRÉDITO", u"NEG",  u"MENOS"};
-constexpr QStringView OtherAmountWords[] = {u"D", u"DB", u"REAIS"};
 
 bool isOneOf(std::span<const QStringView> words, QStringView text)
 {
@@ -38,9 +39,6 @@ bool isCurrency(QStringView text)
     return text.isEmpty() || sameText(text, u"BRL") || sameText(text, u"RS") ||
            (text.size() <= Longest && text.back().category() == QChar::Symbol_Currency);
 }
-
-// "55 mil" and "1,5k" are thousands.
-constexpr QStringView FactorWords[] = {u"MIL", u"K", u"MI", u"MILHÃO", u"MILHÕES"};
 
 // What stands beside a number, without its signs and brackets.
 QStringView bare(QStringView text)
@@ -62,97 +60,6 @@ QStringView withoutCurrency(QStringView text)
     return text;
 }
 
-// Text may stand around a number, but not among its digits: without their letters, "6O.28", "1OO" and "l2" would be
-// other numbers. The 2 of "120m2" belongs to a unit.
-bool hasLetterAmongDigits(QStringView before, QStringView behind)
-{
-    if ((before.endsWith(u'l') || before.endsWith(u'I')) &&
-        (before.size() == 1 || !isLetter(before[before.size() - 2])))
-        return true;
-    const QStringView letters = behind.first(std::ranges::find_if_not(behind, isLetter) - behind.begin());
-    QStringView rest = behind.sliced(letters.size());
-    if (letters.isEmpty() || (letters.endsWith(u'm') && (rest == u"2" || rest == u"3")))
-        return false;
-    if (!rest.isEmpty() && QStringView(u".,+-").contains(rest[0])) // 1.2E+05 too
-        rest = rest.sliced(1);
-    return (!rest.isEmpty() && isDigit(rest[0])) ||
-           std::ranges::all_of(letters, [](QChar c) { return c == u'O' || c == u'o'; });
-}
-
-// Hosts write the sign of "0000341K" into its last digit: it is -3412. C and D stand for credit and debit, too.
-bool hasSignedDigit(QStringView digits, QStringView behind)
-{
-    return behind.size() == 1 &&
-           (QStringView(u"{}").contains(behind[0]) ||
-            (digits.size() > 4 && digits[0] == u'0' && QStringView(u"ABEFGHIJKLMNOPQR").contains(behind[0])));
-}
-
-// "#####", "#N/D" and "#DIV/0!" of a spreadsheet
-bool isFailedCell(QStringView text)
-{
-    return text.size() > 1 && text[0] == u'#' && !isDigit(text[1]) && !text[1].isSpace();
-}
-
-// "05/jan" and "jan/27", which a spreadsheet makes of 5.1 and 1/27
-bool hasMonth(QStringView before, QStringView behind)
-{
-    constexpr QStringView Months[] = {u"JAN", u"FEV", u"MAR", u"ABR", u"MAI", u"JUN",
-                                      u"JUL", u"AGO", u"SET", u"OUT", u"NOV", u"DEZ"};
-    const auto parts = [](QChar c) { return c == u'/' || isMinus(c); };
-    return (behind.size() > 3 && parts(behind[0]) && isOneOf(Months, behind.sliced(1, 3)) &&
-            !(behind.size() > 4 && isLetter(behind[4]))) ||
-           (before.size() == 4 && parts(before[3]) && isOneOf(Months, before.first(3)));
-}
-
-// "3x 50,00"
-bool isMultiplied(QStringView behind)
-{
-    behind = behind.trimmed();
-    if (!behind.startsWith(u'x') && !behind.startsWith(u'X'))
-        return false;
-    const auto next = std::ranges::find_if(behind, isDigit);
-    return next != behind.end() && isCurrency(bare(behind.first(next - behind.begin()).sliced(1)));
-}
-
-// The digits and separators of a number, without the blanks beside a comma or point; a blank that parts thousands
-// stays.
-struct NumberPlace
-{
-    QVarLengthArray<QChar, 32> digits;
-    qsizetype start = 0, end = 0;
-    bool isWhole = true; // without separators
-    bool hasGap = false; // a blank behind a separator, as in "1.234, 50"
-
-    NumberPlace(QStringView text, qsizetype from) : start(from), end(from)
-    {
-        const auto digitAt = [text](qsizetype at) { return at < text.size() && isDigit(text[at]); };
-        const auto behindBlanks = [text](qsizetype at) {
-            while (at < text.size() && text[at].isSpace())
-                ++at;
-            return at;
-        };
-        for (;;) {
-            for (; end < text.size() && (isDigit(text[end]) || isSeparator(text[end])); ++end) {
-                isWhole = isWhole && !isSeparator(text[end]);
-                digits.append(text[end]);
-            }
-            const qsizetype next = behindBlanks(end);
-            if (next == end || next == text.size())
-                return;
-            const bool isBehind = isSeparator(digits.back()) && digitAt(next),
-                       isBefore = isSeparator(text[next]) && digitAt(behindBlanks(next + 1)),
-                       partsThousand = isWhole && next == end + 1 && digitAt(next) && digitAt(next + 1) &&
-                                       digitAt(next + 2) && !digitAt(next + 3);
-            if (!isBehind && !isBefore && !partsThousand)
-                return;
-            if (partsThousand)
-                digits.append(u' ');
-            hasGap = hasGap || isBehind;
-            end = next;
-        }
-    }
-};
-
 // The amount with the digits that it is made of; nothing where their separators part no thousands.
 std::optional<WrittenAmount> withDigits(WrittenAmount amount, QStringView digits, QChar decimal)
 {
@@ -163,12 +70,14 @@ std::optional<WrittenAmount> withDigits(WrittenAmount amount, QStringView digits
         point = digits.indexOf(u'.');
     bool isGrouped = false;
     qsizetype group = 0; // digits since the last separator
-    for (const QChar c : digits.first(point < 0 ? digits.size() : point)) {
+    for (const QChar c : digits.first(point < 0 ? digits.size() : point).trimmed()) {
         if (isDigit(c)) {
             amount.whole.append(char(c.unicode()));
             ++group;
             continue;
         }
+        if (group == 0 && c.isSpace()) // "1. 234,50"
+            continue;
         // "1234,567" has decimals behind its comma, whatever the sign for them should be.
         if (isGrouped ? group != 3 : group > 3 && point < 0 && isSeparator(c))
             return {};
@@ -177,7 +86,8 @@ std::optional<WrittenAmount> withDigits(WrittenAmount amount, QStringView digits
     }
     if (isGrouped && group != 3)
         return {};
-    for (const QChar c : digits.sliced(point < 0 ? digits.size() : point + 1)) {
+    const QStringView part = digits.sliced(point < 0 ? digits.size() : point + 1);
+    for (const QChar c : amount.hasRemark ? part : part.trimmed()) { // "12, 50", but "150, 10 vezes" is something else
         if (!isDigit(c))
             return {};
         amount.part.append(char(c.unicode()));
@@ -216,20 +126,6 @@ void addRow(DateParts &parts, QString row, QStringView mask)
     }
     for (; !row.isEmpty(); row.remove(0, 2))
         add(parts, QStringView(row).first(2));
-}
-
-// Capitals behind the digits of a code are part of it, "1234X", but several are a unit: "120KG". "A-12" isn't -12, and
-// flat "A101" isn't "B101".
-bool hasLetterOfCode(QStringView text)
-{
-    const auto first = std::ranges::find_if(text, isDigit);
-    if (const QStringView before = text.first(first == text.end() ? 0 : first - text.begin());
-        (before.endsWith(u'-') && !isCurrency(bare(before))) || (before.size() == 1 && before[0].isUpper()))
-        return true;
-    for (qsizetype i = 1; i < text.size(); ++i)
-        if (isDigit(text[i - 1]) && text[i].isUpper() && !(i + 1 < text.size() && isLetter(text[i + 1])))
-            return true;
-    return false;
 }
 
 // Digits where the mask has its letters: there is one way to read them.
@@ -310,7 +206,7 @@ QString misreading(Reading reading, const QString &text, const QString &value)
 
 bool saysNothing(QStringView text)
 {
-    if (isFailedCell(text.trimmed()))
+    if (text.trimmed().startsWith(u'#')) // "#####", "#N/D" and "#DIV/0!" of a spreadsheet
         return false;
     const auto first = std::ranges::find_if(text, isDigit);
     if (first == text.end())
@@ -324,49 +220,38 @@ std::optional<WrittenAmount> WrittenAmount::read(QStringView text, QChar decimal
 {
     text = text.trimmed();
     // Most amounts stand alone, and a print reads millions of them.
-    if (!text.isEmpty() && isDigit(text[0]) &&
-        std::ranges::all_of(text, [](QChar c) { return isDigit(c) || isSeparator(c); }))
-        return withDigits({}, text, decimal);
-    if (isFailedCell(text))
-        return {};
-    qsizetype start = std::ranges::find_if(text, isDigit) - text.begin();
-    if (start == text.size()) { // a dash stands for nothing, "*****" for a number that had no room
+    const bool hasMinus = text.startsWith(u'-');
+    if (const QStringView digits = text.sliced(hasMinus);
+        !digits.isEmpty() && isDigit(digits[0]) &&
+        std::ranges::all_of(digits, [](QChar c) { return isDigit(c) || isSeparator(c); }))
+        return withDigits({.isNegative = hasMinus}, digits, decimal);
+    if (std::ranges::none_of(text, isDigit)) { // a dash stands for nothing, "*****" for a number that had no room
         const auto isNothing = [](QChar c) { return c <= u' ' || isMinus(c) || isSeparator(c); };
         return std::ranges::all_of(text, isNothing) ? std::optional(WrittenAmount()) : std::nullopt;
     }
-    const bool hasPoint = start > 0 && isSeparator(text[start - 1]) && (start == 1 || !isSeparator(text[start - 2])),
-               isOfCurrency = hasPoint && start > 1 && text[start - 1] == u'.' && text.sliced(start).contains(u',');
-    if (hasPoint && !isOfCurrency) // ",50", and not "R$.50,00"
-        --start;
-    const NumberPlace number(text, start);
-    const QStringView before = text.first(start), behind = text.sliced(number.end);
+    // One number, and perhaps words without digits around it. What else there is, 12/05, 12-3, 1'234, "6O.28" and
+    // "3x 50,00", can be read in two ways.
+    static const QRegularExpression form(
+        QStringLiteral(R"(^(?!\d+[/-]\p{L}|\d+[{}]$|0\d{3,}[ABE-R]$))" // "12-A", "05/jan", and "0000341K" of a host
+                       R"(([^\d,]*?)(?<!\b\p{L}|\p{L}[/-]))"           // nor "l2", "A-12" and "jan/27"
+                       R"(((?:,|\.(?!.*,))?\d(?:[\d.,\s]*[\d.,])?+))"  // ",50", and not "R$.50,00"
+                       R"((?![Oo]|\W*(?i:mil|k|mi|milh(?:ão|ões))\b))" // nor "1OO", "55 mil" and "1,5k"
+                       R"((\D*(?:[Mm][23])?)$)"),                      // "120 m2"
+        QRegularExpression::UseUnicodePropertiesOption);
+    const auto parts = form.match(text);
+    if (!parts.hasMatch())
+        return {};
+    const QStringView before = parts.capturedView(1), behind = parts.capturedView(3);
     const QStringView wordBefore = bare(before), wordBehind = bare(behind);
-
-    // 12/05, 12-3, 1'234, 1’234 and 12 50 are something else.
-    if (behind.size() > 1 && isDigit(behind[1]) &&
-        (QStringView(u"-/:'’´`").contains(behind[0]) || (number.isWhole && behind[0].isSpace())))
-        return {};
-    const auto firstOf = [](QStringView words) {
-        return words.first(words.contains(u' ') ? words.indexOf(u' ') : words.size());
-    };
-    // So are "150, 10 vezes", ", 50" and "3x 50,00", which can be read in two ways.
-    const bool isAlone =
-        wordBehind.isEmpty() || isOneOf(CreditWords, wordBehind) || isOneOf(OtherAmountWords, wordBehind);
-    if ((number.hasGap && !isAlone) || (before.endsWith(u' ') && wordBefore.endsWith(u',')) ||
-        (number.isWhole && (isMultiplied(behind) || hasSignedDigit(text.sliced(start), behind))) ||
-        hasLetterAmongDigits(before, behind) || hasMonth(before, behind) || isOneOf(FactorWords, firstOf(wordBehind)))
-        return {};
-
+    const QStringView words = withoutCurrency(wordBefore), firstWord = words.left(words.indexOf(u' '));
     WrittenAmount amount;
-    const QStringView firstWord = firstOf(withoutCurrency(wordBefore));
     amount.isCredit = isOneOf(CreditWords, wordBehind) || (firstWord.size() > 1 && isOneOf(CreditWords, firstWord));
     amount.hasRemark = !amount.isCredit && !(isCurrency(wordBefore) && wordBehind.isEmpty());
     const bool isInBrackets = (text.startsWith(u'(') && text.endsWith(u')')) || // as accounts write it
                               (before.contains(u'(') && isCurrency(wordBefore) && behind.trimmed().startsWith(u')'));
     amount.isNegative = isInBrackets || std::ranges::any_of(before, isMinus) || behind.startsWith(u'-') ||
                         (wordBehind.isEmpty() && std::ranges::any_of(behind, isMinus));
-
-    return withDigits(std::move(amount), QStringView(number.digits.data(), number.digits.size()), decimal);
+    return withDigits(std::move(amount), parts.capturedView(2), decimal);
 }
 
 double WrittenAmount::value() const
@@ -462,6 +347,7 @@ std::optional<double> WrittenMoment::value() const
 
 Reading readingOfCode(QByteArrayView bytes, double value, QByteArrayView decimal)
 {
+    static const QRegularExpression letterOfCode(QStringLiteral(R"(\d\p{Lu}(?!\p{L}))")); // "1234X", and not "120KG"
     if (tidyNumber(bytes, ',') == value)
         return Reading::AsWritten;
     const TextOfBytes all = textOf(bytes.trimmed());
@@ -472,17 +358,16 @@ Reading readingOfCode(QByteArrayView bytes, double value, QByteArrayView decimal
             return Reading::OtherCode;
     const Reading asNumber = readingOf(bytes, '.', 1, value, Reading::OtherCode);
     if (asNumber == Reading::AsWritten || (asNumber == Reading::Credit && !text.startsWith(u'(')))
-        return hasLetterOfCode(text) ? Reading::OtherCode : asNumber;
+        return letterOfCode.match(text).hasMatch() ? Reading::OtherCode : asNumber;
     // All digits of "10/2026" or "11 98765 4321" are there, and masks put the signs back. "1234,50" has decimals.
     if (std::ranges::any_of(text, isLetter) || text.endsWith(u'{') || text.endsWith(u'}'))
         return Reading::OtherCode;
-    const auto amount = WrittenAmount::read(text, u',');
     QVarLengthArray<char, 64> digits;
     for (const QChar c : text)
         if (isDigit(c) && !(digits.isEmpty() && c == u'0'))
             digits.append(char(c.unicode()));
     const bool hasAll = QByteArrayView(digits) == QByteArray::number(value, 'f', 0);
-    return hasAll && (!amount || amount->part.isEmpty()) ? Reading::AsWritten : Reading::OtherCode;
+    return hasAll && !text.contains(u',') ? Reading::AsWritten : Reading::OtherCode;
 }
 
 Reading readingOfAmount(QByteArrayView bytes, double value, QByteArrayView decimal, int decimals)

@@ -474,7 +474,7 @@ private slots:
         row("another amount", Reading::OtherValue, "1250.000000", true, true);
         row("a credit without its sign", Reading::Credit, "1250.000000", false, true);
         row("another code", Reading::OtherCode, "1250", false, false);
-        row("nothing", Reading::OtherValue, "", false, true);
+        row("nothing", Reading::OtherValue, "", true, true);
     }
     void refusedReadings()
     {

@@ -226,6 +226,9 @@ private slots:
         QVERIFY(!starts("WHILE ReadLn(LINHA) <> EOF DO", "ReadLn(LINHA);", others.constData()));
         QVERIFY(starts("'de '", "''", "Jo\xE3o;1\r\n")); // the first one has long been spoilt in the customers' data
         QVERIFY(starts("+ LINHA", "+ Copy(LINHA, 1, 3)"));
+        QVERIFY(starts("+ LINHA", "+ GetString(LINHA, 1, 3)"));
+        for (const char *next : {"", "Ana;1 e um texto mais longo\r\n"}) // of an amount it could be a part
+            QVERIFY(!starts("+ LINHA", "+ GetString(LINHA, 16, 1)", next));
         QVERIFY(starts("@END_INTPAR", "FIELDS_SEP=;\n@END_INTPAR"));
         QVERIFY2(LastErrorMessage().contains("trocadas por"), qPrintable(LastErrorMessage()));
     }

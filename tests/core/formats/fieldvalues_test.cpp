@@ -153,19 +153,17 @@ private slots:
         row("(1.234,50)", "-1234.50");
         row("–12,50", "-12.50");
         row("        12.50", "12.50");
-        row("12.50 em 2 vezes - paga", "12.50");
         row("BRL12,50D", "12.50");
         row("100un", "100.00");
+        row("12.50 por mês - paga", "12.50");
         row("120,5m2", "120.50");
+        row("15 M3", "15.00");
         row("1.234, 50", "1234.50");
         row("1.234 ,50", "1234.50");
         row("R$ 1. 234,50", "1234.50");
         row("1 234 , 50 CR", "1234.50");
         row("(12, 50)", "-12.50");
-        row("10,00 até o dia 5", "10.00");
-        row("1.234 ,50 até o dia 5", "1234.50");
-        row("150, em 2 vezes", "150.00");
-        row("150,00 (2x75,00)", "150.00");
+        row("10,00 até o dia 5", nullptr);
         for (const char *other :
              {"123456.78",         "123456",     "-12345.00", "1,234.56",    "1.234.567", "12.50,",   "1,234,567",
               "1.2E+05",           "12/05/2026", "12-3",      "12 50",       "1'234.56",  "1’234.56", "1´234.56",
@@ -192,7 +190,8 @@ private slots:
         for (const QStringView negative :
              {u"(12,50)", u"R$ (12,50)", u"(R$ 12,50)", u"Rs ( 12,50 )", u"12,50 –", u"– 12,50", u"12,50-"})
             QCOMPARE(read(negative), u'-');
-        for (const QStringView other : {u"12.50", u"12,50 D", u"CR", u"CR$ 12", u"12 creches", u"12,50 por CR", u""})
+        for (const QStringView other :
+             {u"12.50", u"12,50 D", u"CR", u"CR$ 12", u"12 creches", u"12,50 por CR", u"12 cm3", u""})
             QCOMPARE(read(other), u' ');
     }
 

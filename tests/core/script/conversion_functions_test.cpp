@@ -33,6 +33,8 @@ private slots:
         QTest::newRow("form feeds and NUL go") << ""
                                                << "a\fb" + QString(QChar(0)) + "c\n"
                                                << all << "7:abc\n";
+        QTest::newRow("marks of files that were put together go") << ""
+                                                                  << "\x1Aï»¿ab\n\x1A" << all << "8:ab\n1:\x1A\n";
         QTest::newRow("from the start again")
             << ""
             << "a\nb\n"
@@ -163,7 +165,7 @@ private slots:
         };
         rows("GetFloat",
              {"1.234,50", "R$ 1.234.567,89", "-12,5", "12.345", "33,333333333333336", "0,00", "ISENTO", "-",
-              "1.234, 50", "12,50 por mês", "08H"},
+              "1.234, 50", "12,50 por mês", "08H", "0000341D"},
              false);
         rows("GetFloat",
              {"1234.50", "704.8100000", "1,234.50", "12345678901234567,89", "(1.234,50)", "R$ (12,50)", "– 12,50",
@@ -367,6 +369,12 @@ private slots:
         QTest::newRow("the script takes whole lines") << "1;2;\"Ligar\ncedo\"\n"
                                                       << "WriteLn(L)"
                                                       << "";
+        QTest::newRow("at the end") << "1;2;\"Ligar\n\"\n2;3;\n"
+                                    << "x := GetString(L, 3)"
+                                    << "";
+        QTest::newRow("a sign alone, and a column that is missing") << "1;Tubo;\"\n2;Cano;cm\n"
+                                                                    << "x := GetString(L, 4)"
+                                                                    << "";
         QTest::newRow("signs for inches") << "1;\"Tubo 3/4\"\"\n2;\"Tubo 1/2\"\"\n\"Tubo 1\"\";3\n\"Cabo;4\nFio;5\n"
                                           << "WriteLn(GetString(L, 2))"
                                           << "";

@@ -14,7 +14,7 @@ struct Outcome
     QString result;
     quint32 randomSeed = 0;
     QStringList losses{};
-    bool readsUtf8 = false;
+    bool readsUtf8 = false, cutsUtf8 = false;
     MisreadLines misread{};
     ConversionInput input{};
     ClockLines clockLines{};
@@ -31,6 +31,7 @@ Outcome convert(Caller &caller, const ConversionRequest &request, quint32 random
                 run.RandomSeed,
                 run.Losses,
                 run.ReadsUtf8,
+                run.CutsUtf8,
                 std::move(run.misreadLines),
                 {run.parameters(), run.rowDigest.result()},
                 run.clockLines};
@@ -76,6 +77,7 @@ QString TDataModule1::RunScript(const ConversionRequest &request)
     RandomSeed = outcome->randomSeed;
     Losses = outcome->losses;
     ReadsUtf8 = outcome->readsUtf8;
+    CutsUtf8 = outcome->cutsUtf8;
     Misread = std::move(outcome->misread);
     Input = outcome->input;
     LinesFromClock = outcome->clockLines;

@@ -163,7 +163,8 @@ void TextRun::takeCells(QByteArray &line)
     // A whole record there shows that the quote was a sign like others, as in "Tubo 3/4"".
     const bool isRest = endsInQuotes && (count < qMax<qsizetype>(separators, 1) || endsText(line, separator));
     if (isRest) {
-        movedLines.add(cutLine);
+        if (line != "\"") // else the text has ended in a line break, and all of it is there
+            movedLines.add(cutLine);
         openCell = 0;
     }
     endsInQuotes = isOdd != isRest;
@@ -182,7 +183,7 @@ void TextRun::noteCell(const QByteArray &line, char separator, int column, QByte
         return;
     if (openCell == 0)
         restStart = restStart < 0 ? output.size() : restStart;
-    else if (endsInQuotes && !text.isNull())
+    else if (endsInQuotes)
         cutLine = lineCounter;
     else
         movedLines.add(lineCounter);
@@ -213,6 +214,7 @@ static QByteArrayView valueText(TextRun &run, TArgList &args)
             run.noteColumn('\0', length > 0);
         if (length <= 0 || start > line.size())
             return {};
+        run.CutsUtf8 = run.CutsUtf8 || isUtf8(QByteArrayView(line).first(start - 1));
         return QByteArrayView(line).sliced(start - 1, qMin<qsizetype>(length, line.size() - start + 1));
     }
     const QByteArrayView field = fieldOf(line, separator, start);

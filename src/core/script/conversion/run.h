@@ -62,7 +62,7 @@ public:
     TDataItem *countLine = nullptr;
     QString lastLog, refusedLog; // a script writes many lines into one
     QStringList Losses;
-    bool ReadsUtf8 = false;
+    bool ReadsUtf8 = false, CutsUtf8 = false;
     MisreadLines misreadLines; // of the data file, when it is for pages
 
     Origin noteMisread(QByteArrayView text, double value, Reading reading) override;

@@ -129,6 +129,11 @@ qint64 TextRun::ReadInputLine(QByteArray &line)
     QByteArray spare;
     if (const QByteArrayView clean = DataFile::cleaned(line, spare); clean.size() < line.size())
         line = clean.toByteArray();
+    // Files that were put together have these in front of a line. Scripts may look for the end sign of DOS alone.
+    while (line.size() > 1 && line.startsWith('\x1A'))
+        line.remove(0, 1);
+    if (line.startsWith("\xEF\xBB\xBF"))
+        line.remove(0, 3);
     inputPosition += taken;
     return taken;
 }

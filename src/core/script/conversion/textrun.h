@@ -12,8 +12,8 @@ public:
 
     // ---- For the functions
 
-    // The next line without its line end, NUL, form feed and carriage return characters, and the bytes it took in the
-    // file; 0 at the end of the file.
+    // The next line without its line end, NUL, form feed and carriage return characters and the marks in front of it,
+    // and the bytes it took in the file; 0 at the end of the file.
     qint64 ReadInputLine(QByteArray &line);
     void takeCells(QByteArray &line); // of a CSV, whose letters become those of the code page
     // A script asks for a column of the line that was read last.

@@ -59,7 +59,7 @@ private:
     std::shared_ptr<const MisreadLines> misread; // where a script has written the data file
     PictureFiles pictures;
     QString sourceType;
-    bool hasLosses = false, readsUtf8 = false; // by the script
+    bool hasLosses = false, readsUtf8 = false, cutsUtf8 = false; // by the script
 };
 
 // Refuses data in UTF-8, whose accents would come out as two letters each, and in UTF-16.

@@ -17,7 +17,6 @@ struct FieldValue
     int imageItem = 0; // code of the item that an Image names
 
     bool isRefusedBySlips() const { return reading == Reading::Credit && source.isNull(); }
-    bool isEmpty() const { return text.trimmed().isEmpty() && lines.trimmed().isEmpty(); }
 };
 
 struct PageCommand

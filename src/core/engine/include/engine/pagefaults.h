@@ -45,10 +45,9 @@ inline const FaultRow &rowOf(FaultKind kind)
 enum class ValueUse : char { Shown, Calculated, Paid }; // Paid: by a slip
 
 // What is told of a value that isn't what the data say. Nothing where that may be meant so, or where the object that
-// shows it has told it. An empty value is nobody's other amount, but a slip without its date can be paid at any time.
-inline std::optional<FaultKind> faultOf(Reading reading, ValueUse use, bool isEmpty = false)
+// shows it has told it.
+inline std::optional<FaultKind> faultOf(Reading reading, ValueUse use)
 {
-    const bool isPaid = use == ValueUse::Paid;
     switch (reading) {
     case Reading::AsWritten:
     case Reading::NoDay:
@@ -57,12 +56,12 @@ inline std::optional<FaultKind> faultOf(Reading reading, ValueUse use, bool isEm
     case Reading::CutCode:
         return use == ValueUse::Shown ? std::nullopt : std::optional(FaultKind::CutDigits);
     case Reading::Credit:
-        return isPaid ? FaultKind::OtherValue : FaultKind::OtherCode;
+        return use == ValueUse::Paid ? FaultKind::OtherValue : FaultKind::OtherCode;
     case Reading::Unanswered:
     case Reading::OtherCode:
         return FaultKind::OtherCode;
     case Reading::OtherValue:
-        return isEmpty && !isPaid ? FaultKind::OtherCode : FaultKind::OtherValue;
+        return FaultKind::OtherValue;
     }
     return {};
 }

@@ -28,9 +28,9 @@ QString misreading(Reading reading, const QString &text, const QString &value);
 struct WrittenAmount
 {
     bool isNegative = false;
-    bool isCredit = false;                 // a word says it, and the number has no sign
-    bool hasRemark = false;                // text beside it that belongs to no amount
-    QVarLengthArray<char, 24> whole, part; // the digits before and behind the decimal sign
+    bool isCredit = false;                     // a word says it, and the number has no sign
+    bool hasRemark = false;                    // text beside it that belongs to no amount
+    QVarLengthArray<char, 24> whole{}, part{}; // the digits before and behind the decimal sign
 
     // Nothing where a person would have to ask. Without a decimal sign it is the comma, or the point where there is no
     // comma.

@@ -11,7 +11,7 @@ enum class FaultKind : char {
     NoValue,      // "<???>", "erro" or nothing in the place of a value, code or slip line
     CutDigits,    // digits cut off at a field or box, a code that no reader takes as it was drawn
     OtherValue,   // an amount or a date that the data don't say
-    OtherCode,    // a whole number that they don't say, a date that came out empty, letters that a script lost
+    OtherCode,    // a whole number that they don't say, letters that a script lost
     ChartValue,   // that is no number
     Picture,      // damaged or missing
     MissingField, // that the page lacks

@@ -53,6 +53,7 @@ public:
     QString RunScript(const ConversionRequest &request);
     QStringList Losses;     // what the documents of the last run lack although it succeeded
     bool ReadsUtf8 = false; // it has seen to the accents of such a text
+    bool CutsUtf8 = false;  // it has taken columns by their places, and accents in front have moved them
 
     // Breaks a text into lines that fit a width in 1/96 inch, for MultLineWW.
     TextWrapper WrapText;
