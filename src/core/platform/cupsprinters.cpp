@@ -7,12 +7,11 @@
 
 #include <QDir>
 #include <QFile>
-#include <QFileInfo>
-#include <QRegularExpression>
 #include <QScopeGuard>
 #include <QTemporaryFile>
 
 #include <cups/cups.h>
+#include <cups/ppd.h>
 
 #include <algorithm>
 #include <ranges>
@@ -168,69 +167,30 @@ bool namesPcl(const QString &deviceId)
     return false;
 }
 
-QByteArray fileOfService(const Connection &connection, const QString &path)
+#pragma GCC diagnostic push
+#pragma GCC diagnostic ignored "-Wdeprecated-declarations" // the newer calls lose the names when the service restarts
+// As the printer's driver file calls them.
+void nameTrays(const Connection &connection, PrinterDescription &printer)
 {
     QTemporaryFile file;
-    if (!file.open() || cupsGetFd(connection.get(), path.toUtf8().constData(), file.handle()) != HTTP_STATUS_OK ||
-        !file.seek(0))
-        return {};
-    return file.readAll();
+    const QByteArray path = "/printers/" + printer.name.toUtf8() + ".ppd";
+    if (printer.trays.empty() || !file.open() ||
+        cupsGetFd(connection.get(), path.constData(), file.handle()) != HTTP_STATUS_OK)
+        return;
+    ppd_file_t *const driver = ppdOpenFile(QFile::encodeName(file.fileName()).constData());
+    const ppd_option_t *trays = driver ? ppdFindOption(driver, "InputSlot") : nullptr;
+    if (driver && !trays)
+        trays = ppdFindOption(driver, "HPPaperSource");
+    for (size_t i = 0; trays && size_t(trays->num_choices) == printer.trays.size() && i < printer.trays.size(); ++i)
+        if (const QString name = QString::fromUtf8(trays->choices[i].text).trimmed(); !name.isEmpty())
+            printer.trays[i].name = name;
+    ppdClose(driver);
 }
-
-// The names of the trays in a printer's driver file, in the order in which the print service lists them: lines like
-// *InputSlot Cassette1/Cassette 1: "..."
-QStringList trayNamesInDriver(const QByteArray &driver)
-{
-    static const QRegularExpression line(QStringLiteral(R"(^\*(InputSlot|HPPaperSource) [^/:\s]+(?:/([^:\r\n]*))?:)"),
-                                         QRegularExpression::MultilineOption),
-        code(QStringLiteral("<([0-9A-Fa-f\\s]*)>"));
-    QHash<QString, QStringList> names;
-    for (auto found = line.globalMatch(QString::fromLatin1(driver)); found.hasNext();) {
-        const auto match = found.next();
-        QString name = match.captured(2);
-        for (auto coded = code.match(name); coded.hasMatch(); coded = code.match(name))
-            name.replace(coded.capturedStart(), coded.capturedLength(),
-                         QString::fromLatin1(QByteArray::fromHex(coded.captured(1).toLatin1())));
-        const QString text = QString::fromUtf8(name.toLatin1());
-        names[match.captured(1)] += text.contains(QChar::ReplacementCharacter) ? fromAnsi(name.toLatin1()) : text;
-    }
-    return names.contains(QStringLiteral("InputSlot")) ? names[QStringLiteral("InputSlot")] : names.values().value(0);
-}
-
-// What the printer's description calls its trays, by the keywords of the print service. It is told in a file of lines
-// like "media-source.tray-1" = "Cassette 1";
-// which the service forgets when it restarts. The driver file stays.
-QHash<QString, QString> trayNames(const Connection &connection, const QString &address,
-                                  const std::vector<TrayDescription> &trays)
-{
-    QHash<QString, QString> names;
-    const qsizetype start = address.indexOf(QLatin1String("/strings/"));
-    if (start < 0)
-        return names;
-    const QString path = address.sliced(start);
-    static const QRegularExpression line(QStringLiteral(R"re(^"media-source\.([^"]+)" = "((?:[^"\\]|\\.)+)";)re"),
-                                         QRegularExpression::MultilineOption),
-        escaped(QStringLiteral(R"re(\\(.))re"));
-    for (auto found = line.globalMatch(QString::fromUtf8(fileOfService(connection, path))); found.hasNext();) {
-        const auto match = found.next();
-        names.insert(match.captured(1), match.captured(2).replace(escaped, QStringLiteral("\\1")));
-    }
-    if (!names.isEmpty())
-        return names;
-    const QString queue = QFileInfo(path).completeBaseName();
-    const QStringList inDriver =
-        trayNamesInDriver(fileOfService(connection, QStringLiteral("/printers/%1.ppd").arg(queue)));
-    for (size_t i = 0; i < trays.size() && size_t(inDriver.size()) == trays.size(); ++i)
-        if (const QString &name = inDriver[qsizetype(i)]; !name.trimmed().isEmpty())
-            names.insert(trays[i].systemName, name);
-    return names;
-}
+#pragma GCC diagnostic pop
 
 class Attributes
 {
 public:
-    QString stringsAddress;
-
     void take(ipp_attribute_t *attribute)
     {
         const QByteArray name = ippGetName(attribute);
@@ -243,8 +203,6 @@ public:
                 printer.takesPcl = printer.isRaw = true;
         } else if (name == "printer-device-id") {
             printer.takesPcl = printer.takesPcl || namesPcl(text(attribute, 0));
-        } else if (name == "printer-strings-uri") {
-            stringsAddress = text(attribute, 0);
         } else if (name == "color-supported") {
             printer.color = ippGetBoolean(attribute, 0);
         } else if (name == "copies-supported") {
@@ -376,7 +334,7 @@ std::vector<PrinterDescription> SpoolerPrinters::printers()
     static const char *const wanted[] = {
         "printer-name",       "printer-make-and-model",       "color-supported",        "copies-supported",
         "sides-supported",    "printer-resolution-supported", "media-source-supported", "media-supported",
-        "media-col-database", "media-size-supported",         "printer-device-id",      "printer-strings-uri"};
+        "media-col-database", "media-size-supported",         "printer-device-id"};
     ippAddStrings(request, IPP_TAG_OPERATION, IPP_TAG_KEYWORD, "requested-attributes", std::size(wanted), nullptr,
                   wanted);
     ipp_t *answer = cupsDoRequest(connection.get(), request, "/");
@@ -391,11 +349,7 @@ std::vector<PrinterDescription> SpoolerPrinters::printers()
     const auto finish = [&] {
         if (printer) {
             found.push_back(printer->finished(QString::fromUtf8(usual ? usual : "")));
-            const QString &address = printer->stringsAddress;
-            if (!found.back().trays.empty() && !namesOfTrays.contains(address))
-                namesOfTrays.insert(address, trayNames(connection, address, found.back().trays));
-            for (TrayDescription &tray : found.back().trays)
-                tray.name = namesOfTrays[address].value(tray.systemName, tray.name);
+            nameTrays(connection, found.back());
         }
         printer.reset();
     };

@@ -2,8 +2,6 @@
 
 #include "platform/printers.h"
 
-#include <QHash>
-
 #include <functional>
 
 // Some printers say "5-tray" where others say "tray-5"; a tray without a usual code has the number of its place.
@@ -48,8 +46,7 @@ private:
     Result<> send(int job, const char *format, const BlockAt &blockAt);
     Queued &queuedAs(int job);
     std::vector<Queued> queued;
-    std::vector<PrinterDescription> known;                // as last asked for
-    QHash<QString, QHash<QString, QString>> namesOfTrays; // asked for once
+    std::vector<PrinterDescription> known; // as last asked for
     ServiceOutage trouble;
     bool wasReached = false;
 };
