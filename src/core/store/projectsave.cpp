@@ -11,7 +11,6 @@
 #include "store/unsavedproject.h"
 
 #include <QCoreApplication>
-#include <QCryptographicHash>
 #include <QDateTime>
 #include <QDir>
 #include <QFile>
@@ -66,20 +65,6 @@ Result<std::vector<ArchiveEntry>> entriesOf(const ProjectTables &tables, const Q
 Result<std::vector<ArchiveEntry>> ProjectSession::workFolderEntries() const
 {
     return isOpen() ? entriesOf(open, workFolder(), true) : notOpen();
-}
-
-QByteArray ProjectSession::contentDigest() const
-{
-    QCryptographicHash digest(QCryptographicHash::Sha1);
-    for (const TablePointer &table : open.all)
-        if (const auto files = tableFiles(*table, 0))
-            for (const TableFile &file : *files)
-                digest.addData(file.content);
-    for (const QString &name : filesIn(workFolder(), QStringLiteral("*.*")))
-        if (!isTableFile(name) && !isLeftByRun(name))
-            if (const auto content = readFile(workFolder() + u'/' + name))
-                digest.addData(name.toUtf8() + '\n' + *content);
-    return digest.result();
 }
 
 Result<> ProjectSession::packWorkFolder(const QString &fileName, ArchiveKind kind)

@@ -182,12 +182,11 @@ bool TDateEdit::leave()
 
 void TDateEdit::focusOutEvent(QFocusEvent *event)
 {
-    if (leavesField(event) && !leave()) {
+    if (leavesField(event) && !leave())
         QTimer::singleShot(0, this, [this] {
             setFocus();
-            selectAll();
+            offer();
         });
-    }
     QLineEdit::focusOutEvent(event);
     update();
 }

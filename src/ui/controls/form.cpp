@@ -1,5 +1,6 @@
 #include "controls/form.h"
 
+#include "controls/linebox.h"
 #include "controls/refusal.h"
 #include "controls/refusednumber.h"
 #include "platform/messages.h"
@@ -196,6 +197,15 @@ void Form::onLeave(QWidget *control, const Handler &work)
     leaves.emplace_back(control, work);
 }
 
+// The window may not be active yet, so that the focus alone selects nothing.
+static void enterAgain(QWidget *box)
+{
+    box->setFocus();
+    auto *spin = qobject_cast<QAbstractSpinBox *>(box);
+    if (auto *line = dynamic_cast<LineBox *>(spin ? spin->findChild<QLineEdit *>() : box))
+        line->offer();
+}
+
 bool Form::finishTyping(bool later, const QWidget *except)
 {
     lateRefusal->stop();
@@ -213,7 +223,7 @@ bool Form::finishTyping(bool later, const QWidget *except)
             return false;
         }
         attempt([this]() -> Result<> { return Error::refusal({std::exchange(refusal, {})}); });
-        box->setFocus();
+        enterAgain(box);
         return false;
     }
     bool corrected = false;
@@ -227,7 +237,7 @@ bool Form::finishTyping(bool later, const QWidget *except)
                 return false;
             }
             attempt([&]() -> Result<> { return Error::refusal(done.error()); });
-            box->setFocus();
+            enterAgain(box);
             return false;
         }
         corrected = true;

@@ -6,8 +6,8 @@
 #include "platform/text.h"
 #include "unfocused.h"
 
+#include <QApplication>
 #include <QClipboard>
-#include <QGuiApplication>
 #include <QMenu>
 #include <QMimeData>
 
@@ -27,7 +27,7 @@ void LineBox::take(const QString &copied)
     const QString before = text();
     bool isWhole = true;
     const auto watch = connect(this, &QLineEdit::inputRejected, this, [&isWhole] { isWhole = false; });
-    insert(inputMethodHints().testFlag(Qt::ImhPreferNumbers) ? plainAmount(copied) : oneLine(copied));
+    insert(isNumber() ? plainAmount(copied) : oneLine(copied));
     disconnect(watch);
     if (isWhole)
         return;
@@ -43,29 +43,40 @@ void LineBox::take(const QString &copied)
 void LineBox::focusInEvent(QFocusEvent *event)
 {
     QLineEdit::focusInEvent(event);
-    wasClicked = false;
-    if (!isValue() || !leavesField(event))
-        return;
-    showValue();
+    if (isValue() && leavesField(event)) {
+        showValue();
+        offer();
+    } else if (hasSelectedText()) {
+        wasClicked = false;
+    }
+}
+
+void LineBox::offer()
+{
     selectAll();
     setModified(false);
+    wasClicked = false;
 }
 
 void LineBox::keyPressEvent(QKeyEvent *event)
 {
-    if (event->matches(QKeySequence::Paste) && !isReadOnly())
+    if (event->matches(QKeySequence::Paste) && !isReadOnly()) {
         take(QGuiApplication::clipboard()->text());
-    else
-        QLineEdit::keyPressEvent(event);
+        return;
+    }
+    const auto watch = connect(this, &QLineEdit::inputRejected, this, &QApplication::beep);
+    QLineEdit::keyPressEvent(event);
+    disconnect(watch);
+    wasClicked = wasClicked || !hasSelectedText(); // typing and arrows set the caret, too
 }
 
 void LineBox::mouseReleaseEvent(QMouseEvent *event)
 {
-    const bool enters = !std::exchange(wasClicked, true) && !isModified();
+    const bool isFirst = !std::exchange(wasClicked, true) && !isModified();
     const bool pastes = event->button() == Qt::MiddleButton && !isReadOnly();
     if (!pastes)
         QLineEdit::mouseReleaseEvent(event);
-    if (isValue() && !hasSelectedText() && (enters || maxLength() == 1))
+    if (isValue() && !hasSelectedText() && (isFirst || isLetter()))
         selectAll();
     if (pastes)
         take(QGuiApplication::clipboard()->text(QClipboard::Selection));
@@ -74,7 +85,7 @@ void LineBox::mouseReleaseEvent(QMouseEvent *event)
 void LineBox::mouseDoubleClickEvent(QMouseEvent *event)
 {
     QLineEdit::mouseDoubleClickEvent(event);
-    if (isValue()) // the parts of a date are no words
+    if (isNumber()) // the parts of a date are no words
         selectAll();
 }
 
@@ -92,7 +103,7 @@ void LineBox::contextMenuEvent(QContextMenuEvent *event)
 
 void LineBox::dropEvent(QDropEvent *event)
 {
-    if (!isValue()) {
+    if (!isNumber()) {
         QLineEdit::dropEvent(event);
         return;
     }

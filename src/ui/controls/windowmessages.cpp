@@ -10,6 +10,7 @@
 #include <QFileInfo>
 #include <QHeaderView>
 #include <QKeyEvent>
+#include <QLineEdit>
 #include <QMessageBox>
 #include <QPushButton>
 #include <QTreeView>
@@ -208,6 +209,18 @@ void showWhole(QFileDialog &dialog)
     dialog.resize(wanted.boundedTo(screenRoom(dialog)));
 }
 
+// A name copied from a spreadsheet brings the end of its line along.
+void dropLineEnds(const QFileDialog &dialog)
+{
+    auto *name = dialog.findChild<QLineEdit *>("fileNameEdit");
+    if (!name) // the system's own dialog
+        return;
+    QObject::connect(name, &QLineEdit::textEdited, name, [name](const QString &text) {
+        if (text.contains(u'\n'))
+            name->setText(text.trimmed());
+    });
+}
+
 } // namespace
 
 void WindowMessages::tell(QWidget *owner, MessageKind kind, const QString &text, const QString &title)
@@ -248,6 +261,7 @@ QString WindowMessages::askFile(QWidget *owner, const FileQuestion &question)
     QFileDialog dialog(inFront(owner), question.title, existing(wanted.isEmpty() ? projectsFolder() : wanted),
                        toolkitFilter(question.filter));
     showWhole(dialog);
+    dropLineEnds(dialog);
     dialog.setDefaultSuffix(question.extension);
     dialog.setOption(QFileDialog::DontConfirmOverwrite);
     dialog.selectFile(question.name);

@@ -1,16 +1,16 @@
 #include "designer/digitalabel.h"
 
+#include "controls/linebox.h"
 #include "controls/textrule.h"
 #include "window/pagecanvas.h"
 
-#include <QLineEdit>
 #include <QStatusBar>
 #include <QVBoxLayout>
 
 namespace lvdesign {
 
 TFrmDigitaLabel::TFrmDigitaLabel(QWidget *owner)
-    : QDialog(owner, Qt::Dialog | Qt::FramelessWindowHint), Edit1(new QLineEdit(this))
+    : QDialog(owner, Qt::Dialog | Qt::FramelessWindowHint), Edit1(new LineBox(this))
 {
     setObjectName("FrmDigitaLabel");
     Edit1->setObjectName("Edit1");

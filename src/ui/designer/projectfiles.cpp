@@ -88,6 +88,8 @@ Result<> TFrmMain::begin(const QString &fileName)
     for (const UnsavedProject &left : all)
         if (!isItsOwn && !project.isOpen()) // else others wait for another start
             Form::attempt(this, [&] { return takeUnsaved(left); });
+    if (project.isOpen() && !fileName.isEmpty())
+        messages().inform(this, QStringLiteral("O arquivo %1 não foi aberto.").arg(QDir::toNativeSeparators(fileName)));
     return project.isOpen() || fileName.isEmpty() ? Result<>() : OpenProject(fileName);
 }
 

@@ -5,6 +5,7 @@
 #include "controls/memobox.h"
 #include "controls/textrule.h"
 #include "entry/fieldinput.h"
+#include "formats/placeholder.h"
 #include "markbox.h"
 #include "platform/messages.h"
 #include "platform/text.h"
@@ -73,13 +74,12 @@ class Line : public LineBox
 {
 public:
     using LineBox::LineBox;
+    using LineBox::wasClicked;
+    bool holdsLetter = false;
 
 protected:
-    void focusInEvent(QFocusEvent *event) override
-    {
-        LineBox::focusInEvent(event);
-        wasClicked = true; // on the page, which opened it with all selected
-    }
+    bool isLetter() const override { return holdsLetter; }
+    bool isValue() const override { return true; }
     void focusOutEvent(QFocusEvent *event) override
     {
         QFocusEvent keepsSelection(event->type(), Qt::PopupFocusReason);
@@ -181,6 +181,7 @@ void FieldEditor::makeLine(const EditorPlace &place)
     auto *line = new Line(this);
     auto *rule = new InputRule(field, this);
     line->setValidator(rule);
+    line->holdsLetter = field.record.size == 1;
     line->setInputMethodHints(isNumberOrMoment(field.type) ? Qt::ImhPreferNumbers : Qt::ImhNone);
     line->setFrame(!place.isOnPage);
     line->setTextMargins(0, 0, 0, 0);
@@ -231,14 +232,18 @@ Result<QString> FieldEditor::value() const
 
 void FieldEditor::selectAll()
 {
-    if (auto *line = qobject_cast<QLineEdit *>(control))
-        line->selectAll();
+    if (auto *line = dynamic_cast<LineBox *>(control))
+        line->offer();
+    else if (auto *memo = qobject_cast<QPlainTextEdit *>(control); memo && isPlaceholder(field.type, shown))
+        memo->selectAll();
 }
 
 void FieldEditor::press(QPoint at)
 {
     if (auto *marks = qobject_cast<MarkBox *>(control))
         marks->press(at);
+    else if (auto *line = dynamic_cast<Line *>(control))
+        line->wasClicked = true;
 }
 
 bool FieldEditor::eventFilter(QObject *watched, QEvent *event)
@@ -247,6 +252,10 @@ bool FieldEditor::eventFilter(QObject *watched, QEvent *event)
         event->ignore(); // it scrolls the page
         return true;
     }
+    const bool types = event->type() == QEvent::KeyPress || event->type() == QEvent::InputMethod;
+    if (auto *memo = qobject_cast<QPlainTextEdit *>(watched);
+        memo && types && !isChanged() && isPlaceholder(field.type, shown))
+        memo->selectAll(); // the XXX of a new field are typed over, wherever the caret is
     if (event->type() != QEvent::KeyPress)
         return QWidget::eventFilter(watched, event);
     const auto *key = static_cast<QKeyEvent *>(event);

@@ -35,7 +35,7 @@ public:
     bool isChanged() const { return typed() != shown; }
     Result<QString> value() const; // checked, as the data file gets it
     void selectAll();
-    void press(QPoint at); // by a mouse that found no editor yet: a mark needs no second click
+    void press(QPoint at); // by a mouse that found no editor yet: this was the first click into it
 
 signals:
     void typing();

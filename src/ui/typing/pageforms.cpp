@@ -23,7 +23,7 @@ void EntryQuestion::ask(const Handler &confirmed)
     connect(this, &QDialog::finished, window, [this, window, confirmed](int answer) {
         block(false);
         if (editor)
-            editor->setFocus();
+            editor->setFocus(Qt::PopupFocusReason); // who cancels types on
         if (answer == Accepted)
             attempt(window, confirmed);
     });

@@ -9,10 +9,11 @@ void showPagePlace(QMainWindow &window, int number, int count)
     auto *button = window.findChild<QToolButton *>("btnlocpage");
     if (!button) // the tool bar is not filled yet
         return;
-    const auto show = [&](int page) {
-        button->defaultAction()->setIconText(QStringLiteral("%1 de %2").arg(page).arg(count));
+    const auto show = [button](int page, int last) {
+        button->defaultAction()->setIconText(QStringLiteral("%1 de %2").arg(page).arg(last));
     };
-    show(count);
+    const int widest = qMax(count, 999); // also when pages are added
+    show(widest, widest);
     button->setFixedWidth(button->sizeHint().width());
-    show(number);
+    show(number, count);
 }

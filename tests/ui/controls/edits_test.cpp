@@ -93,6 +93,18 @@ private slots:
         QCOMPARE(form.edit.Value(), 12.0);
     }
 
+    void clickedLetter()
+    {
+        Form<LineBox> form;
+        form.edit.setMaxLength(1);
+        form.edit.setText(";");
+        for (const char letter : {',', '.'}) {
+            QTest::mouseClick(&form.edit, Qt::LeftButton);
+            QTest::keyClick(&form.edit, letter);
+        }
+        QCOMPARE(form.edit.text(), ".");
+    }
+
     void mouse_data()
     {
         QTest::addColumn<QString>("steps"); // "c" clicks in front, "d" twice, "w" goes to another window and back
@@ -103,14 +115,20 @@ private slots:
                                                            << "7";
         QTest::newRow("the next one sets the caret") << "cc7"
                                                      << "75,00";
+        QTest::newRow("so do the others") << "cc7c8"
+                                          << "875,00";
         QTest::newRow("so does a click behind a key") << "\t12c7"
                                                       << "712";
         QTest::newRow("two clicks select all, three too") << "cdc7"
                                                           << "7";
         QTest::newRow("who comes back with a copy replaces") << "cwc7"
                                                              << "7";
+        QTest::newRow("who had set the caret sets it again") << "ccwc7"
+                                                             << "75,00";
         QTest::newRow("who comes back goes on") << "c1w2"
                                                 << "12";
+        QTest::newRow("with a click, too") << "c1wc2"
+                                           << "21";
     }
     void mouse()
     {

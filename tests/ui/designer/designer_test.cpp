@@ -1,6 +1,7 @@
 #include "allforms.h"
 #include "controls/progress.h"
 #include "designer/ruler.h"
+#include "editor/copytext.h"
 #include "platform/files.h"
 #include "platform/messages.h"
 #include "platform/settings.h"
@@ -205,7 +206,14 @@ void DesignerTest::afterAKill()
         window->project.OpenProjectFile.clear();
     QVERIFY(replaceFile(window->project.workFolder() + "/script.sct", "script"));
     QVERIFY(window->editor.remove({window->editor.objects().front().code}));
-    const QByteArray drawn = window->project.contentDigest();
+    const auto drawn = [this] {
+        QList<int> objects;
+        for (const ObjectRecord &object : window->editor.objects())
+            objects += object.code;
+        return objectText(window->editor, objects) +
+               QString::fromLatin1(*readFile(window->project.workFolder() + "/script.sct"));
+    };
+    const QString before = drawn();
     QVERIFY(window->project.keepUnsaved());
     QTRY_VERIFY(QFileInfo::exists(UnsavedProject::beside(window->project.workFolder())));
     QVERIFY(UnsavedProject::putAside(window->project.workFolder())); // as the next program does
@@ -221,7 +229,7 @@ void DesignerTest::afterAKill()
     }
     QCOMPARE(told->said.size(), 2);
     QCOMPARE(told->said[0].contains("foi alterado"), isChanged);
-    QCOMPARE(window->project.contentDigest(), drawn);
+    QCOMPARE(drawn(), before);
     QCOMPARE(window->project.OpenProjectFile, hasName ? file : QString());
     QVERIFY(window->project.Modified);
 
@@ -230,7 +238,9 @@ void DesignerTest::afterAKill()
     window = std::make_unique<TFrmMain>();
     told->answers = {Answer::Yes, Answer::Yes};
     told->files = {file};
-    QVERIFY(window->begin({}) && window->SaveProject());
+    QVERIFY(window->begin(other));
+    QVERIFY(told->said.last().contains("outra.lvd"));
+    QVERIFY(window->SaveProject());
     QVERIFY(UnsavedProject::putAside(window->project.workFolder()));
     QCOMPARE(UnsavedProject::left().size(), 0);
 }

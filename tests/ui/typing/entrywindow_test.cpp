@@ -130,6 +130,7 @@ void EntryWindowTest::typing_data()
     row("of a list by its first letter", ">>>>>g>", "||N|S||G||||", none);
     row("a list is emptied like a line", ">>>>>g><#>", empty, none);
     row("a memo has lines", "x>>>>>>>a|b>", "X||N|S||||a|b|", none);
+    row("the XXX of a new memo is typed over", "x>>>>>>>xxx><a>", "X||N|S||||a||", none);
     row("behind the last field comes the next page", "a>>>>>>>>x>y>z>", "A||N|S||||||", "1:x,y|2:z,");
     row("beyond the range", ">101>", empty, none, "O campo VALOR aceita valores até 100,00");
     row("a command of the data file", "@@maria>", empty, none, "\"@@MARIA\" é um comando do Arquivo de Dados");
@@ -224,6 +225,24 @@ void EntryWindowTest::clicking()
     click({180, 210}); // beside the options: nothing is marked, and what was typed is there
     QVERIFY(data().startsWith("@BEGIN_PAGE P||3.00|N|N||"));
     QCOMPARE(window->position().slot, 4);
+
+    click({50, 50});
+    press("ana|"); // the next field is open now
+    click({50, 80});
+    press("4|");
+    QVERIFY(data().startsWith("@BEGIN_PAGE P|ANA|4.00|"));
+    const auto selected = [this] { return window->findChild<QLineEdit *>("NOME")->selectedText(); };
+    click({50, 50});
+    QCOMPARE(selected(), "ANA");
+    click({50, 50});
+    QCOMPARE(selected(), "");
+    press("|<eva");
+    click({50, 50}); // to correct a letter
+    QCOMPARE(selected(), "");
+    press("~"); // the old value is there again
+    click({50, 50});
+    press("bia|");
+    QVERIFY(data().startsWith("@BEGIN_PAGE P|BIA|4.00|"));
 }
 
 void EntryWindowTest::labelWithoutData()
@@ -243,7 +262,7 @@ void EntryWindowTest::labelWithoutData()
 void EntryWindowTest::buttonsStayUnderTheMouse()
 {
     open("project Teste\npage P\nfield A String 3\nEdit 40,40 50x20 A\n");
-    QVERIFY(replaceFile(sample->DataFile, QByteArray("@BEGIN_PAGE P\r\na\r\n@END_PAGE\r\n").repeated(10)));
+    QVERIFY(replaceFile(sample->DataFile, QByteArray("@BEGIN_PAGE P\r\na\r\n@END_PAGE\r\n").repeated(9)));
     QVERIFY(window->OpenDataFile());
     auto *next = window->findChild<QToolButton *>("btnnextpage");
     const auto place = [&] {
@@ -251,8 +270,10 @@ void EntryWindowTest::buttonsStayUnderTheMouse()
         return next->x();
     };
     const int first = place();
-    for (int page = 2; page <= 10; ++page)
+    for (int page = 2; page <= 9; ++page)
         next->click();
+    QTest::keyClick(window->windowHandle(), Qt::Key_N, Qt::ControlModifier);
+    QTest::keyClick(window->windowHandle(), '\r');
     QCOMPARE(window->commands->action("btnlocpage")->iconText(), "10 de 10");
     QCOMPARE(place(), first);
 }

@@ -54,7 +54,6 @@ public:
     // Packs the work folder as it is into one archive, as the runtime and the filler write theirs back.
     Result<> packWorkFolder(const QString &fileName, ArchiveKind kind);
     Result<std::vector<ArchiveEntry>> workFolderEntries() const; // with the tables as they are now
-    QByteArray contentDigest() const;                            // of what its archive holds, whenever it was saved
 
     // From time to time: what isn't saved yet outlives a killed program, until the project is saved or closed. Nobody
     // waits while it is written; the answer is how that went the last time.

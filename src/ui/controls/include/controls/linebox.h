@@ -2,16 +2,19 @@
 
 #include <QLineEdit>
 
-// A box of one line. One for a number or a date has Qt::ImhPreferNumbers among its input method hints: what is typed or
-// pasted first replaces all of it, after a click, too, and the next click sets the caret. So does one for a letter.
-// Texts keep the caret where one clicks. What is pasted and can't be taken is told.
+// A box of one line. The first click into a value selects all, whatever opened the box. The next one sets the caret,
+// and so does each click once there is a caret; a letter alone is always selected. Other texts keep the caret where one
+// clicks. What can't be taken is told: a key by a beep, a copied text by a message.
 class LineBox : public QLineEdit
 {
 public:
     using QLineEdit::QLineEdit;
+    void offer(); // to be typed over, also after a click
 
 protected:
-    bool isValue() const { return inputMethodHints().testFlag(Qt::ImhPreferNumbers) || maxLength() == 1; }
+    bool isNumber() const { return inputMethodHints().testFlag(Qt::ImhPreferNumbers); } // or a date
+    virtual bool isLetter() const { return maxLength() == 1; }
+    virtual bool isValue() const { return isNumber() || isLetter(); }
     virtual void showValue() {} // as it is typed
     virtual void take(const QString &copied);
 
@@ -22,7 +25,7 @@ protected:
     void contextMenuEvent(QContextMenuEvent *event) override;
     void dropEvent(QDropEvent *event) override;
 
-    bool wasClicked = false; // since it was entered, or its window
+    bool wasClicked = false; // and has a caret since
 };
 
 // For the boxes with arrows.

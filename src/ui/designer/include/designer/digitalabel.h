@@ -6,7 +6,7 @@
 #include <optional>
 
 class PageCanvas;
-class QLineEdit;
+class LineBox;
 
 namespace lvdesign {
 
@@ -19,7 +19,7 @@ public:
     static std::optional<QString> ask(PageCanvas &page, QPoint at, const QString &text = {});
 
 private:
-    QLineEdit *Edit1;
+    LineBox *Edit1;
 };
 
 } // namespace lvdesign
