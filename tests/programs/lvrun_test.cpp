@@ -612,8 +612,11 @@ void LvrunTest::refusals_data()
     row("a blank in front of a password", right + QStringList{"-H", "senha"}, "-H: o valor");
     row("a page that is no number", right + QStringList{"-I=2"}, "-I=2: o número");
     row("no such pages", right + QStringList{"-I50", "-J60"}, "Intervalo de paginas incorreto");
+    row("pages the wrong way round", right + QStringList{"-I5", "-J2"}, "Intervalo de paginas incorreto");
     row("no such pages to mail", changed(4, "-TMAILTO:h::25:eu:eu@x.com:ana:ana@x.com:a:b") + QStringList{"-I50"},
         "Intervalo de paginas incorreto");
+    row("a mistyped address", changed(4, "-TMAILT:host:ana|senha|N:25:eu:eu@x.com:ana:ana@x.com:a:b"),
+        "exportacao invalido/nao informado");
     row("half an address", changed(4, "-TMAILTO:host:ana|senha|N:25"), "exportacao invalido/nao informado");
     row("unknown printer", {"PRINT", "-Pnota.lvr", "-Ddados.txt", "-WNenhuma"},
         "Nenhuma"); // or there is no print service at all

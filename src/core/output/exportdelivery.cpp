@@ -213,6 +213,11 @@ Result<> Export::findFields() const
                 return page.slotOf(field) >= 0;
             }))
             return Error{QStringLiteral("O campo %1 não existe no projeto").arg(field)};
+    const QString words = mail ? mail->message.subject + u'\n' + mail->message.text : QString();
+    for (const PageLayout &page : document.layout().pages)
+        for (const FieldLayout &field : page.fields)
+            if (const QString name = u'[' + field.record.description + u']'; words.contains(name, Qt::CaseInsensitive))
+                return Error{QStringLiteral("%1 não vale no assunto nem no texto do email").arg(name)};
     return {};
 }
 

@@ -150,8 +150,8 @@ QString readText(const QString &value, Reading reading)
     case Reading::Location:
         if (isDeliveryAddress(value))
             return value;
-        // A folder is no name for a file.
-        return value.endsWith(u'/') || value.endsWith(u'\\') ? QString() : absoluteName(value);
+        // A folder is no name for a file, nor is an address with a typing error.
+        return value.endsWith(u'/') || value.endsWith(u'\\') || value.contains(u'|') ? QString() : absoluteName(value);
     case Reading::DataFile:
         return isDeliveryAddress(value) || sameText(value, u"%DEFAULT%") ? value : absoluteName(value);
     case Reading::Printer:
@@ -439,7 +439,10 @@ bool RunRequest::readCommandFile(const QString &text, const QString &dataFile)
     bool isKnown = text.trimmed().isEmpty();
     for (const QString &line : linesOf(text)) {
         const qsizetype equals = line.indexOf(u'=');
-        const QString key = lower(line.left(equals).trimmed()), value = line.mid(equals + 1).trimmed();
+        const QString key = lower(line.left(equals).trimmed());
+        QString value = line.mid(equals + 1).trimmed();
+        if (value.startsWith(u'"') && value.endsWith(u'"') && value.count(u'"') == 2) // as on the command line
+            value.remove(u'"');
         if (equals < 0 || seen.contains(key)) // the first line with a name wins
             continue;
         seen += key;

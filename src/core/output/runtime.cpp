@@ -160,6 +160,8 @@ bool Runtime::isPossible()
             request.hasCommand
                 ? QStringLiteral("PREVIEW: o preview precisa de uma tela, e não vale com -YS")
                 : QStringLiteral("PRINT, EXPORT ou CONFIG não informado: o preview precisa de uma tela"));
+    if (run.LastPage > 0 && run.LastPage < run.FirstPage && !isInteractive())
+        return refuse(QStringLiteral("Intervalo de paginas incorreto: -I%1 -J%2").arg(run.FirstPage).arg(run.LastPage));
     return true;
 }
 

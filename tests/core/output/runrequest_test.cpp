@@ -163,6 +163,8 @@ void RunRequestTest::reads_data()
     row("a password in the file wins", "-R96", "resolution=abc", "ExportPdfPassword=abc");
     row("an empty line takes no password away", "-Rabc", "resolution=|even=", "ExportPdfPassword=abc");
     row("the first line with a name wins", "", "COPIES = 2|copies = 3", "Copies=2");
+    row("quotes around a value", "", "copies=\"2\"|exportlocation=\"a b.pdf\"|script=\"A\",\"B\"|sqluser=\"\"",
+        "Copies=2 ExportLocation=~/a b.pdf ScriptParameters=\"A\";\"B\";");
     row("addresses stay", "-Tmailto:a:b|-DFTP:ftp://x", "", "DataFile=FTP:ftp://x ExportLocation=mailto:a:b");
     row("the sample data", "-D%default%", "", "DataFile=%default%");
 }
