@@ -14,17 +14,13 @@ case ${1:-} in
   *) program=lvrun sample= ;;
 esac
 own=$here/projects
-copySamples() {
-  mkdir -p "$own"
-  for name in invoice.lvd registration.lvf; do
-    built=$here/build/samples/$name copy=$own/$name
-    [ -e "$copy" ] || [ ! -e "$built" ] || { cp "$built" "$copy.$$" && mv "$copy.$$" "$copy"; }
-  done
-}
-copySamples # before the next build replaces those in which people have worked
 "$here/tools/build.sh" release $program samples
 ln -sfn release/samples "$here/build/samples"
-copySamples
+mkdir -p "$own"
+for name in invoice.lvd registration.lvf; do
+  copy=$own/$name
+  [ -e "$copy" ] || { cp "$here/build/samples/$name" "$copy.$$" && mv "$copy.$$" "$copy"; }
+done
 if [ -n "$sample" ] && [ -z "${1:-}" ]; then
   set -- "$own/$sample"
   echo "Opening your copy of the sample, $1"

@@ -12,6 +12,7 @@
 #include <QTest>
 
 #include <csignal>
+#include <sys/stat.h>
 
 // Runs that other programs drive: in steps, in a queue, or with a file that only passes through to a printer.
 class DrivenRunsTest : public QObject
@@ -240,14 +241,16 @@ void DrivenRunsTest::stepsOfOwnFiles()
         QCOMPARE(jobs().size(), printed);
         QVERIFY(textOf("cups/jobs/" + jobs().last()).contains(customer));
     }
-    if (::geteuid() == 0) { // a colleague's orders are cleared away, and the run goes on
-        QVERIFY(replaceFile(at("fim"), "close"));
-        QVERIFY(::chown(QFile::encodeName(at("fim")).constData(), 54321, 54321) == 0 && QFile::rename(at("fim"), step));
-        QVERIFY(waitFor(10000, [&] { return !QFile::exists(step); }));
-        QVERIFY2(log().contains("Passo recusado"), qPrintable(log()));
-        QVERIFY(!runtime.waitForFinished(500));
+    QVERIFY(replaceFile(at("fim"), "close"));
+    if (::geteuid() == 0) { // a colleague's order counts, but not in a folder like /tmp
+        const QByteArray folder = QFile::encodeName(home.path());
+        QCOMPARE(::chown(QFile::encodeName(at("fim")).constData(), 54321, 54321), 0);
+        QVERIFY(::chmod(folder.constData(), 01777) == 0 && QFile::rename(at("fim"), step));
+        QVERIFY(!runtime.waitForFinished(1000));
+        QCOMPARE(::chmod(folder.constData(), 0700), 0);
+    } else {
+        QVERIFY(QFile::rename(at("fim"), step));
     }
-    QVERIFY(replaceFile(step, "close"));
     QVERIFY(runtime.waitForFinished(10000));
     QVERIFY(!QFile::exists(step));
     QCOMPARE(runtime.exitCode(), 0);

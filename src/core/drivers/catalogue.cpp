@@ -2,8 +2,8 @@
 
 #include "platform/files.h"
 #include "platform/messages.h"
+#include "platform/paths.h"
 #include "platform/text.h"
-#include "platform/trust.h"
 #include "store/columns.h"
 #include "store/referencetables.h"
 
@@ -180,7 +180,7 @@ Result<QString> WritePrinterDiagnostics(const std::vector<PrinterDescription> &p
                                            : QStringLiteral(" - Driver: %1 - OK").arg(printer.driver));
     if (printers.empty())
         lines += QStringLiteral("No errors found");
-    const QString path = commonFile(QStringLiteral("lvdriver_log.txt"));
+    const QString path = inProgramFolder(QStringLiteral("lvdriver_log.txt"));
     const auto written = replaceFile(path, toAnsi(lines.join(QLatin1String("\r\n")) + QLatin1String("\r\n")));
     if (!written)
         return written.error();

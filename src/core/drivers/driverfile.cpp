@@ -122,7 +122,7 @@ Result<> DriverCatalogue::ExportDriver()
         for (const QString &value : std::as_const(values))
             text += QLatin1String(column.name) + u'=' + value + QStringLiteral("\r\n");
     }
-    const QString folder = commonFolder(QStringLiteral("DRIVERS"));
+    const QString folder = folderNamed(QStringLiteral("DRIVERS"));
     if (!QFileInfo(folder).isDir())
         return Error{QStringLiteral("Não foi possível criar o diretório ") + QDir::toNativeSeparators(folder)};
     const QString path = folder + u'/' + fileNameOf(name), shown = QDir::toNativeSeparators(path);

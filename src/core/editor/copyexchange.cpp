@@ -4,6 +4,7 @@
 #include "platform/messages.h"
 #include "platform/paths.h"
 #include "platform/text.h"
+#include "platform/trust.h"
 
 #include <QClipboard>
 #include <QFileInfo>
@@ -58,7 +59,7 @@ Result<> pasteObjects(PageEditor &editor, QWidget *owner)
 
 QString objectLibraryFolder()
 {
-    const QString library = inProgramFolder(QStringLiteral("Objects_Library"));
+    const QString library = fileNamed(QStringLiteral("Objects_Library"));
     return QFileInfo(library).isDir() ? library : projectsFolder();
 }
 

@@ -1,7 +1,7 @@
 #include "creating.h"
 
 #include "platform/files.h"
-#include "platform/paths.h"
+#include "platform/trust.h"
 
 #include <algorithm>
 
@@ -99,7 +99,7 @@ Result<int> CreateImageObject(PageEditor &editor, QPoint at, const ImageChoice &
     ObjectRecord image = newObject(ObjectKind::Image, at);
     image.picture = choice.picture;
     if (image.picture.isEmpty()) {
-        const auto none = readFile(inProgramFolder(QStringLiteral("TABLES/none.bmp")));
+        const auto none = readFile(fileNamed(QStringLiteral("TABLES/none.bmp")));
         if (!none)
             return none.error();
         image.picture = *none;

@@ -16,18 +16,12 @@ const QString AutoSaveFile = QStringLiteral("autosave.ini"), FolderFile = QStrin
               ZoomFile = QStringLiteral("tables\\editres.ini"), AnchorFile = QStringLiteral("TABLES\\ancora.inc"),
               SpacingFile = QStringLiteral("TABLES\\espace.inc");
 
-QStringList readLines(const QString &name)
-{
-    const auto content = readFile(fileNamed(name));
-    return content ? linesOf(fromAnsi(*content)) : QStringList();
-}
-
 Result<> writeLines(const QString &name, const QStringList &lines)
 {
     QString text;
     for (const QString &line : lines)
         text += line + QStringLiteral("\r\n");
-    return replaceFile(inUserFolder(name), toAnsi(text));
+    return replaceFile(inProgramFolder(name), toAnsi(text));
 }
 
 // The value of a line "NAME=value"; the last line of a name holds.
@@ -52,16 +46,16 @@ void DesignerSettings::load(bool formsEdition)
     *this = {};
     FormsEdition = formsEdition;
     if (formsEdition) {
-        const QString forms = inProgramFolder(QStringLiteral("FORMULARIOS"));
+        const QString forms = fileNamed(QStringLiteral("FORMULARIOS"));
         if (QFileInfo(forms).isDir())
             DefaultFolder = forms;
     } else {
-        const QStringList autoSave = readLines(AutoSaveFile);
+        const QStringList autoSave = linesOfFile(fileNamed(AutoSaveFile));
         AutoSaveEnabled = sameText(valueOf(autoSave, u"AUTOSAVE").value_or(QString()), u"TRUE");
         AutoSaveMinutes = std::clamp(intOr(valueOf(autoSave, u"TIME").value_or(QString()), 1), 1, 60);
         AutoSaveConfirm = !sameText(valueOf(autoSave, u"CONFIRM").value_or(QString()), u"FALSE");
 
-        const QStringList folder = readLines(FolderFile);
+        const QStringList folder = linesOfFile(fileNamed(FolderFile));
         DefaultFolder = folder.value(0);
         if (DefaultFolder.isEmpty() || !QFileInfo(DefaultFolder).isDir())
             DefaultFolder = projectsFolder();
@@ -69,15 +63,15 @@ void DesignerSettings::load(bool formsEdition)
             (void)saveDefaultFolder(); // found again at the next start, or made then
     }
 
-    const int dpi = intOr(readLines(ZoomFile).value(0), 96);
+    const int dpi = intOr(linesOfFile(fileNamed(ZoomFile)).value(0), 96);
     LabelEditorDpi = dpi == 144 || dpi == 192 || dpi == 288 ? dpi : 96;
 
-    for (const QString &line : readLines(AnchorFile))
+    for (const QString &line : linesOfFile(fileNamed(AnchorFile)))
         if (const int anchor = intOr(line, -1); anchor >= 0 && !AnchorList.contains(anchor))
             AnchorList.append(anchor);
     std::ranges::sort(AnchorList);
 
-    const QStringList spacing = readLines(SpacingFile);
+    const QStringList spacing = linesOfFile(fileNamed(SpacingFile));
     const auto between = [&](QStringView name, int lowest, int highest, int fallback) {
         const int value = intOr(valueOf(spacing, name).value_or(QString()), fallback);
         return value < lowest || value > highest ? fallback : value;

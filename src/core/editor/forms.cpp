@@ -3,8 +3,8 @@
 #include "editor/copytext.h"
 #include "platform/files.h"
 #include "platform/messages.h"
-#include "platform/paths.h"
 #include "platform/text.h"
+#include "platform/trust.h"
 #include "store/columns.h"
 
 #include <QDir>
@@ -15,7 +15,7 @@ namespace {
 
 Result<> openTemplate(ProjectSession &project, const QString &fileName, int number)
 {
-    const QString file = inProgramFolder(QStringLiteral("TABLES/F%1").arg(number, 4, 10, QChar(u'0')));
+    const QString file = fileNamed(QStringLiteral("TABLES/F%1").arg(number, 4, 10, QChar(u'0')));
     if (!QFileInfo::exists(file))
         return Error{QStringLiteral("Erro de instalação do LvFormakit")};
     if (!project.UnpackProject(fileName, ArchiveKind::FormTemplate, number))

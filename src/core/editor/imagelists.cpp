@@ -268,8 +268,7 @@ ImageItemNotes imageItemNotes(const ProjectSession &project)
 
 ImageItemNotes imageItemNotes(const ProjectSession &project, int list, int item)
 {
-    const auto bytes = readFile(fileOf(project, list, item));
-    const QStringList lines = bytes ? linesOf(fromAnsi(*bytes)) : QStringList();
+    const QStringList lines = linesOfFile(fileOf(project, list, item));
     return {lines.value(0).left(LongestNote), upper(lines.value(1).left(LongestPassword))};
 }
 

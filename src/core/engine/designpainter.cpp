@@ -1,7 +1,7 @@
 #include "engine/designpainter.h"
 
 #include "objectdrawing.h"
-#include "platform/paths.h"
+#include "platform/trust.h"
 
 namespace {
 
@@ -114,7 +114,7 @@ void DesignPainter::Private::takePicture(const ObjectRecord &record, ObjectConte
     else if (record.type == ObjectKind::FileImage)
         content.picture = pictures.named(record.sample, project.workFolder);
     if (content.picture.isNull())
-        content.picture = pictures.get(inProgramFolder(QStringLiteral("TABLES/none.bmp")));
+        content.picture = pictures.get(fileNamed(QStringLiteral("TABLES/none.bmp")));
 }
 
 void DesignPainter::Private::takeListPicture(const ObjectRecord &record, ObjectContent &content) const

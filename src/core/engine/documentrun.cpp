@@ -6,6 +6,7 @@
 #include "platform/settings.h"
 #include "platform/text.h"
 #include "platform/textencoding.h"
+#include "platform/trust.h"
 #include "render/renderers.h"
 #include "store/returnfile.h"
 #include "store/runlog.h"
@@ -37,7 +38,7 @@ QString indexBeside(const QString &dataFile)
 
 bool readsOldSymbols()
 {
-    const auto symbols = readFile(inProgramFolder(QStringLiteral("symbol.txt")));
+    const auto symbols = readFile(fileNamed(QStringLiteral("symbol.txt")));
     return symbols && symbols->left(3).toUpper() == "12U";
 }
 

@@ -1,6 +1,7 @@
 #include "engine/pagepainter.h"
 #include "platform/files.h"
 #include "platform/paths.h"
+#include "platform/trust.h"
 
 #include <QCache>
 #include <QFileInfo>
@@ -84,5 +85,5 @@ Result<Picture> LoadImage(const QString &path, bool useFallback)
                        : Result<Picture>(Error{QStringLiteral("A imagem %1 não existe").arg(path)});
     if (picture || !useFallback)
         return picture;
-    return Picture::fromFile(inProgramFolder(QStringLiteral("TABLES/none.bmp")));
+    return Picture::fromFile(fileNamed(QStringLiteral("TABLES/none.bmp")));
 }

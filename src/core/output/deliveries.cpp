@@ -3,7 +3,6 @@
 #include "platform/files.h"
 #include "platform/paths.h"
 #include "platform/processes.h"
-#include "platform/stop.h"
 #include "platform/text.h"
 #include "platform/trust.h"
 
@@ -54,8 +53,7 @@ Result<> ask(Host &host, const QString &program, const QString &command, const Q
     const bool isSilent = !host.run.isInteractive() || goesOnSilently();
     const auto ended =
         runProgram(path, {file, isSilent ? QStringLiteral("S") : QStringLiteral("N")}, programFolder(), -1, stopped);
-    const auto answer = readFile(file);
-    const QString first = answer ? linesOf(fromAnsi(*answer)).value(0).trimmed() : QString();
+    const QString first = linesOfFile(file).value(0).trimmed();
     if (first == QLatin1String("OK"))
         return {};
     if (!ended)
@@ -209,26 +207,16 @@ QSet<QString> FilesByFtp(Host &host, FtpCommand command, const TempFolder &folde
 
 static const QString SilenceMarker = QStringLiteral("emailsilence.txt");
 
-// People also lay it beside the programs.
-static QStringList silenceMarkers()
-{
-    QStringList markers = filesNamed(SilenceMarker);
-    if (const QString installed = storedPath(installedFolder(), SilenceMarker);
-        QFileInfo(installed).isFile() && !markers.contains(installed))
-        markers += installed;
-    return markers;
-}
-
 bool goesOnSilently()
 {
-    return !silenceMarkers().isEmpty();
+    return !filesNamed(SilenceMarker).isEmpty();
 }
 
 Result<> goOnSilently(bool silently)
 {
     if (silently)
-        return goesOnSilently() ? Result<>() : replaceFile(commonFile(SilenceMarker), QByteArray());
-    for (const QString &marker : silenceMarkers())
+        return goesOnSilently() ? Result<>() : replaceFile(inProgramFolder(SilenceMarker), QByteArray());
+    for (const QString &marker : filesNamed(SilenceMarker))
         if (QFileInfo::exists(marker) && !QFile::remove(marker))
             return Error{QStringLiteral("A execução silenciosa vale para todos, e só %1 pode desligá-la, apagando %2")
                              .arg(QFileInfo(marker).owner(), marker)};

@@ -19,40 +19,11 @@
 
 namespace {
 
-const QString Temp = QStringLiteral("TEMP"), Notes = Temp + u'/' + InTemp::Notes;
+const QString Notes = QStringLiteral("TEMP/") + InTemp::Journals;
 
-// Whoever may write beside the programs may go on with what a colleague has begun.
 QString notesFolder()
 {
-    return commonFolder(Notes);
-}
-
-// Those in this user's own folder are of a time when the common one was closed to him. Where it is, he can read it.
-QFileInfoList notesIn(const QString &folder)
-{
-    QStringList folders{folder, inProgramFolder(Notes), inUserFolder(Notes)};
-    folders.removeDuplicates();
-    QFileInfoList notes;
-    for (const QDir folder : folders)
-        notes += folder.entryInfoList({QStringLiteral("*.txt")}, QDir::Files | QDir::NoSymLinks);
-    std::ranges::sort(notes, {}, &QFileInfo::fileName);
-    return notes;
-}
-
-// Whoever has a folder of the programs to himself has the notes there.
-void tellClosed(const QString &folder)
-{
-    const QFileInfo common(inProgramFolder(Notes)), temp(common.path()), programs(programFolder());
-    if (folder == common.filePath())
-        return;
-    const QFileInfo &closed = common.exists() ? common : temp.exists() ? temp : programs;
-    const QString owner = closed.owner(), openers = owner == QLatin1String("root") ? owner : owner + " ou root";
-    WriteErrorLog(
-        closed.filePath(),
-        QStringLiteral("Quem continuar o envio de um colega pode repeti-lo para todos: ") +
-            (temp.isWritable() || programs.isWritable()
-                 ? QStringLiteral("a pasta é só de %1. Ela se abre quando %2 usar o lvrun").arg(owner, openers)
-                 : QStringLiteral("os dois precisam poder gravar em %1").arg(temp.filePath())));
+    return folderNamed(Notes);
 }
 
 void removeUnused(const QString &note)
@@ -163,16 +134,6 @@ Result<QList<QDateTime>> deliveriesToGoOnWith(NotesOfLetters &notes, const Deliv
 
 } // namespace
 
-// Older versions made them for one user alone, and so does root who tries a mail before TEMP is anybody else's.
-void DeliveryNote::openToColleagues()
-{
-    const QString notes = commonFile(Notes);
-    (void)openAsFolderAbove(commonFile(Temp));
-    if (openAsFolderAbove(notes))
-        for (const QFileInfo &note : QDir(notes).entryInfoList(QDir::Files))
-            (void)openAsFolderAbove(note.filePath());
-}
-
 DeliveryNote::~DeliveryNote()
 {
     if (isOpen() && isEmpty)
@@ -190,7 +151,7 @@ Result<DeliveryNote::Earlier> DeliveryNote::open(Host &host, const DeliveryReque
     if (!turn)
         return turn.error();
     NotesOfLetters notes; // of letters for the same people
-    const QFileInfoList all = notesIn(folder);
+    const QFileInfoList all = QDir(folder).entryInfoList({QStringLiteral("*.txt")}, QDir::Files, QDir::Name);
     for (const QFileInfo &note : all | std::views::reverse) {
         const DeliveryHistory outline = outlineOf(note.filePath());
         const DeliveryRequest &start = outline.start();
@@ -243,8 +204,6 @@ Result<DeliveryNote::Earlier> DeliveryNote::open(Host &host, const DeliveryReque
     if (auto created = create(); !created)
         return created.error();
     turn->release();
-    if (!isAlone)
-        tellClosed(folder);
     if (const auto learned = findLastAnswers(host, unanswered); !learned)
         return learned.error();
 

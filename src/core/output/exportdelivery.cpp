@@ -314,10 +314,8 @@ Export::Outcome Export::deliverDocument(const Parcel &parcel, const TempFolder &
         }
     } else {
         mail.message.attachments = *files;
-        // A link there may be somebody else's, to a file that he can't read himself.
         const QFileInfo picture(fileNamed(QStringLiteral("TEMP/message.gif")));
-        if (isHtmlMessage(mail.message.text) && picture.exists() &&
-            (!picture.isSymLink() || isTrusted(picture.filePath())))
+        if (isHtmlMessage(mail.message.text) && picture.exists())
             mail.message.attachments.prepend(picture.filePath());
         sent = SendMailByHelper(host, mail, &folder);
     }
@@ -661,7 +659,7 @@ RunResult Export::tellOutcome(const std::vector<Parcel> &documents, const QStrin
                     refusal);
     if (!cancelled)
         text += QStringLiteral("\n\nO motivo está no arquivo \"%1\".")
-                    .arg(QDir::toNativeSeparators(commonFile(QStringLiteral("lvrun.log"))));
+                    .arg(QDir::toNativeSeparators(inProgramFolder(QStringLiteral("lvrun.log"))));
     if (run.isInteractive())
         host.report(MessageKind::Information, text);
     return RunResult::Incomplete;

@@ -1,10 +1,8 @@
 #include "output/printsettings.h"
 
 #include "platform/files.h"
-#include "platform/log.h"
 #include "platform/paths.h"
 #include "platform/text.h"
-#include "platform/trust.h"
 #include "store/patientprinting.h"
 
 #include <QDir>
@@ -188,7 +186,7 @@ std::optional<PrinterDescription> choosePrinter(Host &host, const ProjectRecord 
     for (const PrinterDescription &printer : printers)
         names += printer.name + QLatin1String("\r\n");
     if (!host.run.isInteractive())
-        (void)appendLocked(commonFile(QStringLiteral("lvrun.log")), toAnsi(names), true);
+        (void)appendLocked(inProgramFolder(QStringLiteral("lvrun.log")), toAnsi(names), true);
     return std::nullopt;
 }
 

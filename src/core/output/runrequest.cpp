@@ -260,10 +260,7 @@ QString besideData(const QString &name, const QString &folder)
     const bool isPlain = QFileInfo(path).path() == startFolder() && QFileInfo(inside).isFile();
     if (!isPlain && !sameFile(path, inside))
         return {};
-    const QFileInfo file(inside);
-    const QString real = file.exists() || file.isSymLink() ? QFileInfo(file.canonicalFilePath()).path()
-                                                           : QFileInfo(file.path()).canonicalFilePath();
-    return real == QFileInfo(folder).canonicalFilePath() ? inside : QString();
+    return QFileInfo(realPath(inside)).path() == QFileInfo(folder).canonicalFilePath() ? inside : QString();
 }
 
 void leaveOut(const RunRequest &request, const QString &reason, const QString &words)

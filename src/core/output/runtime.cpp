@@ -303,7 +303,6 @@ bool Runtime::prepare(const QStringList &arguments)
     logStep(host.steps, u"P1C TRUE", u"P1C  - INICIO TESTE INSTÂNCIAS - OK");
     if (!host.steps.StepLogOn)
         WorkFolder::sweep();
-    DeliveryNote::openToColleagues();
     PrinterTurn::clearUp(printSystem());
     logStep(host.steps, u"P1D TRUE", u"P1D  - FIM TESTE INSTÂNCIAS - OK");
     // Whoever reads this log counts on every step. Pages need no reference table, and one printer is built in.
@@ -321,8 +320,8 @@ bool Runtime::prepare(const QStringList &arguments)
     request.readArguments(asked->words.sliced(asked->fromFile));
     if (!request.refusal.isEmpty())
         return refuseStart(request.refusal);
-    for (const QFileInfo &folder : {QFileInfo(programFolder()), QFileInfo(userTempFolder())})
-        if (!folder.isDir() || (folder.filePath() != programFolder() && !folder.isWritable()))
+    for (const QFileInfo &folder : {QFileInfo(programFolder()), QFileInfo(folderNamed(QStringLiteral("TEMP")))})
+        if (!folder.isDir() || !folder.isWritable())
             return refuse(QStringLiteral("Sem permissão na pasta %1: LUMIVARTA_HOME pode indicar outra")
                               .arg(QDir::toNativeSeparators(folder.filePath())));
     tellUnused();
@@ -359,7 +358,7 @@ bool Runtime::prepare(const QStringList &arguments)
         run.LogFileName.clear();
     }
     if (host.steps.StepLogOn && !run.LogFileName.isEmpty())
-        run.LogFileName = commonFile(QDate::currentDate().toString(QStringLiteral("'log_lvrun_'ddMMyyyy'.txt'")));
+        run.LogFileName = inProgramFolder(QDate::currentDate().toString(QStringLiteral("'log_lvrun_'ddMMyyyy'.txt'")));
     return true;
 }
 
@@ -697,7 +696,7 @@ RunResult Runtime::inQueue(const std::function<RunResult()> &makePreview)
             messages().fail(
                 host.window(),
                 QStringLiteral("Erro de execução do formulário, para maiores informações verifique o arquivo ") +
-                    QDir::toNativeSeparators(commonFile(QStringLiteral("lvrun.log"))));
+                    QDir::toNativeSeparators(inProgramFolder(QStringLiteral("lvrun.log"))));
     } else if (auto shown = openWithItsProgram(pdf); !shown) {
         messages().fail(host.window(), shown.error().text);
     }

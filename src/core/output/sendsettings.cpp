@@ -11,20 +11,25 @@
 
 namespace {
 
-QStringList linesOfFile(const QString &name)
+// Passwords are one user's alone: who shares the folder has a file of his own.
+QString ownName(QString name)
 {
-    for (const QString &file : filesNamed(name)) // else a colleague's server would get this user's documents
-        if (const auto text = isTrusted(file) ? readFile(file) : Result<QByteArray>(Error()))
-            return linesOf(fromAnsi(*text));
-    return {};
+    while (QFileInfo::exists(inProgramFolder(name)) && !QFileInfo(inProgramFolder(name)).isReadable())
+        name += u'_';
+    return name;
+}
+
+QStringList readLines(const QString &name)
+{
+    return linesOfFile(fileNamed(ownName(name)));
 }
 
 Result<> writeLines(const QString &name, QStringList lines)
 {
     for (QString &line : lines)
         line.replace(u'\r', u' ').replace(u'\n', u' ');
-    return replaceFile(inUserFolder(name), toAnsi(lines.join(QLatin1String("\r\n")) + QLatin1String("\r\n")),
-                       Readable::ByOwner);
+    return replaceFile(inProgramFolder(ownName(name)),
+                       toAnsi(lines.join(QLatin1String("\r\n")) + QLatin1String("\r\n")), Readable::ByOwner);
 }
 
 const QString MailFile = QStringLiteral("lastemail.cnf"), FtpFile = QStringLiteral("lastftp.cnf"),
@@ -45,7 +50,7 @@ bool MailSettings::isComplete() const
 
 MailSettings readMailSettings()
 {
-    const QStringList lines = linesOfFile(MailFile);
+    const QStringList lines = readLines(MailFile);
     MailSettings settings;
     auto &[account, message] = settings.mail;
     account.server = lines.value(0);
@@ -107,7 +112,7 @@ void WriteMailTarget(const QString &location, ExportFormat format)
 
 FtpCommand readFtpSettings()
 {
-    const QStringList lines = linesOfFile(FtpFile);
+    const QStringList lines = readLines(FtpFile);
     FtpCommand command;
     command.transfer.upload = true;
     command.transfer.user = lines.value(0);
@@ -124,7 +129,7 @@ Result<> writeFtpSettings(const FtpCommand &command)
 
 MultiFileSettings readMultiFileSettings()
 {
-    const QStringList lines = linesOfFile(MultiFile);
+    const QStringList lines = readLines(MultiFile);
     const auto isOne = [&lines](int line) { return lines.value(line).trimmed() == QLatin1String("1"); };
     MultiFileSettings settings;
     settings.field = lines.value(1);

@@ -10,8 +10,11 @@
 #include "platform/trust.h"
 
 #include <QCoreApplication>
+#include <QDateTime>
 #include <QElapsedTimer>
 #include <QFileInfo>
+
+#include <filesystem>
 
 namespace {
 
@@ -27,10 +30,20 @@ struct Look
     bool operator==(const Look &) const = default;
 };
 
+// In folders like /tmp strangers' orders would be carried out. Elsewhere who may write may change the project, too.
+bool mayOrder(const QFileInfo &file)
+{
+    std::error_code why;
+    const auto folder = std::filesystem::status(QFileInfo(file.path()).filesystemFilePath(), why).permissions();
+    return (folder & std::filesystem::perms::sticky_bit) == std::filesystem::perms::none ||
+           isOwn(file.filePath(), file.path());
+}
+
 Look lookAt(const QString &path)
 {
     const QFileInfo file(path);
-    return file.isFile() ? Look{path, file.size(), file.lastModified()} : Look();
+    const bool isOrder = file.isFile() && !file.isSymLink() && mayOrder(file);
+    return isOrder ? Look{path, file.size(), file.lastModified()} : Look();
 }
 
 // The older form has no offsets: its last line stands where the newer one has the first of them.
@@ -56,13 +69,6 @@ bool mayLackLines(const QStringList &lines)
            (lines.size() != OlderSize || isNumber(lines.last()));
 }
 
-// Others' orders would be carried out with this user's rights.
-bool mayOrder(const QString &path)
-{
-    const QFileInfo file(path), folder(file.path());
-    return isTrusted(path) || (!file.isSymLink() && file.ownerId() == folder.ownerId());
-}
-
 class StepFiles
 {
 public:
@@ -80,24 +86,15 @@ public:
     {
         Look now;
         for (qsizetype i = 0; i < paths.size() && now.path.isEmpty(); ++i)
-            if (now = lookAt(paths[i]); now == refused)
-                now = {};
+            now = lookAt(paths[i]);
         if (now.path.isEmpty() || now != seen) {
             seen = now;
             unchanged.start();
             return {};
         }
         // Left by another process that had this number.
-        if (now.time < started.addSecs(-2)) {
+        if (now.time < started.addSecs(-3600)) {
             QFile::remove(now.path);
-            return {};
-        }
-        if (!mayOrder(now.path)) {
-            WriteErrorLog(now.path,
-                          QStringLiteral("Passo recusado: o arquivo é de %1, e não de quem iniciou esta execução")
-                              .arg(QFileInfo(now.path).owner()));
-            if (!QFile::remove(now.path)) // for which its sender waits
-                refused = now;
             return {};
         }
         if (now.size > LargestStep)
@@ -122,9 +119,9 @@ public:
 
 private:
     QStringList paths;
-    Look seen, refused;
+    Look seen;
     QElapsedTimer unchanged;
-    const QDateTime started = processStart();
+    const QDateTime started = QDateTime::currentDateTime();
 };
 
 } // namespace

@@ -5,13 +5,13 @@
 #include "platform/text.h"
 #include "platform/trust.h"
 
+#include <QCoreApplication>
 #include <QDir>
 #include <QFile>
 #include <QFileInfo>
 #include <QSaveFile>
 #include <QScopeGuard>
 #include <QTemporaryFile>
-#include <QUuid>
 
 #include <atomic>
 #include <cerrno>
@@ -29,11 +29,15 @@ namespace {
 // The system's reason in the users' language.
 QString reasonOf(const QString &why, const char16_t *missing)
 {
-    const std::pair<int, const char16_t *> reasons[] = {
-        {ENOSPC, u"disco cheio"},   {EFBIG, u"arquivo muito grande"},
-        {EACCES, u"sem permissão"}, {EROFS, u"disco protegido"},
-        {EISDIR, u"é uma pasta"},   {ENAMETOOLONG, u"nome longo demais"},
-        {ENXIO, u"ninguém o lê"},   {ENOENT, missing}};
+    const std::pair<int, const char16_t *> reasons[] = {{ENOSPC, u"disco cheio"},
+                                                        {EFBIG, u"arquivo muito grande"},
+                                                        {EACCES, u"sem permissão"},
+                                                        {EPERM, u"sem permissão"},
+                                                        {EROFS, u"disco protegido"},
+                                                        {EISDIR, u"é uma pasta"},
+                                                        {ENAMETOOLONG, u"nome longo demais"},
+                                                        {ENXIO, u"ninguém o lê"},
+                                                        {ENOENT, missing}};
     for (const auto &[code, text] : reasons)
         if (why == qt_error_string(code))
             return QString::fromUtf16(text);
@@ -185,13 +189,17 @@ Result<> renameOver(const QString &from, const QString &to)
     return failure ? cannotWrite(to, qt_error_string(failure.value())) : Result<>();
 }
 
+// The file whose place a new one takes, or its folder.
+QString placeOfNew(const QString &path)
+{
+    const QFileInfo file(path);
+    return file.exists() ? path : file.path();
+}
+
 Result<> replaceWith(const QString &path, Readable readable, const std::function<Result<>(QIODevice &)> &writer,
                      Disk disk)
 {
-    const auto reached = behindLinks(path);
-    if (!reached)
-        return cannotWrite(path, reached.error().text);
-    const QString &target = *reached;
+    const QString target = realPath(path);
     const auto write = [&](auto &file) -> Result<> {
         if (readable == Readable::ByOwner)
             file.setPermissions(QFile::ReadOwner | QFile::WriteOwner);
@@ -201,8 +209,7 @@ Result<> replaceWith(const QString &path, Readable readable, const std::function
             const Error told = cannotWrite(path, file);
             return file.error() == QFileDevice::NoError ? written : told;
         }
-        if (readable == Readable::ByAll)
-            shareWithFolder(file.handle(), target);
+        belongWith(file.handle(), placeOfNew(target));
         if (!file.flush()) // which a QSaveFile doesn't look at
             return cannotWrite(path, file);
         return file.commit() ? Result<>() : cannotWrite(path, file.errorString());
@@ -217,23 +224,19 @@ Result<> replaceWith(const QString &path, Readable readable, const std::function
             return cannotWrite(whole.fileTemplate(), whole);
         return writeInto(path, whole);
     }
-    if (!mayRenew(target))
+    if (isProtected(target))
         return cannotWrite(path, qt_error_string(EACCES));
 #ifdef O_TMPFILE
     if (UnnamedFile file(target, disk); file.isOpen())
         return write(file);
 #endif
-    const QFileInfo old(target);
-    const bool isColleagues = old.isFile() && !old.isWritable(); // which the next one refuses
-    QSaveFile file(isColleagues ? target + u'.' + QUuid::createUuid().toString(QUuid::Id128) : target);
+    // On network drives. Nobody can save over a colleague's file, but whoever may write in the folder can replace it.
+    const bool isColleagues = QFileInfo::exists(target) && !QFileInfo(target).isWritable();
+    QSaveFile file(isColleagues ? target + u'.' + QString::number(QCoreApplication::applicationPid()) : target);
     if (!file.open(QIODevice::WriteOnly))
         return cannotWrite(path, file.errorString());
-    if (isColleagues)
-        file.setPermissions(old.permissions());
-    auto written = write(file);
-    if (written && isColleagues && !(written = renameOver(file.fileName(), target)))
-        QFile::remove(file.fileName());
-    return written;
+    const auto written = write(file);
+    return written && isColleagues ? moveOver(file.fileName(), target) : written;
 }
 
 } // namespace
@@ -267,6 +270,12 @@ Result<QByteArray> readFile(const QString &path)
     return content;
 }
 
+QStringList linesOfFile(const QString &path)
+{
+    const auto text = readFile(path);
+    return text ? linesOf(fromAnsi(*text)) : QStringList();
+}
+
 Result<> replaceFile(const QString &path, const std::function<Result<>(QIODevice &)> &writer, Disk disk)
 {
     return replaceWith(path, Readable::ByAll, writer, disk);
@@ -296,16 +305,13 @@ Result<> moveOver(const QString &from, const QString &name)
         return sent;
     }
     // As replaceFile does: a link goes on leading to its file, and who could read the old one can read the new one.
-    const auto reached = behindLinks(name);
-    if (!reached)
-        return cannotWrite(name, reached.error().text);
-    const QString &to = *reached;
-    if (!mayRenew(to))
+    const QString to = realPath(name);
+    if (isProtected(to))
         return cannotWrite(name, qt_error_string(EACCES));
     if (const QFileInfo old(to); old.isFile())
         QFile::setPermissions(from, old.permissions());
     if (QFile moved(from); moved.open(QIODevice::ReadOnly))
-        shareWithFolder(moved.handle(), to);
+        belongWith(moved.handle(), placeOfNew(to));
     if (renameOver(from, to))
         return {};
     // Another file system: copied beside the target first, so that the old file stays until the new one is whole.
@@ -341,11 +347,7 @@ bool sameFile(const QString &a, const QString &b)
     std::error_code missing;
     if (std::filesystem::equivalent(nativePath(a), nativePath(b), missing))
         return true;
-    const auto resolved = [](const QString &path) {
-        const QFileInfo file(path), end(file.isSymLink() ? file.symLinkTarget() : path);
-        return QFileInfo(end.path()).canonicalFilePath() + u'/' + end.fileName();
-    };
-    return sameText(resolved(a), resolved(b));
+    return sameText(realPath(a), realPath(b));
 }
 
 Result<> keepAs(const QString &path, const QString &name)
@@ -409,13 +411,20 @@ bool isAside(const QString &path)
     return stampOf(QFileInfo(QFileInfo(path).canonicalFilePath())).isValid();
 }
 
+QString nameBefore(const QString &path)
+{
+    return isAside(path) ? writtenFile(path).section(u'|', 0, -2) : path;
+}
+
 QString latestAside(const QString &path)
 {
     const QFileInfo file(path);
-    const QDir folder(file.path() + u'/' + Aside);
+    const bool wasAside = stampOf(file).isValid();
+    const QString own = file.fileName().sliced(wasAside ? Stamp.size() : 0);
+    const QDir folder(wasAside ? file.path() : file.path() + u'/' + Aside);
     QStringList names = folder.entryList(QDir::Files, QDir::Name);
     names.removeIf([&](const QString &name) {
-        return name.sliced(qMin(name.size(), Stamp.size())) != file.fileName() || !isAside(folder.filePath(name));
+        return name.sliced(qMin(name.size(), Stamp.size())) != own || !isAside(folder.filePath(name));
     });
     return names.isEmpty() ? QString() : folder.filePath(names.last());
 }
@@ -432,21 +441,13 @@ Result<> appendLocked(const QString &path, const QByteArray &content, bool creat
 {
     if (!create && !QFile::exists(path))
         return Error{QStringLiteral("O arquivo %1 não existe").arg(QDir::toNativeSeparators(path))};
-    const auto target = behindLinks(path);
-    if (!target)
-        return cannotWrite(path, target.error().text);
     const bool isPipe = isStream(path); // where short lines arrive whole
-    const auto lock = isPipe ? Result<LockFile>(LockFile()) : LockFile::take(*target, patienceMs);
+    const auto lock = isPipe ? Result<LockFile>(LockFile()) : LockFile::take(realPath(path), patienceMs);
     if (!lock)
         return lock.error();
-    QFile file(isPipe ? path : *target);
-    if (bool isOpen = openToAppend(file); !isOpen) {
-        const QString why = qt_error_string();
-        isOpen = !isPipe && copyOver(*target, *target) && openToAppend(file); // a colleague's, or left by root
-        if (!isOpen)
-            return cannotWrite(path, why);
-        shareWithFolder(file.handle(), *target, true);
-    }
+    QFile file(path);
+    if (!openToAppend(file))
+        return cannotWrite(path, qt_error_string());
     if (file.write(content) != content.size() || !file.flush())
         return cannotWrite(path, file);
     return {};
@@ -468,10 +469,8 @@ Result<> appendToDisk(const QString &path, const QByteArray &content, bool waits
 
 Result<> emptyFolder(const QString &folder)
 {
-    // Removed as a whole and made anew: a link that takes its place meanwhile isn't followed.
-    std::error_code failure = std::make_error_code(std::errc::permission_denied);
-    if (const QFileInfo old(folder); old.isDir() && !old.isSymLink() && isOwn(folder))
-        std::filesystem::remove_all(nativePath(folder), failure);
+    std::error_code failure;
+    std::filesystem::remove_all(nativePath(folder), failure); // of a link the link alone
     if (failure || !makeOwnFolder(folder))
         return Error{QStringLiteral("Não foi possível apagar %1").arg(QDir::toNativeSeparators(folder))};
     return {};

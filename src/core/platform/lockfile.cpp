@@ -83,7 +83,7 @@ Attempt tryLock(const QString &path, LockFile::Place place, bool create, Handle 
         if (isShared && create)
             (void)::fchmod(handle, 0666); // whatever its maker's habits are; the others can't and needn't
         else if (create && file.st_size == 0)
-            shareWithFolder(handle, path, true);
+            shareWithFolder(handle, path);
         if (::flock(handle, (holders == LockFile::Alone ? LOCK_EX : LOCK_SH) | LOCK_NB) != 0) {
             const bool busy = errno == EWOULDBLOCK || errno == EINTR;
             ::close(handle);
@@ -118,8 +118,6 @@ LockFile &LockFile::operator=(LockFile &&) noexcept = default;
 Result<LockFile> LockFile::take(const QString &path, int patienceMs, Place place, Holders holders)
 {
     const QDeadlineTimer end(patienceMs);
-    if (const auto folder = behindLinks(QFileInfo(path).path()); !folder)
-        return cannotWrite(path, folder.error().text);
     for (;;) {
         Handle handle;
         switch (tryLock(path, place, true, handle, holders)) {

@@ -4,7 +4,6 @@
 #include "platform/numberformat.h"
 #include "platform/paths.h"
 #include "platform/text.h"
-#include "platform/trust.h"
 
 #include <QMutex>
 #include <QRegularExpression>
@@ -22,7 +21,7 @@ qint64 toldCount = 0;
 
 QString logFile()
 {
-    return commonFile(QStringLiteral("lvrun.log"));
+    return inProgramFolder(QStringLiteral("lvrun.log"));
 }
 
 } // namespace

@@ -45,40 +45,6 @@ QString walk(QString folder, const QString &name)
     return folder;
 }
 
-bool copyFolder(const QString &from, const QString &to)
-{
-    if (!QDir().mkpath(to))
-        return false;
-    for (const QFileInfo &file : QDir(from).entryInfoList(QDir::Files)) {
-        const QString copy = to + u'/' + file.fileName();
-        if (!QFile::copy(file.filePath(), copy))
-            return false;
-        QFile::setPermissions(copy, QFile::permissions(copy) | QFile::WriteOwner);
-    }
-    return true;
-}
-
-// A folder of the user's own gets its tables at the first start. They arrive under their name only when complete, so
-// a start that is broken off, or two at once, leave no half-filled folder.
-QString ownFolder(const QString &beside)
-{
-    const QString home = homeFolder();
-    QDir().mkpath(QFileInfo(home).path());
-    QDir().mkdir(home, QFile::ReadOwner | QFile::WriteOwner | QFile::ExeOwner);
-    if (QFileInfo::exists(home + QLatin1String("/TABLES")))
-        return home;
-    for (const QString &installed :
-         {beside + QLatin1String("/TABLES"), beside + QLatin1String("/../share/lumivarta/TABLES")}) {
-        if (!QFileInfo::exists(installed))
-            continue;
-        const QString filling = home + QLatin1String("/TABLES.") + QString::number(QCoreApplication::applicationPid());
-        if (!copyFolder(installed, filling) || !QDir().rename(filling, home + QLatin1String("/TABLES")))
-            QDir(filling).removeRecursively();
-        break;
-    }
-    return home;
-}
-
 QString folderOfProgramFile()
 {
     return ownFile.isEmpty() ? QCoreApplication::applicationDirPath() : QFileInfo(ownFile).path();
@@ -86,12 +52,15 @@ QString folderOfProgramFile()
 
 QString findProgramFolder()
 {
-    if (const QString named = qEnvironmentVariable("LUMIVARTA_HOME"); !named.isEmpty())
-        return QDir::cleanPath(QDir(startedIn).absoluteFilePath(named));
-    const QString beside = folderOfProgramFile();
-    if (QFileInfo::exists(beside + QLatin1String("/TABLES")) && QFileInfo(beside).isWritable())
-        return beside;
-    return ownFolder(beside);
+    const QString named = qEnvironmentVariable("LUMIVARTA_HOME"),
+                  home = atHome(QStandardPaths::writableLocation(QStandardPaths::GenericDataLocation));
+    QString folder =
+        named.isEmpty() ? home + QLatin1String("/Lumivarta") : QDir::cleanPath(QDir(startedIn).absoluteFilePath(named));
+    if (!QFileInfo::exists(folder) && !makeOwnFolder(folder) && named.isEmpty())
+        folder = withoutHome(folder);
+    if (QFileInfo::exists(folder))
+        (void)makeFolder(folder + QLatin1String("/TABLES")); // what he adds to the installed ones, and choices of his
+    return folder;
 }
 
 } // namespace
@@ -157,7 +126,7 @@ QString storedPath(const QString &folder, const QString &name)
     static const QLatin1String oldHome("C:/LUMIVARTA");
     if (path.startsWith(oldHome, Qt::CaseInsensitive) &&
         (path.size() == oldHome.size() || path[oldHome.size()] == u'/'))
-        return walk(programFolder(), path.mid(oldHome.size()));
+        return fileNamed(path.mid(oldHome.size() + 1));
     if (QDir::isAbsolutePath(path)) {
         const QString root = path.startsWith(QLatin1String("//")) ? QStringLiteral("//") : QStringLiteral("/");
 #ifdef Q_OS_WIN
@@ -216,16 +185,11 @@ bool isPlainFileName(QStringView name)
 
 QString GetTempWorkFolder()
 {
-    (void)userTempFolder();
-    const QString folder = inUserFolder(QStringLiteral("TEMP/") + InTemp::WorkFiles);
-    return makeOwnFolder(folder) ? folder : userFolder();
-}
-
-QStringList tempWorkFolders()
-{
-    QStringList folders = QStringList(GetTempWorkFolder()) + ownInTemp({InTemp::WorkFiles + u'*'});
-    folders.removeDuplicates();
-    return folders;
+    const QString first = folderNamed(QStringLiteral("TEMP")) + u'/' + InTemp::WorkFiles;
+    QString folder = first;
+    for (int user = 2; !makeOwnFolder(folder) && QFileInfo::exists(folder); ++user)
+        folder = first + QString::number(user);
+    return folder;
 }
 
 QString MakeTempFileName(const QString &extension)
@@ -243,13 +207,11 @@ QString MakeTempFileName(const QString &extension)
 
 void removeOldTempFiles()
 {
-    QFileInfoList files;
-    for (const QString &folder : tempWorkFolders())
-        if (folder != userFolder()) // with files of other kinds
-            files += QDir(folder).entryInfoList({QStringLiteral("LV_*_*")},
-                                                QDir::Files | QDir::Dirs | QDir::Hidden | QDir::NoSymLinks);
+    const QFileInfoList files =
+        QDir(GetTempWorkFolder())
+            .entryInfoList({QStringLiteral("LV_*_*")}, QDir::Files | QDir::Dirs | QDir::Hidden | QDir::NoSymLinks);
     const QDateTime now = QDateTime::currentDateTime();
-    for (const QFileInfo &file : std::as_const(files)) {
+    for (const QFileInfo &file : files) {
         if (file.isDir()) {
             TempFolder::removeLeft(file.filePath());
             continue;

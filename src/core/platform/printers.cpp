@@ -59,10 +59,10 @@ public:
         if (!hadPrinters && !all.empty())
             Settings::setText(HasPrinters, QStringLiteral("1"));
         const bool isOnlyOne = !hadPrinters && all.empty();
-        const QString folder = inProgramFolder(QStringLiteral("DRIVERS"));
-        for (const QString &file : filesIn(folder, QStringLiteral("*.printer")))
-            if (auto described = readPrinterDescription(folder + u'/' + file))
-                all.push_back(std::move(*described));
+        for (const QString &folder : filesNamed(QStringLiteral("DRIVERS")))
+            for (const QString &file : filesIn(folder, QStringLiteral("*.printer")))
+                if (auto described = readPrinterDescription(folder + u'/' + file))
+                    all.push_back(std::move(*described));
         for (PrinterDescription &printer : all) // as projects and the catalogue can keep the name
             printer.driver = fromAnsi(toAnsi(printer.driver)).left(128).trimmed();
         all.push_back(pdfPrinter());
@@ -125,12 +125,10 @@ private:
         const PrintTicket &ticket = pdfJobs[size_t(job - FirstPdfJob)];
         if (!ticket.outputFile.isEmpty())
             return ticket.outputFile;
-        const QString base = commonFolder(QStringLiteral("PDF")) + u'/' + nameFrom(ticket.title);
+        const QString base = folderNamed(QStringLiteral("PDF")) + u'/' + nameFrom(ticket.title);
         QFile file(base + QLatin1String(".pdf"));
         for (int copy = 2; !file.open(QIODevice::WriteOnly | QIODevice::NewOnly) && file.exists(); ++copy)
             file.setFileName(base + QStringLiteral(" (%1).pdf").arg(copy));
-        if (file.isOpen())
-            shareWithFolder(file.handle(), file.fileName());
         return file.fileName();
     }
 

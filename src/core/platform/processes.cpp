@@ -1,6 +1,5 @@
 #include "platform/processes.h"
 
-#include "platform/log.h"
 #include "platform/paths.h"
 #include "platform/stop.h"
 #include "platform/trust.h"
@@ -13,8 +12,6 @@
 #include <QProcess>
 #include <QStandardPaths>
 #include <QThread>
-
-#include <mutex>
 
 #ifdef Q_OS_WIN
 #include <qt_windows.h>
@@ -41,24 +38,13 @@ QString fileOfCode(const void *code)
 #endif
 }
 
-// People keep senders of their own in the folder of the programs, where others may write too.
-static bool mayRun(const QFileInfo &program)
-{
-    if (program.path() != programFolder() || (isTrusted(program.filePath()) && isTrusted(program.canonicalFilePath())))
-        return true;
-    static std::once_flag told; // a run may look for it thousands of times
-    std::call_once(
-        told, [&program] { WriteErrorLog(program.filePath(), QStringLiteral("Ignorado: pertence a outro usuario")); });
-    return false;
-}
-
 QString findProgram(const QString &name)
 {
     const QString bare = name.endsWith(QLatin1String(".exe"), Qt::CaseInsensitive) ? name.chopped(4) : name;
-    for (const QString &folder : {programFolder(), installedFolder()})
+    for (const QString &folder : {programFolder(), installedFolder()}) // people keep senders of their own in the first
         for (const QString &candidate : {name, bare})
             if (const QFileInfo file(storedPath(folder, candidate));
-                file.isFile() && file.isExecutable() && mayRun(file))
+                file.isFile() && file.isExecutable() && isOwn(file.filePath(), folder))
                 return file.filePath();
     return QStandardPaths::findExecutable(bare);
 }
@@ -132,22 +118,6 @@ bool isRunning(qint64 processId)
     const QByteArray line = state.readAll();
     return !line.sliced(line.lastIndexOf(')') + 1).startsWith(" Z");
 #endif
-}
-
-QDateTime processStart()
-{
-    // Loading its libraries may take a busy machine seconds.
-    static const QDateTime loaded = QDateTime::currentDateTime();
-#ifdef Q_OS_LINUX
-    QFile state(QStringLiteral("/proc/self/stat")), clock(QStringLiteral("/proc/uptime"));
-    if (state.open(QIODevice::ReadOnly) && clock.open(QIODevice::ReadOnly)) {
-        const QByteArray line = state.readAll();
-        const double ticks = line.sliced(line.lastIndexOf(')') + 2).split(' ').value(19).toDouble();
-        const double running = clock.readAll().split(' ').value(0).toDouble() - ticks / double(sysconf(_SC_CLK_TCK));
-        return QDateTime::currentDateTime().addMSecs(-qint64(running * 1000));
-    }
-#endif
-    return loaded;
 }
 
 Result<> openWithItsProgram(const QString &path)

@@ -4,7 +4,6 @@
 
 #include <QDir>
 #include <QFile>
-#include <QFileInfo>
 #include <QMessageAuthenticationCode>
 #include <QRandomGenerator>
 #include <QStandardPaths>
@@ -28,8 +27,7 @@ QByteArray userKey()
 {
     const QString folder = atHome(QStandardPaths::writableLocation(QStandardPaths::GenericConfigLocation));
     QFile file(folder + QLatin1String("/lumivarta.key"));
-    const bool isOthers = file.exists() && !QFileInfo(file).isReadable(); // root has been here
-    if ((!file.exists() || (isOthers && file.remove())) && QDir().mkpath(folder) &&
+    if (!file.exists() && QDir().mkpath(folder) &&
         file.open(QIODevice::WriteOnly | QIODevice::NewOnly, QFile::ReadOwner | QFile::WriteOwner)) {
         file.write(randomBytes(KeyLength));
         file.close();

@@ -1,7 +1,9 @@
 #include "platform/settings.h"
 
+#include "platform/paths.h"
 #include "platform/trust.h"
 
+#include <QFile>
 #include <QSettings>
 
 namespace {
@@ -24,11 +26,6 @@ QVariant valueOf(const QString &key)
     return value;
 }
 
-void change(const QString &key, const QVariant &value)
-{
-    QSettings(inUserFolder(Name), QSettings::IniFormat).setValue(key, value);
-}
-
 } // namespace
 
 QString Settings::text(const QString &key, const QString &fallback)
@@ -37,28 +34,19 @@ QString Settings::text(const QString &key, const QString &fallback)
     return value.isValid() ? value.toString() : fallback;
 }
 
-QString Settings::trustedText(const QString &key, QString *distrusted)
-{
-    for (const QString &file : filesNamed(Name))
-        if (const QVariant value = valueIn(file, key); value.isValid()) {
-            if (isTrusted(file))
-                return value.toString();
-            if (distrusted && distrusted->isEmpty())
-                *distrusted = file;
-        }
-    return {};
-}
-
 void Settings::setText(const QString &key, const QString &value)
 {
-    change(key, value);
+    QFile made(inProgramFolder(Name)); // it may hold passwords
+    if (made.open(QIODevice::WriteOnly | QIODevice::NewOnly, QFile::ReadOwner | QFile::WriteOwner))
+        shareWithFolder(made.handle(), made.fileName());
+    QSettings(made.fileName(), QSettings::IniFormat).setValue(key, value);
 }
 
 void Settings::remove(const QString &key)
 {
-    QSettings(inUserFolder(Name), QSettings::IniFormat).remove(key);
+    QSettings(inProgramFolder(Name), QSettings::IniFormat).remove(key);
     if (contains(key)) // for everybody
-        change(key, QString());
+        setText(key, {});
 }
 
 bool Settings::contains(const QString &key)

@@ -61,9 +61,8 @@ bool TempFolder::isUnanswered() const
 static QString leftFolder(const QString &name)
 {
     if (isPlainFileName(name) && name.startsWith(QLatin1String("LV_")))
-        for (const QString &folder : tempWorkFolders())
-            if (const QString left = folder + u'/' + name; QFileInfo(left).isDir())
-                return left;
+        if (const QString left = GetTempWorkFolder() + u'/' + name; QFileInfo(left).isDir())
+            return left;
     return {};
 }
 

@@ -1,7 +1,7 @@
 #include "barcode_types.h"
 #include "turnedframe.h"
 
-#include "platform/tablefile.h"
+#include "platform/trust.h"
 
 #include <QImage>
 #include <QVarLengthArray>
@@ -17,7 +17,7 @@ struct GlyphStrip
 {
     GlyphStrip(const QString &file, QSize cell, int pitch) : cell(cell), pitch(pitch)
     {
-        const QImage strip(referenceFile(file));
+        const QImage strip(fileNamed(QStringLiteral("TABLES/") + file));
         missing = strip.isNull();
         const auto isDark = [&](int x, int y) { return strip.valid(x, y) && qGray(strip.pixel(x, y)) < 128; };
         for (int glyph = 0; glyph < int(glyphs.size()); ++glyph) {

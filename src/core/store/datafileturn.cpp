@@ -201,8 +201,7 @@ bool putAside(const QString &dataFile, const QString &aside)
     const QFileInfo data(dataFile), folder(QFileInfo(aside).path());
     if (!isMovable(data) || QFileInfo::exists(aside))
         return false;
-    if (QDir().mkdir(folder.filePath()))
-        (void)openAsFolderAbove(folder.filePath());
+    (void)makeFolder(folder.filePath());
     std::error_code failure = std::make_error_code(std::errc::permission_denied);
     if (!folder.isSymLink())
         std::filesystem::rename(data.filesystemFilePath(), QFileInfo(aside).filesystemFilePath(), failure);

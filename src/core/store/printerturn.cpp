@@ -56,9 +56,11 @@ void tellWhatCameOut(const QString &file, const std::vector<int> &held)
             (placeOf(last[2]).isEmpty() ? QString() : QStringLiteral(". %1, senao todas saem outra vez").arg(last[4])));
 }
 
-void cancelKilledRuns(PrintSystem &system)
+} // namespace
+
+void PrinterTurn::clearUp(PrintSystem &system)
 {
-    for (const QString &file : ownInTemp({QStringLiteral("PRINTER_*") + LockEnd})) {
+    for (const QString &file : leftInTemp({QStringLiteral("PRINTER_*") + LockEnd})) {
         std::vector<int> held;
         const auto lock = LockFile::take(file);
         if (!lock || !cancelRun(system, file, true, &held))
@@ -67,8 +69,6 @@ void cancelKilledRuns(PrintSystem &system)
         QFile::remove(file);
     }
 }
-
-} // namespace
 
 PrinterTurn::PrinterTurn(PatientPrintSystem &system) : system(system) {}
 
@@ -82,14 +82,14 @@ PrinterTurn::~PrinterTurn()
 
 Result<> PrinterTurn::take(const QString &name, const std::function<bool()> &givenUp)
 {
-    const QString temp = userTempFolder();
+    const QString temp = folderNamed(QStringLiteral("TEMP"));
     if (!QFileInfo(temp).isWritable())
         return Error{QStringLiteral("A pasta %1 não pode ser gravada").arg(QDir::toNativeSeparators(temp))};
     printer = name;
     const QString place = turnFile(system.server(), printer);
     // Where "lvnolock.inc" lies beside the programs, runs don't wait for each other. Nor do they where somebody has
     // closed the file to the others: pages that come out mixed are better than none.
-    bool waits = !QFileInfo::exists(inProgramFolder(QStringLiteral("lvnolock.inc")));
+    bool waits = filesNamed(QStringLiteral("lvnolock.inc")).isEmpty();
     for (int failures = 0; waits && !turn.held();) {
         if (auto taken = LockFile::take(place, 0, LockFile::SharedFolder)) {
             turn = std::move(*taken);
@@ -105,7 +105,7 @@ Result<> PrinterTurn::take(const QString &name, const std::function<bool()> &giv
         }
     }
     system.wait.end();
-    cancelKilledRuns(system);
+    clearUp(system);
     mark = QUuid::createUuid().toString(QUuid::WithoutBraces);
     file = temp + QStringLiteral("/PRINTER_") + mark + LockEnd;
     auto own = LockFile::take(file, 2000); // one who clears up may be looking at it
@@ -113,6 +113,7 @@ Result<> PrinterTurn::take(const QString &name, const std::function<bool()> &giv
         return own.error();
     lock = std::move(*own);
     QFile list(file);
+    list.setPermissions(QFile::ReadOwner | QFile::WriteOwner); // nobody else can cancel these jobs
     const QByteArray line = (mark + u' ' + printer + u'\n').toUtf8();
     if (!list.open(QIODevice::Append) || list.write(line) != line.size() || !list.flush())
         return Error{QStringLiteral("O arquivo %1 não pode ser gravado").arg(QDir::toNativeSeparators(file))};
@@ -137,25 +138,7 @@ void PrinterTurn::note(const QString &project, const QString &dataFile, const st
         (void)appendToDisk(file, lines.toUtf8());
 }
 
-void PrinterTurn::clearUp(PrintSystem &system)
+JobDocument::JobDocument(const QString &extension)
+    : path(folder.isValid() ? folder.file(u'1' + extension) : MakeTempFileName(extension)) // where writing says why
 {
-    cancelKilledRuns(system);
-    for (const QString &folder : tempWorkFolders())
-        for (const QString &name : filesIn(folder, QStringLiteral("LV_*") + LockEnd))
-            if (const QString file = folder + u'/' + name; const auto lock = LockFile::take(file)) {
-                QFile::remove(file.chopped(LockEnd.size()));
-                QFile::remove(file);
-            }
-}
-
-JobDocument::JobDocument(const QString &extension) : path(MakeTempFileName(extension))
-{
-    if (auto taken = LockFile::take(path + LockEnd))
-        lock = std::move(*taken);
-}
-
-JobDocument::~JobDocument()
-{
-    QFile::remove(path);
-    QFile::remove(path + LockEnd);
 }

@@ -1,15 +1,13 @@
 #include "store/projectsession.h"
 
 #include "archiveset.h"
-#include "platform/files.h"
 #include "platform/paths.h"
-#include "platform/rounding.h"
 #include "platform/settings.h"
 #include "platform/tablefile.h"
+#include "platform/trust.h"
 #include "recordcolumns.h"
 #include "store/columns.h"
 #include "store/entrysettings.h"
-#include "store/layoutindex.h"
 #include "store/projectvalues.h"
 
 #include <QFile>
@@ -204,7 +202,7 @@ Result<> ProjectSession::UnpackProject(const QString &fileName, ArchiveKind kind
     if (!taken)
         return taken.error();
     const QString file = kind == ArchiveKind::FormTemplate
-                             ? inProgramFolder(QStringLiteral("TABLES/F%1").arg(templateNumber, 4, 10, QChar(u'0')))
+                             ? fileNamed(QStringLiteral("TABLES/F%1").arg(templateNumber, 4, 10, QChar(u'0')))
                              : fileName;
     if (kind == ArchiveKind::Design)
         ArchiveSet::finish(file);

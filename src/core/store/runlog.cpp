@@ -16,18 +16,18 @@ constexpr int PatienceMs = 400;
 
 QString runLogFile(int number)
 {
-    return commonFile(QStringLiteral("lvrun_%1.log").arg(number));
+    return inProgramFolder(QStringLiteral("lvrun_%1.log").arg(number));
 }
 
 // Empty when nobody wants creation logs: their folder is made by the administrator.
 QString creationLogFile(int number)
 {
-    const QString folder = QStringLiteral("TEMP/") + InTemp::CreationLogs;
-    if (!QFileInfo::exists(inProgramFolder(folder)))
+    const QString folder = fileNamed(QStringLiteral("TEMP/") + InTemp::CreationLogs);
+    if (!QFileInfo::exists(folder))
         return {};
     const QString today = folder + u'/' + QDate::currentDate().toString(QStringLiteral("yyyyMMdd"));
-    (void)commonFolder(today);
-    return commonFile(today + QStringLiteral("/%1.log").arg(number, 5, 10, QChar(u'0')));
+    (void)makeFolder(today);
+    return today + QStringLiteral("/%1.log").arg(number, 5, 10, QChar(u'0'));
 }
 
 void emptyLog(const QString &file)

@@ -127,7 +127,7 @@ Result<> UnsavedData::putAside(const QString &workFolder)
 QList<UnsavedData> UnsavedData::of(const QString &archive)
 {
     QList<UnsavedData> found;
-    for (const QString &note : ownInTemp({Start + u'*' + NoteEnd}))
+    for (const QString &note : leftInTemp({Start + u'*' + NoteEnd}))
         if (const auto data = readNote(note); data && QFileInfo::exists(data->file) && sameFile(data->archive, archive))
             found += *data;
     std::ranges::sort(found, std::greater(), &UnsavedData::typed);

@@ -45,7 +45,7 @@ QByteArray UnsavedProject::note() const
 QList<UnsavedProject> UnsavedProject::left()
 {
     QList<UnsavedProject> found;
-    for (const QString &file : ownInTemp({Start + QStringLiteral("*_*") + End})) {
+    for (const QString &file : leftInTemp({Start + QStringLiteral("*_*") + End})) {
         const auto archive = openArchive(file, ArchiveKind::Design);
         const auto note = archive ? archive->read(Note) : Result<QByteArray>(archive.error());
         const QJsonObject parts = note ? QJsonDocument::fromJson(*note).object() : QJsonObject();

@@ -27,12 +27,8 @@ std::optional<LockFile> lockOf(const QString &folder, int patienceMs = 0)
 // aside first, or the old folder stays.
 bool makeAnew(const QString &folder)
 {
-    if (QFileInfo(folder).isSymLink() && !QFile::remove(folder))
-        return false;
-    const bool isOld = QFileInfo::exists(folder);
-    if ((isOld && !isOwn(folder)) || !UnsavedData::putAside(folder) || !UnsavedProject::putAside(folder))
-        return false;
-    return isOld ? bool(emptyFolder(folder)) : makeOwnFolder(folder);
+    return makeOwnFolder(folder) && UnsavedData::putAside(folder) && UnsavedProject::putAside(folder) &&
+           emptyFolder(folder);
 }
 
 void removeFolder(const QString &folder)
@@ -64,7 +60,7 @@ WorkFolder::WorkFolder(WorkFolder &&other) noexcept
 
 Result<WorkFolder> WorkFolder::take(const QString &suffix)
 {
-    const QString temp = userTempFolder();
+    const QString temp = folderNamed(QStringLiteral("TEMP"));
     if (!QFileInfo(temp).isWritable())
         return Error{QStringLiteral("A pasta %1 não pode ser gravada").arg(QDir::toNativeSeparators(temp))};
 
@@ -103,7 +99,7 @@ void WorkFolder::release()
 
 void WorkFolder::sweep()
 {
-    for (QString folder : ownInTemp({InTemp::Projects + u'*', InTemp::ProjectOfRun + u'*'})) {
+    for (QString folder : leftInTemp({InTemp::Projects + u'*', InTemp::ProjectOfRun + u'*'})) {
         if (folder.endsWith(LockEnd))
             folder.chop(LockEnd.size());
         if (const auto lock = lockOf(folder))

@@ -11,10 +11,9 @@
 
 static const QString Certificates = QStringLiteral("Transfer/Certificates");
 
-// A colleague's would let his server get this user's password.
 QString extraCertificates()
 {
-    const QString file = Settings::trustedText(Certificates);
+    const QString file = Settings::text(Certificates);
     return file.isEmpty() ? QString() : absoluteName(file);
 }
 
@@ -155,10 +154,6 @@ Result<> CurlSession::perform()
                                                      CURLE_REMOTE_ACCESS_DENIED, CURLE_REMOTE_FILE_NOT_FOUND});
     if (serverAnswered && !refusal.isEmpty() && doubt.isEmpty())
         return Error{(isKnown ? known->text + QStringLiteral(": ") : Refused) + QString::fromUtf8(refusal)};
-    if (QString distrusted; code == CURLE_PEER_FAILED_VERIFICATION &&
-                            Settings::trustedText(Certificates, &distrusted).isEmpty() && !distrusted.isEmpty())
-        return Error{known->text + QStringLiteral("; o que %1 indica não conta, pois o arquivo é de %2")
-                                       .arg(distrusted, QFileInfo(distrusted).owner())};
     if (isKnown)
         return Error{known->text + doubt};
     if (isOneOf({CURLE_SEND_ERROR, CURLE_RECV_ERROR, CURLE_GOT_NOTHING, CURLE_PARTIAL_FILE}))

@@ -8,7 +8,6 @@
 #include "platform/files.h"
 #include "platform/paths.h"
 #include "platform/text.h"
-#include "platform/trust.h"
 #include "preview/sendforms.h"
 #include "store/columns.h"
 
@@ -25,7 +24,7 @@ const QString Recent = "Filler", Title = "Arquivo de Projeto (.lvf)", Filter = "
 // Stands there while the window was left in its normal size.
 QString normalMarker()
 {
-    return inUserFolder("TABLES/lvfnormal.inc");
+    return inProgramFolder("TABLES/lvfnormal.inc");
 }
 
 QString usualFolder()

@@ -15,8 +15,8 @@
 #include "editor/fields.h"
 #include "editor/measureunit.h"
 #include "engine/pagepainter.h"
-#include "platform/paths.h"
 #include "platform/text.h"
+#include "platform/trust.h"
 
 namespace lvdesign {
 
@@ -106,7 +106,7 @@ Result<> changeBubbleStyle(TFrmMain &main)
 
 static Result<Picture> emptyPicture()
 {
-    return Picture::fromFile(inProgramFolder("TABLES/none.bmp"));
+    return Picture::fromFile(fileNamed("TABLES/none.bmp"));
 }
 
 // A chart shows each change while its dialog is open: it stays in sight where the screen has the room.

@@ -2,7 +2,7 @@
 
 #include "platform/files.h"
 #include "platform/messages.h"
-#include "platform/paths.h"
+#include "platform/trust.h"
 
 #include <QFileInfo>
 #include <QGuiApplication>
@@ -225,7 +225,7 @@ Result<> TFrmImagem::select()
 
 Result<> TFrmImagem::clear()
 {
-    const auto none = Picture::fromFile(inProgramFolder("TABLES/none.bmp"));
+    const auto none = Picture::fromFile(fileNamed("TABLES/none.bmp"));
     if (!none)
         return none.error();
     take(*none);

@@ -1,6 +1,7 @@
 #include "controls/listitems.h"
 #include "platform/files.h"
 #include "platform/messages.h"
+#include "platform/paths.h"
 #include "platform/trust.h"
 #include "preview/runtimeforms.h"
 #include "printing/paperdialogs.h"
@@ -145,7 +146,7 @@ TFrmConfigurarPreview::TFrmConfigurarPreview(QWidget *owner) : Form("Configurar 
     confirm("Button1", "Con&Firma", [this, marker]() -> Result<> {
         const QStringList files = filesNamed(marker);
         if (asPdf)
-            return files.isEmpty() ? replaceFile(commonFile(marker), QByteArray()) : Result<>();
+            return files.isEmpty() ? replaceFile(inProgramFolder(marker), QByteArray()) : Result<>();
         for (const QString &file : files)
             if (!QFile::remove(file))
                 return cannotWrite(file, qt_error_string());

@@ -1,6 +1,5 @@
 #include "platform/files.h"
 #include "platform/paths.h"
-#include "platform/trust.h"
 #include "preview/exportform.h"
 #include "preview/previewwindow.h"
 
@@ -25,7 +24,7 @@ Result<> TFrmPreview::SendDocuments(bool MultiFile)
         return Error::givenUp();
     const ExportTarget target = form.target();
     if (goesOnSilently() && isByDocument(target)) {
-        const QString log = commonFile("lvrun.log");
+        const QString log = inProgramFolder("lvrun.log");
         const Answer answer = messages().ask(
             this, {.text = MultiFile ? QStringLiteral("Deseja esvaziar o arquivo lvrun.log antes de iniciar a operação "
                                                       "de exportação de arquivos?")

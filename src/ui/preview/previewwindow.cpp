@@ -2,6 +2,7 @@
 
 #include "platform/files.h"
 #include "platform/log.h"
+#include "platform/paths.h"
 #include "platform/rounding.h"
 #include "platform/stop.h"
 #include "platform/text.h"
@@ -248,7 +249,7 @@ void TFrmPreview::closeEvent(QCloseEvent *event)
 {
     event->accept();
     if (ZoomCode != ShownZoom)
-        (void)replaceFile(inUserFolder(ZoomFile), toAnsi(QString::number(ZoomCode) + QLatin1String("\r\n")));
+        (void)replaceFile(inProgramFolder(ZoomFile), toAnsi(QString::number(ZoomCode) + QLatin1String("\r\n")));
     if (!asked.DoneFile.isEmpty())
         QFile::remove(asked.DoneFile);
     // Others may work from the same file, somebody may lack his document from it, and other data may have taken its

@@ -87,7 +87,7 @@ Result<> TFrmConvFormato::mayWrite()
                                 .replacesFile = true};
         if (messages().ask(this, question) != Answer::Yes)
             return Error::givenUp();
-        return file.isFile() && mayRenew(target)
+        return file.isFile() && !isProtected(target)
                    ? Result<>()
                    : Error{QStringLiteral("Não foi possível excluir o Arquivo \"%1\".").arg(shown)};
     }

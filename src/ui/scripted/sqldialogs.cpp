@@ -1,8 +1,7 @@
 #include "scripted/sqldialogs.h"
 
 #include "platform/messages.h"
-#include "platform/text.h"
-#include "platform/trust.h"
+#include "platform/paths.h"
 #include "scripted/externalvariables.h"
 #include "scripted/scripttext.h"
 #include "sqlwork.h"
@@ -20,7 +19,7 @@ const QString explorerCaption = "DB &Explorer";
 QString howToAdd()
 {
     return "SQLite, PostgreSQL e fontes ODBC aparecem entre as conexões quando têm um nome no arquivo " +
-           QDir::toNativeSeparators(inUserFolder("conexoes.ini")) +
+           QDir::toNativeSeparators(inProgramFolder("conexoes.ini")) +
            ". Por exemplo:\n\n[ESCOLA]\nDRIVER=SQLITE\nDATABASE=/dados/escola.db";
 }
 

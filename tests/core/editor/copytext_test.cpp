@@ -252,7 +252,7 @@ void CopyTextTest::forms()
     QCOMPARE(editor.projectRecord().description, "CARTA");
     QVERIFY(!page.session.Modified);
     QCOMPARE(openForm(editor, page.home.filePath("TABLES/F0001")).error().text, "Formulário Inválido");
-    QCOMPARE(NewFormFromTemplate(editor, 2, "NOVO").error().text, "Erro de instalação do LvFormakit");
+    QCOMPARE(NewFormFromTemplate(editor, 99, "NOVO").error().text, "Erro de instalação do LvFormakit");
     QCOMPARE(editor.objects().size(), 2u); // still open
 
     // A damaged one is never saved over by itself.

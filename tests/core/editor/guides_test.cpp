@@ -116,6 +116,7 @@ void GuidesTest::missingPreferences()
     QTemporaryDir home;
     setProgramFolder(home.path());
     QVERIFY(QDir().mkpath(home.filePath("TABLES")));
+    setProgramFile(home.filePath("lvdesign")); // which has none beside it, either
     QVERIFY(!OpenReferenceTables());
     for (const QString &name : QDir(SOURCE_FOLDER "/tables").entryList({"*.table"}))
         if (const auto table = readTableText(SOURCE_FOLDER "/tables/" + name))

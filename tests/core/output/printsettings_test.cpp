@@ -2,7 +2,6 @@
 #include "platform/files.h"
 #include "platform/log.h"
 #include "platform/paths.h"
-#include "platform/trust.h"
 
 #include <QTemporaryDir>
 #include <QtTest>
@@ -77,7 +76,7 @@ void PrintSettingsTest::confirmedByAPerson()
     host.run.ShowMessages = false;
     QVERIFY(!choosePrinter(host, project, {printer}));
     QCOMPARE(LastErrorMessage(), QString("Nenhuma impressora e a padrao. Escolha uma com -W"));
-    QVERIFY(readFile(commonFile("lvrun.log"))->endsWith("Laser\r\n"));
+    QVERIFY(readFile(home.filePath("lvrun.log"))->endsWith("Laser\r\n"));
     host.run.ShowMessages = true;
     project.printerDriver = "Laser";
 

@@ -222,7 +222,6 @@ void FilesTest::logsOfStrangers_data()
     QTest::newRow("a log named like TEMP") << programs + "temp_carga.log" << QByteArray() << true;
     QTest::newRow("a log beside the notes") << programs + "TEMP/envios.log" << QByteArray() << true;
     QTest::newRow("an open project") << programs + "TEMP/DIRTEMP01/script.log" << QByteArray() << false;
-    QTest::newRow("another installation") << programs + "inst-ad59514d/lastemail.cnf" << QByteArray() << false;
     QTest::newRow("hidden") << ".bashrc" << QByteArray() << false;
     QTest::newRow("hidden folder") << ".ssh/authorized_keys" << QByteArray() << false;
     QTest::newRow("shell script") << "a.log" << QByteArray("#!/bin/sh\n") << false;
@@ -240,10 +239,8 @@ void FilesTest::logsOfStrangers()
 {
     QFETCH(QString, name);
     QFETCH(QByteArray, content);
-    setProgramFolder(at(".local/Lumivarta")); // his own, which holds what he has for other installations
-    const auto restored = qScopeGuard([old = qgetenv("XDG_DATA_HOME")] { qputenv("XDG_DATA_HOME", old); });
-    qputenv("XDG_DATA_HOME", QFile::encodeName(at(".local")));
-    for (const char *made : {"inst-ad59514d/TEMP", "TEMP/ENVIOS", "TABLES"})
+    setProgramFolder(at(".local/Lumivarta"));
+    for (const char *made : {"TEMP/ENVIOS", "TABLES"})
         QVERIFY(QDir().mkpath(at(".local/Lumivarta/") + made));
     QVERIFY(content.isEmpty() || replaceFile(at(name), content));
     QTEST(mayBeLog(at(name)), "allowed");
@@ -266,16 +263,6 @@ void FilesTest::errorLog()
 
     const auto held = LockFile::take(at("lvrun.log"));
     QVERIFY(!appendLocked(at("lvrun.log"), "x", true, 50)); // gives up instead of waiting for ever
-
-#ifndef Q_OS_WIN
-    // Colleagues who share a folder share its logs.
-    const auto everybody = QFile::ReadOther | QFile::WriteOther;
-    QVERIFY(QDir().mkdir(at("comum")));
-    QVERIFY(QFile::setPermissions(at("comum"), QFile::permissions(at("comum")) | everybody));
-    QVERIFY(appendLocked(at("comum/lvrun.log"), "x", true));
-    QVERIFY(QFile::permissions(at("comum/lvrun.log")).testFlags(everybody));
-    QVERIFY(!QFile::permissions(at("lvrun.log")).testFlag(QFile::WriteOther));
-#endif
 }
 
 void FilesTest::secrets()

@@ -173,7 +173,6 @@ void PrintersTest::pdfPrinter()
         QVERIFY(job && printSystem().sendDocument(*job, at("page.pdf")) && printSystem().release(*job));
     }
     QCOMPARE(filesIn(at("PDF"), "*.pdf"), QStringList({"documento (2).pdf", "documento.pdf"}));
-    QCOMPARE(QFile::permissions(at("PDF")), QFile::permissions(programFolder())); // for all who print here
     ticket.outputFile = at("saida.pdf");
     const auto job = printSystem().createJob(ticket);
     QVERIFY(job && printSystem().sendDocument(*job, at("page.pdf")));

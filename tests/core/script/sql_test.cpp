@@ -1,7 +1,6 @@
 #include "conversionfixture.h"
 #include "platform/tablefile.h"
 #include "platform/tabletext.h"
-#include "platform/trust.h"
 #include "script/sqlsession.h"
 
 #include <QDir>
@@ -230,23 +229,15 @@ private slots:
         QVERIFY(!QFile::exists(base.file("LVIMG_00001.BMP")));
     }
 
-    // By what a script has read documents are known again: its amounts count, the number of the next slip doesn't.
-    void numbersThatAreMade()
+    void numbersOfSlips()
     {
-        Database base({"create table numero (n integer primary key, aviso text)", "create table preco (valor integer)",
-                       "insert into preco values (7)"});
-        const auto read = [&base](const QString &query) {
-            const QString result = base.run("@COMMAND=select 1", "WriteLn(IntToStr(SQLInteger(" + query + ")))");
-            return result == "<ok>|" ? base.output().trimmed() + base.readBesides.rows.toHex() : result;
-        };
-        const QString insert = "'insert into numero (aviso) values (''x'') returning n'",
-                      price = "'select valor from preco where ''update'' <> '''''";
-        const QString first = read(insert), second = read(insert);
-        QVERIFY2(first[0] == '1' && second[0] == '2' && first.mid(1) == second.mid(1), qPrintable(first + second));
-        const QString before = read(price);
-        fill(base.file("teste.sqlite"), {"update preco set valor = 8"});
-        const QString after = read(price);
-        QVERIFY2(before[0] == '7' && after[0] == '8' && before.mid(1) != after.mid(1), qPrintable(before + after));
+        Database base({"create table numero (n integer primary key, aviso text)"});
+        for (const char *number : {"1\n", "2\n"}) {
+            QCOMPARE(base.run("@COMMAND=select 1", "WriteLn(IntToStr(SQLInteger('insert into numero (aviso) "
+                                                   "values (''x'') returning n')))"),
+                     "<ok>|");
+            QCOMPARE(base.output(), number);
+        }
     }
 
     void refusals_data()
@@ -294,33 +285,6 @@ private slots:
         QVERIFY(!missing);
         for (const QString &file : {base.file("conexoes.ini"), beside})
             QVERIFY2(missing.error().text.contains(file), qPrintable(missing.error().text));
-    }
-
-    // In an installation of several users each may set some of it himself.
-    void settingsOfOneUser()
-    {
-        Database base(orders());
-        qputenv("HOME", QFile::encodeName(base.file("casa")));
-        const QString programs = base.file("comum");
-        QVERIFY(QDir().mkpath(programs) && QDir().mkpath(base.file("casa")));
-        QVERIFY(QFile::setPermissions(programs, QFile::Permissions(0x7777)));
-        setProgramFolder(programs);
-        QVERIFY(replaceFile(programs + "/conexoes.ini", "[LOJA]\nDRIVER=SQLITE\nDATABASE=nada.sqlite\n"));
-        const auto connect = [] { return SqlSession().ConnectDatabase({}, {}, "LOJA"); };
-        QVERIFY(!connect());
-        QVERIFY(replaceFile(inUserFolder("conexoes.ini"), "[LOJA]\nDATABASE=" + base.file("teste.sqlite").toUtf8()));
-        QVERIFY(connect());
-        const QString putAside = programs + "/conexoes.ini_0"; // as older versions did
-        QVERIFY(QFile::rename(programs + "/conexoes.ini", putAside) && connect());
-        if (::chown(QFile::encodeName(putAside).constData(), 54322, 54322) == 0) {
-            const auto refused = connect(); // a colleague could name the server that gets this user's password
-            QVERIFY2(!refused && refused.error().text.contains(putAside), "of a colleague");
-        }
-        QVERIFY(QFile::remove(inUserFolder("conexoes.ini")));
-        QVERIFY(replaceFile(putAside, "[LOJA]\nDRIVER=SQLITE\nDATABASE=" + base.file("teste.sqlite").toUtf8()));
-        QVERIFY(connect());
-        QVERIFY(replaceFile(programs + "/conexoes.ini", "[LOJA]\nDRIVER=SQLITE\n")); // written anew since then
-        QVERIFY(!connect());
     }
 
     void otherDatabases_data()

@@ -24,7 +24,7 @@ private slots:
     void driversAreComplete();
     void traysOfAnotherDriver();
     void storedMasks();
-    void preferencesOfOneUser();
+    void changesOfOneUser();
 
 private:
     QTemporaryDir home;
@@ -102,17 +102,15 @@ void ReferenceTablesTest::storedMasks()
     }
 }
 
-// Where several people share an installation, a preference is that of the one who has set it.
-void ReferenceTablesTest::preferencesOfOneUser()
+// What a user changes in a table that lies beside the programs is his own from then on.
+void ReferenceTablesTest::changesOfOneUser()
 {
-    qputenv("HOME", QFile::encodeName(home.path()));
-    const QString name = "TABLES/PrefObjects.db", programs = home.filePath("comum");
-    QVERIFY(QDir().mkpath(programs + "/TABLES"));
-    QVERIFY(QFile::setPermissions(programs, QFile::Permissions(0x7777)));
-    const auto given = readTable(home.filePath(name));
-    QVERIFY(given && writeTable(**given, programs + "/TABLES"));
-    setProgramFolder(programs);
-    const QByteArray before = *readFile(inProgramFolder(name));
+    const QString name = "TABLES/PrefObjects.db";
+    QVERIFY(QDir(home.path()).mkpath("dela/TABLES"));
+    setProgramFolder(home.filePath("dela"));
+    setProgramFile(home.filePath("lvrun"));
+    const auto restored = qScopeGuard([] { setProgramFile({}); });
+    const QByteArray before = *readFile(home.filePath(name));
     for (const int size : {11, 12}) { // the first time, and when he has his own
         {
             Dataset preferences(*referenceTable("PrefObjects"));
@@ -124,7 +122,8 @@ void ReferenceTablesTest::preferencesOfOneUser()
         QVERIFY(next.first());
         QCOMPARE(next.integer(OBJECTS::FONTSIZE), size);
     }
-    QCOMPARE(*readFile(inProgramFolder(name)), before);
+    QCOMPARE(*readFile(home.filePath(name)), before);
+    QVERIFY(QFileInfo::exists(inProgramFolder(name)));
 }
 
 QTEST_MAIN(ReferenceTablesTest)

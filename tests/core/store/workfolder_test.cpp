@@ -9,6 +9,7 @@
 #include <QtTest>
 
 #include <set>
+#include <sys/stat.h>
 #include <unistd.h>
 
 // Another program of the family that has a project open until it is killed.
@@ -44,7 +45,7 @@ private slots:
     void twentyAtMost();
     void sweepLeavesWhatIsHeld();
     void linksToElsewhere();
-    void leftByOlderVersions();
+    void colleagues();
     void typedDataOutliveAKill();
     void ownFolderStaysInside();
 
@@ -122,24 +123,33 @@ void WorkFolderTest::linksToElsewhere()
     QVERIFY(isWhole());
 }
 
-// Older versions had the folders of all users in one place. Each clears away his own, and finds what he typed there.
-void WorkFolderTest::leftByOlderVersions()
+// Of those who share the folder of the programs nobody touches what another one has typed and not saved.
+void WorkFolderTest::colleagues()
 {
-    qputenv("HOME", QFile::encodeName(home->path()));
-    const QString programs = home->filePath("comum"), archive = home->filePath("a.lvf");
-    const QDir temp(programs + "/TEMP");
-    QVERIFY(replaceFile(archive, "x") && temp.mkpath("DIRTEMP01") && temp.mkpath("DIRTEMP02/dele"));
-    QVERIFY(QFile::setPermissions(programs, QFile::Permissions(0x7777)));
-    QVERIFY(replaceFile(temp.filePath("DIRTEMP01/default.txt"), "digitado"));
-    QVERIFY(UnsavedData::announce(temp.filePath("DIRTEMP01"), {.archive = archive}));
-    const bool isRoot = ::geteuid() == 0; // who alone can give folders to somebody else
-    QVERIFY(!isRoot || ::chown(QFile::encodeName(temp.filePath("DIRTEMP02")).constData(), 54321, 54321) == 0);
-    setProgramFolder(programs);
-    const auto taken = WorkFolder::take();
-    QVERIFY(taken && !taken->path().startsWith(programs));
+    if (::geteuid() != 0)
+        QSKIP("only root can be several people");
+    constexpr uint Ana = 54321, Bia = 54322, Group = 54323;
+    const auto become = [](uint user, uint group) {
+        return ::setresuid(0, 0, 0) == 0 && ::setresgid(group, group, 0) == 0 && ::setresuid(user, user, 0) == 0;
+    };
+    const auto restored = qScopeGuard([&] { (void)become(0, 0); });
+    const QString archive = home->filePath("a.lvf");
+    const QByteArray folder = QFile::encodeName(home->path());
+    QVERIFY(replaceFile(archive, "x"));
+    QVERIFY(::chown(folder.constData(), 0, Group) == 0 && ::chmod(folder.constData(), 02770) == 0);
+    QVERIFY(become(Ana, Group));
+    {
+        Neighbour ana;
+        const QString typed = ana.folder();
+        QVERIFY(replaceFile(typed + "/default.txt", "digitado"));
+        QVERIFY(UnsavedData::announce(typed, {.archive = archive}));
+    } // which kills her program
+    QVERIFY(become(Bia, Group));
     WorkFolder::sweep();
-    QCOMPARE(QFileInfo::exists(temp.filePath("DIRTEMP02/dele")), isRoot);
-    QVERIFY(!QFileInfo::exists(temp.filePath("DIRTEMP01")));
+    QVERIFY(UnsavedData::of(archive).isEmpty());
+    QCOMPARE(WorkFolder::take()->path(), home->filePath("TEMP/DIRTEMP02"));
+    QVERIFY(become(Ana, Group));
+    WorkFolder::sweep();
     const auto found = UnsavedData::of(archive);
     QCOMPARE(found.size(), 1);
     QCOMPARE(*readFile(found[0].file), QByteArray("digitado"));

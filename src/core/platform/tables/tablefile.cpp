@@ -114,13 +114,6 @@ Result<TablePointer> readTable(const QString &path, QStringList *damaged)
                                 indexesOf(folder, name, *head), damaged);
 }
 
-QString referenceFile(const QString &name)
-{
-    const QString file = QStringLiteral("TABLES/") + name, own = inProgramFolder(file),
-                  installed = storedPath(installedFolder(), file);
-    return !QFileInfo::exists(own) && QFileInfo::exists(installed) ? installed : own;
-}
-
 Result<> writeTable(const Table &table, const QString &folder)
 {
     const QString name = table.schema().name;

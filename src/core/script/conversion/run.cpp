@@ -5,6 +5,7 @@
 #include "platform/files.h"
 #include "platform/log.h"
 #include "platform/numberformat.h"
+#include "platform/paths.h"
 #include "platform/text.h"
 #include "platform/trust.h"
 
@@ -364,10 +365,7 @@ Result<> ConversionRun::applyParameters(const QString &kind, const ParameterRequ
 
 Result<> ConversionRun::createOutput(const QString &input)
 {
-    const auto reached = behindLinks(request.OutputFile);
-    if (!reached)
-        return cannotWrite(request.OutputFile, reached.error().text);
-    const QString name = isStream(request.OutputFile) ? request.OutputFile : *reached;
+    const QString name = isStream(request.OutputFile) ? request.OutputFile : realPath(request.OutputFile);
     const Error refused{QStringLiteral("Erro de criação do arquivo saida")};
     // Deleting an open file succeeds on some systems: the input must never be taken for the old output.
     for (const QString &source : {input, request.ScriptFile, request.DescFile}) {
@@ -396,5 +394,5 @@ void AppendErrorLog(const QString &text)
     const QString entry = line + " (" + logTime(QDateTime::currentDateTime()) + ") " + line + "\r\n" +
                           maskSecrets(text) + "\r\n" + QString(43, u'-') + "\r\n";
     // An entry that can't be written is missed; a run never waits for its log.
-    (void)bool(appendLocked(commonFile(QStringLiteral("lvscript.log")), toAnsi(entry), true));
+    (void)bool(appendLocked(inProgramFolder(QStringLiteral("lvscript.log")), toAnsi(entry), true));
 }

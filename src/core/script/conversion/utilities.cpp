@@ -21,11 +21,7 @@
 
 static Result<> mayKeepLog(const QString &path)
 {
-    if (const auto reached = behindLinks(path); !reached)
-        return cannotWrite(path, reached.error().text);
-    if (!mayBeLog(path))
-        return cannotWrite(path, QStringLiteral("scripts não gravam logs ali"));
-    return {};
+    return mayBeLog(path) ? Result<>() : cannotWrite(path, QStringLiteral("scripts não gravam logs ali"));
 }
 
 static ScriptValue createFileLog(ConversionRun &run, TArgList &args)
@@ -172,7 +168,7 @@ const std::vector<ConversionRun::PostalRange> &ConversionRun::postalRanges()
 {
     if (!ranges.empty())
         return ranges;
-    const auto table = readTable(referenceFile(QStringLiteral("FaixaCep.DB")));
+    const auto table = readTable(fileNamed(QStringLiteral("TABLES/FaixaCep.DB")));
     if (!table)
         throw ERTE{table.error().text};
     const Schema &schema = (*table)->schema();

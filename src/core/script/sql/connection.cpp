@@ -46,13 +46,12 @@ bool SqlConnection::answers() const
 
 // ---- The settings file
 
-// The user's own one, then those beside the programs.
+static const QString Settings = QStringLiteral("conexoes.ini");
+
+// The user's own one, then the one beside the programs.
 static QStringList settingsFiles()
 {
-    const QString name = QStringLiteral("conexoes.ini");
-    QStringList files{inUserFolder(name), storedPath(userFolder(), name), inProgramFolder(name),
-                      storedPath(installedFolder(), name)};
-    files += filesNamed(name); // what was put aside counts behind these
+    QStringList files{inProgramFolder(Settings), storedPath(installedFolder(), Settings)};
     files.removeDuplicates();
     return files;
 }
@@ -60,16 +59,7 @@ static QStringList settingsFiles()
 // A database file named without a folder lies beside the settings, whichever of them name it.
 static QString besideSettings(const QString &name)
 {
-    if (QFileInfo(name).isAbsolute())
-        return absoluteName(name);
-    const QString installed = storedPath(installedFolder(), name);
-    return filesNamed(name).value(0, QFileInfo::exists(installed) ? installed : inProgramFolder(name));
-}
-
-static QStringList linesOfFile(const QString &file)
-{
-    const auto content = readFile(file);
-    return content ? linesOf(fromAnsi(*content)) : QStringList();
+    return QFileInfo(name).isAbsolute() ? absoluteName(name) : fileNamed(name);
 }
 
 static bool isSection(const QString &line)
@@ -77,39 +67,23 @@ static bool isSection(const QString &line)
     return line.startsWith(u'[') && line.trimmed().endsWith(u']');
 }
 
-// Nothing when there is no such section. What the user's own one leaves out is as in the one of all users. A
-// colleague's is told instead: his server would get this user's password.
-static std::optional<QStringList> sectionNamed(const QString &name, QString *distrusted = nullptr)
+// Nothing when there is no such section. The user's own one comes first.
+static std::optional<QStringList> sectionNamed(const QString &name)
 {
-    std::optional<QStringList> section;
-    QStringList tellers;
-    const QString installed = storedPath(installedFolder(), QStringLiteral("conexoes.ini"));
     for (const QString &file : settingsFiles()) {
-        if (section && file == installed && file != inProgramFolder(QStringLiteral("conexoes.ini")))
-            continue;
-        if (file.endsWith(QLatin1String("_0")) && tellers.contains(file.chopped(2)))
-            continue; // written anew since this one was put aside
-        const bool isColleagues = section && !isTrusted(file);
-        bool isInside = false;
+        std::optional<QStringList> section;
         for (const QString &line : linesOfFile(file)) {
-            if (isSection(line) && isInside)
-                break;
-            if (isSection(line))
-                isInside = sameText(line.trimmed().mid(1).chopped(1), name);
-            if (isInside && isColleagues) {
-                if (distrusted)
-                    *distrusted = file;
-                break;
-            }
-            if (isInside && isSection(line))
-                tellers += file;
-            if (isInside && !section)
+            if (isSection(line) && section)
+                return section;
+            if (isSection(line) && sameText(line.trimmed().mid(1).chopped(1), name))
                 section.emplace();
-            if (isInside && !isSection(line))
+            else if (section)
                 section->append(line.trimmed());
         }
+        if (section)
+            return section;
     }
-    return section;
+    return std::nullopt;
 }
 
 // ---- Drivers
@@ -228,12 +202,7 @@ Result<SqlTarget> SqlTarget::from(const QString &user, const QString &password, 
         target.database = comma < 0 ? rest : rest.left(comma);
         target.server = comma < 0 ? QString() : rest.mid(comma + 1);
     } else {
-        QString distrusted;
-        const auto settings = sectionNamed(name, &distrusted);
-        if (!distrusted.isEmpty())
-            target.note = " A seção " + name + " de " + distrusted + " não a completa, pois o arquivo é de " +
-                          QFileInfo(distrusted).owner() + ". Escreva a seção inteira em " + settingsFiles().first() +
-                          '.';
+        const auto settings = sectionNamed(name);
         if (!settings) {
             QStringList places = settingsFiles();
             for (QString &file : places)
@@ -243,7 +212,7 @@ Result<SqlTarget> SqlTarget::from(const QString &user, const QString &password, 
         }
         driver = driverNamed(upper(valueNamed(*settings, u"DRIVER")));
         if (!driver)
-            return connectionError(name + ": o driver da conexão não é conhecido." + target.note);
+            return connectionError(name + ": o driver da conexão não é conhecido.");
         target.database = valueNamed(*settings, u"DATABASE");
         target.server = valueNamed(*settings, u"SERVER NAME");
         target.options = valueNamed(*settings, u"OPTIONS");
@@ -265,16 +234,6 @@ Result<SqlTarget> SqlTarget::from(const QString &user, const QString &password, 
 }
 
 namespace {
-
-// With links followed; of a file that isn't there yet, its folder.
-QString realPath(const QString &path)
-{
-    const QFileInfo file(path);
-    if (file.exists() || file.isSymLink())
-        return file.canonicalFilePath(); // empty where the link leads nowhere
-    const QString folder = QFileInfo(file.path()).canonicalFilePath();
-    return folder.isEmpty() ? folder : folder + u'/' + file.fileName();
-}
 
 bool isNamedInSettings(const QString &file)
 {
@@ -304,8 +263,8 @@ int SqlConnection::mayAttach(void *connection, int action, const char *name, con
     if (database.isEmpty() || database == u":memory:")
         return SQLITE_OK;
     const QString path = QFileInfo(database).absoluteFilePath(), file = realPath(path), &own = self.ownFolder;
-    const bool isBeside = !file.isEmpty() && !own.isEmpty() && file.startsWith(own + u'/');
-    if (isBeside || (!file.isEmpty() && isNamedInSettings(file)))
+    const bool isBeside = !own.isEmpty() && file.startsWith(own + u'/');
+    if (isBeside || isNamedInSettings(file))
         return SQLITE_OK;
     self.refusal =
         AttachLimits + QStringLiteral(". Para liberar %1, escreva em %2 as linhas [%3], DRIVER=SQLITE e DATABASE=%1")
@@ -325,7 +284,7 @@ Result<std::unique_ptr<SqlConnection>> SqlTarget::open() const
     if (!QSqlDatabase::isDriverAvailable(driver))
         return connectionError("O driver " + driver + " não está instalado.");
     if (driver == u"QSQLITE" && database != u":memory:" && !QFileInfo::exists(database))
-        return connectionError("O arquivo " + database + " não existe." + note);
+        return connectionError("O arquivo " + database + " não existe.");
     auto connection = std::make_unique<SqlConnection>(driver);
     QSqlDatabase &base = connection->database();
     QString name = database;
@@ -353,7 +312,7 @@ Result<std::unique_ptr<SqlConnection>> SqlTarget::open() const
         QString why = base.lastError().text();
         if (!password.isEmpty())
             why.replace(password, "***");
-        return connectionError(why + note);
+        return connectionError(why);
     }
     // Else the server would work on for a program that was ended. Older ones don't know the setting.
     if (driver == u"QPSQL")

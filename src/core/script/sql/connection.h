@@ -38,14 +38,12 @@ struct SqlTarget
     QString tableFile; // of a "FILEDB@" connection
     QString database, server, user, password, options;
     int port = -1;
-    QString note; // for the error when there is no connection
 
     static Result<SqlTarget> from(const QString &user, const QString &password, const QString &text);
     Result<std::unique_ptr<SqlConnection>> open() const;
 };
 
-// The connections of the settings file "conexoes.ini", the user's own one in the program folder or the one beside the
-// programs:
+// The connections of the settings file "conexoes.ini", the user's own one or the one beside the programs:
 //     [VENDAS]
 //     DRIVER=POSTGRESQL            or SQLITE, ODBC, STANDARD (a folder of table files) or a driver of scripts
 //     DATABASE=vendas

@@ -51,7 +51,7 @@ private:
     QWidget *owner;
 };
 
-// One line for each printer, whether its driver is known, in "lvdriver_log.txt" beside the programs. Answers the file.
+// One line for each printer, whether its driver is known, in "lvdriver_log.txt". Answers the file.
 Result<QString> WritePrinterDiagnostics(const std::vector<PrinterDescription> &printers);
 
 // Trays while they are edited: codes 1 to 9999, each once, with a name.

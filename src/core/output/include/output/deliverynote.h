@@ -13,9 +13,6 @@ public:
     ~DeliveryNote();
     DeliveryNote(const DeliveryNote &) = delete;
 
-    // At the start of a program: the folder of the notes, where it was made for this user alone.
-    static void openToColleagues();
-
     // What earlier starts tell of the documents.
     struct Earlier
     {

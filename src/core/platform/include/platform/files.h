@@ -11,6 +11,7 @@ class QFileDevice;
 class QIODevice;
 
 Result<QByteArray> readFile(const QString &path);
+QStringList linesOfFile(const QString &path); // in Windows-1252; none where it can't be read
 
 // A device or a pipe, which is written into and never replaced.
 bool isStream(const QString &path);
@@ -47,6 +48,7 @@ bool sameFile(const QString &a, const QString &b);
 QString writtenFile(const QString &path);
 QString asidePlace(const QString &written); // of such a file
 bool isAside(const QString &path);
+QString nameBefore(const QString &path);  // it was put there
 QString latestAside(const QString &path); // of a file that isn't in its place; empty when there is none
 // Where it is now; empty when it is gone, or written anew in its place.
 QString placeOf(const QString &written);

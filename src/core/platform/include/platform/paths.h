@@ -5,9 +5,8 @@
 #include <QString>
 #include <QStringList>
 
-// The folder that holds TABLES, TEMP, DRIVERS, logs and marker files: the variable LUMIVARTA_HOME, else the folder of
-// the program file when it holds TABLES and can be written, else a folder of the user's own that is filled from the
-// installed TABLES at the first start. Without a separator at the end. What belongs to one user: see platform/trust.h.
+// The folder of this user's settings, TEMP, TABLES, logs and printed files: the one that the variable LUMIVARTA_HOME
+// names, else one in his home, or in /tmp. Without a separator at the end. What is shared: see platform/trust.h.
 QString programFolder();
 void setProgramFolder(const QString &folder); // for tests; an empty text returns to the rule above
 
@@ -18,7 +17,7 @@ void setProgramName(const QString &name);
 // The folder in which the program was started. Nothing changes the process's current folder.
 QString startFolder();
 
-// Where the program file and its companions are installed.
+// Where the program file and its companions are installed, with what an administrator sets for everybody.
 QString installedFolder();
 
 // For a library that other programs call: its own file stands for the program's, and names count from another folder.
@@ -50,9 +49,8 @@ bool isPlainFileName(QStringView name);
 // What the names of files that people and data give may not hold, so that they work on every system.
 inline const QString NotInFileNames = QStringLiteral("\"#'*/:<>?\\|");
 
-// TEMP\WDIRTEMP of the user's folder, created when missing; that folder itself when that fails.
+// TEMP\WDIRTEMP, made when missing. Each user who shares the folder of the programs has one of his own.
 QString GetTempWorkFolder();
-QStringList tempWorkFolders(); // the same, and those that he has from older versions
 // A name that no other call, thread or running program answers. The extension includes its dot.
 QString MakeTempFileName(const QString &extension);
 // What killed programs left of those, after a day: another program may still show or send one. Their folders go at

@@ -2,7 +2,6 @@
 
 #include "platform/result.h"
 
-#include <QDateTime>
 #include <QString>
 #include <QStringList>
 
@@ -24,7 +23,6 @@ Result<ProcessEnd> runProgram(const QString &program, const QStringList &argumen
 Result<qint64> startProgram(const QString &program, const QStringList &arguments, const QString &folder = {},
                             const QStringList &variables = {});
 bool isRunning(qint64 processId);
-QDateTime processStart(); // of this one
 Result<> openWithItsProgram(const QString &path);
 
 // The program or library that holds a function.

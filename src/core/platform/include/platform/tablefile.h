@@ -29,10 +29,6 @@ Result<std::vector<TableFile>> tableFiles(const Table &table, quint32 createdSec
 // The rows as they are now, for another thread. Texts and pictures are shared until somebody changes them.
 TablePointer copyOf(const Table &table);
 
-// A file of the folder TABLES, to be read. Who runs programs with a folder of his own mostly has none there; then it is
-// the one beside them.
-QString referenceFile(const QString &name);
-
 // A reference table that running programs share: a post writes through under a lock, and a changed file is read again
 // before the next look or post. The same path gives the same table within one program. What is posted goes into the
 // own file, where one is named: it begins with what the other one holds.

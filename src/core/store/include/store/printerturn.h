@@ -1,6 +1,6 @@
 #pragma once
 
-#include "platform/lockfile.h"
+#include "platform/tempfolder.h"
 #include "store/patientprinting.h"
 
 #include <functional>
@@ -30,8 +30,7 @@ public:
     };
     void note(const QString &project, const QString &dataFile, const std::vector<Leaving> &jobs);
 
-    // The jobs and documents of programs that were killed.
-    static void clearUp(PrintSystem &system);
+    static void clearUp(PrintSystem &system); // cancels the jobs of programs that were killed
 
 private:
     PatientPrintSystem &system;
@@ -45,11 +44,7 @@ class JobDocument
 {
 public:
     explicit JobDocument(const QString &extension = QStringLiteral(".pdf"));
-    ~JobDocument();
-    JobDocument(const JobDocument &) = delete;
 
+    const TempFolder folder;
     const QString path;
-
-private:
-    LockFile lock;
 };

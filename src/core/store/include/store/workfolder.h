@@ -2,9 +2,9 @@
 
 #include "platform/lockfile.h"
 
-// One of the twenty folders TEMP/DIRTEMP01 to DIRTEMP20 in which the programs of an installation keep their open
-// projects. A folder is free when nobody holds its lock, whatever lies in it, so what a killed program left behind
-// blocks nobody. Unattended runs may have a folder of their own instead, TEMP/_DIRTEMP with a suffix.
+// One of the twenty folders TEMP/DIRTEMP01 to DIRTEMP20 in which a user's programs keep their open projects. A folder
+// is free when nobody holds its lock, whatever lies in it, so what a killed program left behind blocks nobody.
+// Unattended runs may have a folder of their own instead, TEMP/_DIRTEMP with a suffix.
 class WorkFolder
 {
 public:

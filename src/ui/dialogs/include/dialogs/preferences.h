@@ -3,8 +3,8 @@
 #include "controls/form.h"
 #include "store/records.h"
 
-// How new objects look, a tab for each kind, and whether the designer shows its editing tool bar. They belong to the
-// installation: what is confirmed holds for every project.
+// How new objects look, a tab for each kind, and whether the designer shows its editing tool bar. What is confirmed
+// holds for every project.
 class TFrmPrefObjects : public Form
 {
 public:

@@ -40,7 +40,7 @@ private:
     QList<QWidget *> forDriver;
 };
 
-// Whether previews are shown in a window or made as PDF files: for the whole installation.
+// Whether previews are shown in a window or made as PDF files, for all projects.
 class TFrmConfigurarPreview : public Form
 {
 public:
