@@ -35,5 +35,5 @@ bool deliveryFigures(const QString &home)
                          home);
     });
     figureAtMost("200,000 documents, until the first mail leaves", seconds, 3, "s");
-    return !filesIn(home + QStringLiteral("/TEMP/ENVIOS"), QStringLiteral("*.txt")).isEmpty();
+    return !filesIn(home + QStringLiteral("/TEMP/ENVIOS"), QStringLiteral("*")).isEmpty();
 }

@@ -3,15 +3,10 @@
 #include "platform/text.h"
 #include "store/projecttext.h"
 
-#include <QDirIterator>
 #include <QProcess>
 #include <QRegularExpression>
 #include <QTemporaryDir>
 #include <QTest>
-
-#include <grp.h>
-#include <sys/stat.h>
-#include <unistd.h>
 
 // Documents on their way to people: what lvrun sends, real servers receive.
 class DeliveriesTest : public QObject
@@ -25,11 +20,11 @@ private slots:
     void unsent_data();
     void unsent();
     void killed();
-    void answeredAfterKill();
-    void sameCommandAgain();
-    void dataFileThatStays();
+    void killedWhileSending();
+    void closedMailboxes();
+    void everyNight_data();
+    void everyNight();
     void startedTwice();
-    void dataWrittenMeanwhile();
     void serverTroubles_data();
     void serverTroubles();
     void attachments_data();
@@ -39,7 +34,6 @@ private slots:
     void byFtp();
     void documentArchive_data();
     void documentArchive();
-    void colleagues();
 
 private:
     struct Customer
@@ -95,8 +89,8 @@ void DeliveriesTest::initTestCase()
 void DeliveriesTest::init()
 {
     servers.forgetMails();
-    QFile::remove(at("emailsilence.txt"));
-    QDir(at("TEMP/ENVIOS")).removeRecursively(); // each test begins without earlier deliveries
+    for (const char *folder : {"TEMP/ENVIOS", "ANT"}) // each test begins without earlier deliveries
+        QDir(at(folder)).removeRecursively();
     writeData({{"Ana", "ana@x.com"}, {"Bia", "bia@x.com"}, {"Caio", "caio@x.com"}});
 }
 
@@ -135,43 +129,32 @@ print(len(set(numbers)))
 void DeliveriesTest::unsent_data()
 {
     QTest::addColumn<QString>("third"); // the address of the third of five
-    QTest::addColumn<bool>("silently");
-    QTest::addColumn<int>("arrive");
     QTest::addColumn<QString>("reason");
-    QTest::addColumn<QString>("rest");
-    QTest::newRow("a refusal stops the run")
-        << "recusado@x.com" << false << 2 << "(3): Recusado pelo servidor, recusado@x.com: 550"
-        << "-I5 -J10";
-    QTest::newRow("or not") << "recusado@x.com" << true << 4 << "(3): Recusado pelo servidor, recusado@x.com: 550"
-                            << "-I5 -J6";
-    QTest::newRow("the server goes away") << "sumido@x.com" << false << 2 << "interrompeu a conex"
-                                          << "-I5 -J10";
-    QTest::newRow("no address") << "" << false << 4 << "sem endere"
-                                << "-I5 -J6";
+    QTest::newRow("a closed mailbox") << "recusado@x.com"
+                                      << "(3): Recusado pelo servidor, recusado@x.com: 550";
+    QTest::newRow("the server breaks off") << "sumido@x.com"
+                                           << "interrompeu a conex";
+    QTest::newRow("no address") << ""
+                                << "sem endere";
 }
 
 // What the log names is sent by a second run, and nobody gets two.
 void DeliveriesTest::unsent()
 {
     QFETCH(QString, third);
-    QFETCH(bool, silently);
-    QFETCH(int, arrive);
     QFETCH(QString, reason);
-    QFETCH(QString, rest);
-    if (silently)
-        QVERIFY(replaceFile(at("emailsilence.txt"), QByteArray()));
     QList<Customer> customers{
         {"Ana", "ana@x.com"}, {"Bia", "bia@x.com"}, {"Caio", third}, {"Dora", "dora@x.com"}, {"", "eva@x.com"}};
     writeData(customers);
     QCOMPARE(lvrun({"-X3", toCustomers()}), 1);
-    QCOMPARE(recipients().size(), arrive);
+    QCOMPARE(recipients().size(), 4);
     QVERIFY2(log.contains(reason), qPrintable(log));
-    QVERIFY2(log.contains("Paginas nao enviadas: " + rest + "\r\n"), qPrintable(log));
+    QVERIFY2(log.contains("Paginas nao enviadas: -I5 -J6\r\n"), qPrintable(log));
     QVERIFY(!log.contains("s3|nha"));
 
     customers[2].email = "caio@x.com";
     writeData(customers);
-    QVERIFY2(lvrun(QStringList{"-X3", toCustomers()} + rest.split(' ')) == 0, qPrintable(log));
+    QVERIFY2(lvrun({"-X3", toCustomers(), "-I5", "-J6"}) == 0, qPrintable(log));
     QStringList all = recipients();
     all.sort();
     QCOMPARE(all, QStringList({"ana", "bia", "caio", "dora", "eva"}));
@@ -180,7 +163,6 @@ void DeliveriesTest::unsent()
 // Wrong addresses, refused ones, and a run that is killed again and again: the same command reaches everybody once.
 void DeliveriesTest::killed()
 {
-    QVERIFY(replaceFile(at("emailsilence.txt"), QByteArray()));
     QList<Customer> customers;
     for (int i = 1; i <= 40; ++i)
         customers += {QString("Cliente %1").arg(i), QString("c%1@x.com").arg(i)};
@@ -190,7 +172,7 @@ void DeliveriesTest::killed()
     customers[26].email = "<c27@x.com>";
     customers[32].email.clear();
     writeData(customers);
-    const QStringList command{"-X3", toCustomers()};
+    const QStringList command{"-X3", toCustomers(), "-KS"};
     // Counted without reading them, or all would have arrived on a busy machine before the kill.
     const auto mails = [this] { return filesIn(home.path(), "*.eml").size(); };
     QString logs;
@@ -200,9 +182,10 @@ void DeliveriesTest::killed()
         const qsizetype before = mails();
         run.start(BUILD_FOLDER "/bin/lvrun", QStringList{"EXPORT", "-Paviso.lvr", "-Ddados.txt", "-YS"} + command);
         QTRY_VERIFY_WITH_TIMEOUT(mails() > before + kill, 60000);
+        QVERIFY(!QFile::exists(at("dados.txt"))); // others may come
         if (kill == 0) {
             QCOMPARE(lvrun(command), 1);
-            QVERIFY2(log.contains("em andamento"), qPrintable(log));
+            QVERIFY2(log.contains("outra execu"), qPrintable(log));
         }
         run.kill();
         QVERIFY(run.waitForFinished());
@@ -216,161 +199,104 @@ void DeliveriesTest::killed()
 
     // Whoever corrects the addresses has the others left alone.
     servers.forgetMails();
+    const QStringList aside = filesIn(at("ANT"), "*-dados.txt");
+    QVERIFY2(aside.size() == 1 && log.contains(at("ANT/" + aside[0])), qPrintable(log));
+    QCOMPARE(QFile::permissions(at("ANT/" + aside[0] + ".diario")) & (QFile::ReadGroup | QFile::ReadOther), 0);
     writeData(right);
-    QVERIFY2(lvrun(command) == 0, qPrintable(log));
+    QByteArray corrected = readFile(at("dados.txt"))->replace("\r\n", "\n"); // by an editor
+    corrected = corrected.sliced(corrected.indexOf("@BEGIN_PAGE AVISO", 1)); // one has left
+    QVERIFY(QFile::remove(at("dados.txt")) && replaceFile(at("ANT/" + aside[0]), corrected));
+    // Also when it is taken for the file of another letter.
+    const QStringList other{"-X3", toCustomers().replace(":Aviso:", ":Outro:"), "-DANT/" + aside[0]};
+    QVERIFY2(lvrun(other) == 0, qPrintable(log));
     QCOMPARE(recipients(), QStringList({"c7", "c13", "c27", "c33"}));
-    for (QDirIterator left(at("TEMP"), QDir::Files, QDirIterator::Subdirectories); left.hasNext();) {
-        const QByteArray text = *readFile(left.next()); // no document, no address, no password
-        QVERIFY2(text.size() < 20000 && !text.contains("x.com") && !text.contains("nha"), qPrintable(left.filePath()));
-    }
+    QCOMPARE(servers.arrived().filter("Subject: Aviso").size(), 4);
+    QVERIFY(!QFile::exists(at("ANT")));
+    QCOMPARE(lvrun(other), 1);
+    QVERIFY2(log.contains("foi localizado"), qPrintable(log));
 }
 
-// The mail program goes on when the run that asked it is killed. What it answers then counts for every later command,
-// also for one with other pages.
-void DeliveriesTest::answeredAfterKill()
+// The mail program goes on when the run that asked it is killed. The next one sends this mail once more, and says so.
+void DeliveriesTest::killedWhileSending()
 {
     const QString sender = at("lv_email1");
-    QVERIFY(replaceFile(sender, "#!/bin/sh\nto=$(sed -n 7p \"$1\" | tr -d '\\r')\necho $to >>para.txt\n"
-                                "case $to in ana*|bia*) kill -9 $PPID;; esac\necho OK >\"$1\"\n"));
+    const auto removed = qScopeGuard([&sender] { QFile::remove(sender); });
+    QVERIFY(replaceFile(sender, "#!/bin/sh\nsed -n 7p \"$1\" | tr -d '\\r' >>para.txt\n"
+                                "[ -f morto ] || { >morto; kill -9 $PPID; sleep 3; }\necho OK >\"$1\"\n"));
     QVERIFY(QFile::setPermissions(sender, QFile::ReadOwner | QFile::WriteOwner | QFile::ExeOwner));
-    const QStringList all{"-X3", toCustomers()}, rest = all + QStringList{"-I3"};
-    for (const QStringList &command : {all, rest, all})
-        lvrun(command);
-    QCOMPARE(*readFile(at("para.txt")), QByteArray("ana@x.com\nbia@x.com\ncaio@x.com\n"));
-
-    // A server that didn't confirm the mail may have it.
-    init();
-    QVERIFY(replaceFile(sender, "#!/bin/sh\nkill -9 $PPID\nprintf 'O servidor interrompeu a conex\\343o e n\\343o "
-                                "confirmou a mensagem, que pode ter chegado' >\"$1\"\n"));
+    const QStringList all{"-X3", toCustomers()};
     lvrun(all);
-    QVERIFY(QFile::remove(sender));
     QCOMPARE(lvrun(all), 0);
-    QVERIFY2(log.contains("duas vezes a ana@x.com"), qPrintable(log));
-    QCOMPARE(recipients().size(), 3);
+    QVERIFY2(log.count("duas vezes") == 1 && log.contains("duas vezes a ana@x.com"), qPrintable(log));
+    QCOMPARE(*readFile(at("para.txt")), QByteArray("ana@x.com\nana@x.com\nbia@x.com\ncaio@x.com\n"));
 }
 
-void DeliveriesTest::sameCommandAgain()
+// Some servers refuse everybody once they have had enough, so a start ends behind ten. The next one comes further.
+void DeliveriesTest::closedMailboxes()
 {
-    const auto arrive = [this](const QStringList &more, int status, const QStringList &expected) {
-        servers.forgetMails();
-        QVERIFY2(lvrun(QStringList{"-X3", toCustomers()} + more) == status, qPrintable(log));
-        QCOMPARE(recipients(), expected);
-    };
-    writeData({{"Ana", "ana@x.com"}, {"Bia", "recusado@x.com"}, {"Caio", "caio@x.com"}, {"Dora", "recusada"}});
-    arrive({}, 1, {"ana"});
-    arrive({}, 1, {"caio"}); // the refused one comes last
-    arrive({}, 1, {});
-    arrive({"-I1"}, 1, {"ana", "caio"});
-    writeData({{"Ana", "ana@x.com"}, {"Bia", "recusado@x.com"}, {"Caio", "caio@x.com"}, {"Davi", "recusada"}});
-    arrive({}, 1, {}); // corrected, and wrong again
-    QVERIFY2(log.contains(": enviados 2, faltam 2"), qPrintable(log));
-    for (int time = 0; time < 2; ++time)
-        arrive({"-I5", "-J6"}, 0, {"caio"}); // chosen pages are sent each time
-    QVERIFY2(log.contains("Outra vez os documentos de"), qPrintable(log));
-    writeData({{"Ana", "ana@x.com"}, {"Bia", "bia@x.com"}, {"Caio", "caio@x.com"}, {"Davi", "davi@x.com"}});
-    arrive({"-I7", "-J8"}, 0, {"davi"});
-    arrive({}, 0, {"bia"}); // the others have learned of it
-    // A server that broke off may have the mail: it is sent once more behind all others, and named.
-    writeData({{"Ana", "duvida@x.com"}, {"Bia", "bia@x.com"}});
-    arrive({}, 1, {"duvida"});
-    QVERIFY2(log.contains("pode ter chegado"), qPrintable(log));
-    arrive({}, 1, {"duvida"});
-    QVERIFY2(log.contains("pode chegar duas vezes a duvida@x.com"), qPrintable(log));
-    // Whoever was refused doesn't keep the others from the next letter.
-    init();
-    for (const char *month : {"1", "2"}) {
-        writeData({{QString("Bia") + month, "recusado@x.com"}, {QString("Ana") + month, "ana@x.com"}});
-        arrive({}, 1, *month == '1' ? QStringList() : QStringList("ana"));
-    }
-    init();
-    for (int time = 0; time < 2; ++time)
-        arrive({}, 0, {"ana", "bia", "caio"});
-    arrive({toCustomers().replace("[EMAIL]", "[MAIL]")}, 1, {});
-    QCOMPARE(log.count("O campo MAIL não existe no projeto"), 1);
+    QList<Customer> customers(11, {"Bia", "recusado@x.com"});
+    customers += Customer{"Ana", "ana@x.com"};
+    writeData(customers);
+    const QStringList command{"-X3", "-KS", toCustomers()};
+    QCOMPARE(lvrun(command), 1);
+    QCOMPARE(recipients(), QStringList());
+    QCOMPARE(lvrun(command), 1);
+    QCOMPARE(recipients(), QStringList("ana"));
 }
 
-// It goes when everybody has his document, and lies aside while somebody has to help.
-void DeliveriesTest::dataFileThatStays()
+// Each start is a letter: its subject, "<" for one while the server is down, and what else it is asked for; -DANT names
+// the file there. "data" are those of the next night.
+void DeliveriesTest::everyNight_data()
 {
-    const auto arrive = [this](const QStringList &more, int status, const QStringList &expected) {
-        servers.forgetMails();
-        QVERIFY2(lvrun(QStringList{"-X3", toCustomers()} + more) == status, qPrintable(log));
-        QCOMPARE(recipients(), expected);
+    QTest::addColumn<QString>("story");
+    QTest::addColumn<QString>("arrive"); // by start, with ! where it fails
+    QTest::addColumn<int>("left");       // files in ANT
+    const auto add = [](const char *story, const char *arrive, int left) {
+        QTest::newRow(story) << QString(story) << QString(arrive) << left;
     };
-    const auto lyingAside = [this] { return filesIn(at("ANT"), "*-dados.txt"); };
-    const QList<Customer> right{{"Ana", "ana@x.com"}, {"Bia", "bia@x.com"}, {"Caio", "caio@x.com"}};
-    const QList<Customer> oneLacks{right[0], {"Bia", ""}, right[2]};
-    const QString accountant = toCustomers().replace("[NOME]:[EMAIL]", "Zeca:zeca@x.com");
-    struct
-    {
-        QStringList before, more; // behind the letter to all, which lacks one
-        QStringList arrive;
-    } const cases[]{{{"-KS"}, {}, {}},
-                    {{"-KS", "-I1", "-J4"}, {"-KS", "-I5"}, {"caio"}},
-                    {{}, {"-KS", accountant}, {"zeca"}},
-                    {{}, {"-KS", "-Tsaida.pdf"}, {}}};
-    QVERIFY(replaceFile(at("emailsilence.txt"), QByteArray()));
-    for (const auto &[before, more, expected] : cases) {
-        QDir(at("TEMP/ENVIOS")).removeRecursively();
-        writeData(oneLacks);
-        arrive(before, 1, before.contains("-J4") ? QStringList("ana") : QStringList({"ana", "caio"}));
-        if (!more.isEmpty()) {
-            QCOMPARE(lyingAside().size(), 0);
-            arrive(more, 0, expected);
+    add("Aviso -KS", "ana bia", 0);
+    add("Aviso, Aviso", "ana bia, ana bia", 0);
+    add("<Aviso -KS, data, Novo -KS", "!, ana ana bia bia", 0);
+    add("<Aviso -KS, Aviso -KS", "!, ana bia", 0);
+    add("<Aviso -KS, Outro -KS", "!, ana bia!", 0); // whose data are gone
+    add("<Aviso 1, Aviso 2 -KS", "!, ana ana bia bia", 0);
+    add("<Aviso 1, <Aviso 2 -KS", "!, !", 2);
+    add("Aviso -KS -J2, Aviso -KS -I3, Aviso -KS -I3 -DANT", "ana, !, bia", 1);
+    add("<Aviso -KS -J2, Aviso -KS -DANT", "!, ana bia", 0); // nobody had his
+    add("<Aviso -J2, Aviso -KS -I3, data, Novo", "!, ana bia, ana bia", 2);
+    add("<Aviso, Aviso -KS", "!, ana bia", 0);
+}
+
+void DeliveriesTest::everyNight()
+{
+    QFETCH(QString, story);
+    const QList<Customer> people{{"Ana", "ana@x.com"}, {"Bia", "bia@x.com"}};
+    writeData(people);
+    QStringList arrived;
+    for (const QString &step : story.split(", ")) {
+        if (step == "data") {
+            writeData(people);
+            continue;
         }
-        QVERIFY2(!QFile::exists(at("dados.txt")) && lyingAside().size() == 1, qPrintable(log));
-        const QString place = "ANT/" + lyingAside()[0];
-        QVERIFY2(log.contains(at(place)), qPrintable(log));
-        // The next data don't meet it, and whoever is corrected there gets his alone.
-        writeData(right);
-        arrive({"-KS", toCustomers().replace(":Aviso:", ":Novo:")}, 0, {"ana", "bia", "caio"});
-        writeData(right);
-        QVERIFY(moveOver(at("dados.txt"), at(place)));
-        arrive({"-KS", "-D" + place}, 0, {"bia"});
-        QVERIFY2(!QFile::exists(at("ANT")), qPrintable(log));
+        servers.forgetMails();
+        const QStringList words = step.split(" -");
+        QString target = toCustomers().replace(":Aviso:", ':' + QString(words[0]).remove('<') + ':');
+        if (step.startsWith('<'))
+            target.replace(QString::number(servers.smtp), "1");
+        QStringList command{"-X3", target};
+        for (const QString &word : words.sliced(1))
+            command += word == "DANT" ? "-DANT/" + filesIn(at("ANT"), "*-dados.txt").value(0) : '-' + word;
+        const int status = lvrun(command);
+        QStringList all = recipients();
+        all.sort();
+        arrived += all.join(' ') + (status == 0 ? "" : "!");
     }
-    // Where nobody else is left, a closed mailbox holds up no other data.
-    init();
-    QVERIFY(replaceFile(at("emailsilence.txt"), QByteArray()));
-    writeData({{"Ana", "recusado@x.com"}, {"Bia", ""}});
-    arrive({"-KS"}, 1, {});
-    QVERIFY2(!QFile::exists(at("dados.txt")) && QDir(at("ANT")).removeRecursively(), qPrintable(log));
-    // Ten refusals in a row mean the sender, and everybody gets his later.
-    init();
-    QVERIFY(replaceFile(at("emailsilence.txt"), QByteArray()));
-    writeData(QList<Customer>(12, {"Ana", "recusado@x.com"}));
-    arrive({"-KS"}, 1, {});
-    QCOMPARE(log.count("recusado@x.com: 550"), 10);
-    QVERIFY2(QFile::exists(at("dados.txt")) && lyingAside().isEmpty(), qPrintable(log));
-    // A server that is down has nothing to do with them.
-    init();
-    const QString dated = toCustomers().replace(":Aviso:", ":Aviso de 01/02:");
-    arrive({"-KS", QString(dated).replace(QString::number(servers.smtp), "1")}, 1, {});
-    QVERIFY(QFile::exists(at("dados.txt")));
-    arrive({"-KS", QString(dated).replace("01/02", "02/02")}, 0, {"bia", "caio", "ana"});
-    QVERIFY(!QFile::exists(at("dados.txt")));
-    // What somebody has sent by hand meanwhile isn't sent again.
-    init();
-    writeData(right);
-    arrive({"-KS", toCustomers().replace(QString::number(servers.smtp), "1")}, 1, {});
-    arrive({}, 0, {"bia", "caio", "ana"});
-    arrive({"-KS"}, 0, {});
-    QVERIFY2(!QFile::exists(at("dados.txt")), qPrintable(log));
-    // Lots: all have -KS, in any order, or only the last one.
-    const QStringList half{"-J4"}, rest{"-I5", "-J6"}, deletes{"-KS"};
-    for (const auto &[first, second] : {std::pair(half + deletes, rest), {rest + deletes, half}, {half, rest}}) {
-        init();
-        writeData(right);
-        const QStringList both{"ana", "bia"}, one{"caio"};
-        arrive(first, 0, first.contains("-J4") ? both : one);
-        QVERIFY(QFile::exists(at("dados.txt")));
-        arrive(second + deletes, 0, first.contains("-J4") ? one : both);
-        QVERIFY2(!QFile::exists(at("dados.txt")), qPrintable(log));
-    }
+    QTEST(arrived.join(", "), "arrive");
+    QTEST(int(filesIn(at("ANT"), "*-dados.txt").size()), "left");
+    QCOMPARE(QFile::exists(at("dados.txt")), !story.contains("-KS") || story.endsWith("Novo"));
 }
 
-// The second one is refused, and the data go with the first: else the next night's start would mail everybody again.
-// With another number it is a letter of its own.
+// The second one is refused. With another subject it is a letter of its own.
 void DeliveriesTest::startedTwice()
 {
     const QString sender = at("lv_email1");
@@ -385,36 +311,13 @@ void DeliveriesTest::startedTwice()
                                         "; }\necho OK >\"$1\"\n"));
         QVERIFY(QFile::setPermissions(sender, QFile::ReadOwner | QFile::WriteOwner | QFile::ExeOwner));
         QVERIFY2(lvrun({"-X3", "-KS", toCustomers()}) == 0, qPrintable(log));
-        QCOMPARE(log.contains("em andamento"), isSame);
+        QCOMPARE(log.contains("outra execu"), isSame);
         QCOMPARE(readFile(at("para.txt"))->size(), isSame ? 3 : 6);
-        QVERIFY2(!QFile::exists(at("dados.txt")), qPrintable(log));
+        QVERIFY2(!QFile::exists(at("dados.txt")) && !QFile::exists(at("ANT")), qPrintable(log));
     }
 }
 
-// Whoever got his mail has it, and the next start sends what was added.
-void DeliveriesTest::dataWrittenMeanwhile()
-{
-    const QString sender = at("lv_email1");
-    const auto removed = qScopeGuard([&sender] { QFile::remove(sender); });
-    for (const char *change :
-         {"cat novo.txt >>dados.txt", "cat dados.txt novo.txt >outro.txt; mv outro.txt dados.txt"}) {
-        init();
-        QFile::remove(at("para.txt"));
-        const QByteArray dora = "@BEGIN_PAGE AVISO\r\n4\r\nDora\r\ndora@x.com\r\ns4\r\n@END_PAGE\r\n";
-        QVERIFY(replaceFile(at("novo.txt"), dora));
-        QVERIFY(replaceFile(
-            sender, QByteArray("#!/bin/sh\nsed -n 7p \"$1\" | tr -d '\\r' >>para.txt\n[ ! -f novo.txt ] || { ") +
-                        change + "; rm novo.txt; }\necho OK >\"$1\"\n"));
-        QVERIFY(QFile::setPermissions(sender, QFile::ReadOwner | QFile::WriteOwner | QFile::ExeOwner));
-        QVERIFY2(lvrun({"-X3", "-KS", toCustomers()}) == 1, qPrintable(log));
-        QVERIFY2(lvrun({"-X3", "-KS", toCustomers()}) == 0, qPrintable(log));
-        QCOMPARE(*readFile(at("para.txt")), QByteArray("ana@x.com\nbia@x.com\ncaio@x.com\ndora@x.com\n"));
-        QVERIFY(!QFile::exists(at("dados.txt")));
-    }
-}
-
-// What each document would meet again ends the run even when it goes on silently: a refused login would lock the
-// account.
+// What each document would meet again ends the run: a refused login would lock the account.
 void DeliveriesTest::serverTroubles_data()
 {
     QTest::addColumn<QString>("password");
@@ -431,7 +334,6 @@ void DeliveriesTest::serverTroubles()
     QFETCH(bool, isThere);
     QFETCH(QString, reason);
     QFETCH(int, tries);
-    QVERIFY(replaceFile(at("emailsilence.txt"), QByteArray()));
     writeData({{"A", "a@x.com"}, {"B", "b@x.com"}, {"C", "c@x.com"}, {"D", "d@x.com"}, {"E", "e@x.com"}});
     QString target = toCustomers().replace("s3|nha", password);
     if (!isThere)
@@ -565,62 +467,6 @@ if "project.cnf" in archive.namelist():
     const auto checked = runProgram("/usr/bin/python3", {"-c", check, at("saida.qdx")});
     QVERIFY(checked);
     QCOMPARE(QString::fromUtf8(checked->output).trimmed(), expected);
-}
-
-// Root has tried a mail before TEMP was opened to the group, so the notes of deliveries are closed until he starts
-// again.
-void DeliveriesTest::colleagues()
-{
-    if (::geteuid() != 0)
-        QSKIP("only root can be several people");
-    constexpr uint Ana = 54321, Bia = 54322, Group = 54323;
-    const auto make = [this](const QString &folder, uint owner, uint group, mode_t mode) {
-        const QByteArray name = QFile::encodeName(at(folder));
-        return QDir().mkpath(at(folder)) && ::chown(name.constData(), owner, group) == 0 &&
-               ::chmod(name.constData(), mode) == 0;
-    };
-    const auto asBefore = qScopeGuard([this] { QDir(at("TEMP")).removeRecursively(); });
-    QVERIFY(make(".", 0, 0, 0755) && make("TEMP", 0, Group, 02775) && make("TEMP/ENVIOS", 0, 0, 0755));
-    QVERIFY(make("ana", Ana, Ana, 0700) && make("bia", Bia, Bia, 0700));
-    const auto send = [&](uint user) {
-        servers.forgetMails();
-        QProcess process;
-        QProcessEnvironment environment = QProcessEnvironment::systemEnvironment();
-        environment.insert("HOME", at(user == Ana ? "ana" : "bia"));
-        process.setProcessEnvironment(environment);
-        process.setWorkingDirectory(home.path());
-        process.setChildProcessModifier([user] {
-            const gid_t group = Group;
-            if (::setgroups(1, &group) != 0 || ::setgid(user) != 0 || ::setuid(user) != 0)
-                ::_exit(1);
-        });
-        process.start(BUILD_FOLDER "/bin/lvrun", {"EXPORT", "-Paviso.lvr", "-Ddados.txt", "-YS", "-X3", toCustomers()});
-        return process.waitForFinished(60000) ? QString::fromUtf8(process.readAllStandardError()) : "no end";
-    };
-    QString told = send(Ana);
-    QVERIFY2(told.contains("Quem continuar o envio de um colega") && recipients().size() == 3, qPrintable(told));
-    QCOMPARE(lvrun({"-X3", "-Tsaida.pdf"}), 0);
-    QList<Customer> customers{{"D", "d@x.com"}, {"E", "e@x.com"}, {"F", "f@x.com"}, {"G", "sumido@x.com"}};
-    writeData(customers);
-    told = send(Ana);
-    QVERIFY2(!told.contains("colega"), qPrintable(told));
-    QCOMPARE(recipients(), QStringList({"d", "e", "f"}));
-    customers.last().email = "g@x.com";
-    writeData(customers);
-    told = send(Bia);
-    QVERIFY2(recipients() == QStringList("g"), qPrintable(told));
-    // Where only root may write, she goes on by what she can read there, and by her own note from then on.
-    init();
-    QVERIFY(make("TEMP", 0, 0, 0755));
-    customers.last().email = "sumido@x.com";
-    writeData(customers);
-    QCOMPARE(lvrun({"-X3", toCustomers()}), 1);
-    customers.last().email = "g@x.com";
-    writeData(customers);
-    for (const QStringList &expected : {QStringList("g"), QStringList()}) {
-        told = send(Bia);
-        QVERIFY2(recipients() == expected, qPrintable(told));
-    }
 }
 
 QTEST_GUILESS_MAIN(DeliveriesTest)

@@ -279,33 +279,22 @@ void LvrunTest::dataFileIsCopiedByteForByte()
     QCOMPARE(*readFile(at("saida.txt")), ana); // a copy has the data of its page
 }
 
-// Whoever writes data files may not know that one is being printed.
+// The next data may come while a run with -KS is at work.
 void LvrunTest::dataFileOfAnotherRun()
 {
     const QByteArray next = *readFile(at("dados.txt"));
-    for (const bool isReplaced : {true, false}) {
-        writeData(QStringList(5000, "Ana"));
-        QProcess run;
-        run.setWorkingDirectory(home.path());
-        run.start(program, {"EXPORT", "-Pnota.lvr", "-Ddados.txt", "-X3", "-Tsaida.pdf", "-KS", "-Q7", "-YS"});
-        QVERIFY(run.waitForStarted());
-        QVERIFY(waitFor(60000, [this] {
-            const auto steps = readFile(at("lvrun_7.log"));
-            return steps && steps->contains("P13 "); // the data are loaded
-        }));
-        if (isReplaced) {
-            QVERIFY(replaceFile(at("dados.txt"), next));
-        } else {
-            QFile data(at("dados.txt"));
-            QVERIFY(data.open(QIODevice::ReadWrite) && data.write(next) == next.size());
-        }
-        QVERIFY(run.waitForFinished(60000));
-        QCOMPARE(run.exitCode(), isReplaced ? 0 : 1);         // the old file is whole
-        QVERIFY(readFile(at("dados.txt"))->startsWith(next)); // it is not printed yet
-        if (isReplaced)
-            QCOMPARE(pagesOf(at("saida.pdf")), 15000);
-        QVERIFY(QFile::remove(at("lvrun_7.log")));
-    }
+    writeData(QStringList(5000, "Ana"));
+    QProcess run;
+    run.setWorkingDirectory(home.path());
+    run.start(program, {"EXPORT", "-Pnota.lvr", "-Ddados.txt", "-X3", "-Tsaida.pdf", "-KS", "-Q7", "-YS"});
+    QVERIFY(run.waitForStarted());
+    QVERIFY(waitFor(60000, [this] { return !QFile::exists(at("dados.txt")); }));
+    QVERIFY(replaceFile(at("dados.txt"), next));
+    QVERIFY(run.waitForFinished(60000));
+    QCOMPARE(run.exitCode(), 0);
+    QCOMPARE(*readFile(at("dados.txt")), next);
+    QCOMPARE(pagesOf(at("saida.pdf")), 15000);
+    QVERIFY(!QFile::exists(at("ANT")));
 }
 
 void LvrunTest::protectedPdf_data()
@@ -866,18 +855,14 @@ void LvrunTest::printedOnce()
     first.start(program, printing + QStringList{"-YS"});
     QVERIFY(waitFor(60000, [] { return !runProgram("lpstat", {"-o"})->output.isEmpty(); }));
     const Outcome second = lvrun(printing);
-    QVERIFY2(second.status == 1 && second.log.contains("sendo impresso por outra"), qPrintable(second.log));
+    QVERIFY2(second.status == 1 && second.log.contains("outra execu"), qPrintable(second.log));
+    // Others still find the data.
     QCOMPARE(lvrun({"EXPORT", "-Pnota.lvr", "-Ddados.txt", "-X3", "-Tsaida.pdf", "-J1"}).status, 0);
-    QCOMPARE(lvrun(printing + QStringList{"-I150000", "-Fsaida.pdf"}).status, 0); // not the same
-    QVERIFY(QFile::exists(at("dados.txt")));
+    QCOMPARE(filesIn(at("ANT"), "*-dados.txt").size(), 1);
     first.kill();
     QVERIFY(first.waitForFinished(30000));
-    QCOMPARE(lvrun(printing + QStringList{"-I150000"}).status, 0);
-    const QStringList aside = filesIn(at("ANT"), "*-dados.txt"); // the others lack theirs still
-    QVERIFY(!QFile::exists(at("dados.txt")) && aside.size() == 1);
-    QCOMPARE(lvrun(printing + QStringList{"-I150000"}).status, 1); // nor do they come by a command of every night
-    QCOMPARE(lvrun(printing + QStringList{"-J1", "-DANT/" + aside[0]}).status, 0);
-    QVERIFY(QDir(at("ANT")).removeRecursively());
+    QCOMPARE(lvrun(printing + QStringList{"-Fsaida.pdf"}).status, 0); // it begins anew
+    QVERIFY(!QFile::exists(at("dados.txt")) && !QFile::exists(at("ANT")));
 }
 
 // Who stops a print finds in the log where it goes on, and with that the data are done.
@@ -904,11 +889,14 @@ void LvrunTest::stoppedPrintGoesOn()
         pages += pagesOf(at("cups/jobs/" + file));
     const int last = rest.captured(1).toInt(); // what follows may be in the printer while it is cancelled
     QVERIFY2(pages >= last && pages <= last + 2, qPrintable(QString::number(pages) + told));
-    const QStringList again = printing + QStringList{"-Ddados.txt", rest.captured(2)};
+    const QStringList aside = filesIn(at("ANT"), "*-dados.txt");
+    QCOMPARE(aside.size(), 1);
+    const QStringList again = printing + QStringList{"-DANT/" + aside[0], rest.captured(2)};
     QCOMPARE(lvrun(again + QStringList{"-WNenhuma"}).status, 1);
-    QVERIFY(QFile::exists(at("dados.txt")));
-    QCOMPARE(lvrun(again).status, 0);
-    QVERIFY(!QFile::exists(at("dados.txt")));
+    QVERIFY(QFile::exists(at("ANT/" + aside[0])));
+    const Outcome done = lvrun(again);
+    QVERIFY2(done.status == 0 && !done.log.contains("Corrija"), qPrintable(done.log));
+    QVERIFY(QDir(at("ANT")).removeRecursively());
 }
 
 // Jobs that nobody will release go, at once or with the next run.

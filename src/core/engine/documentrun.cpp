@@ -177,8 +177,6 @@ DocumentRun::Conversion DocumentRun::RunConversion(QString &reason)
     TDataModule1 conversion(host);
     conversion.WrapText = textWrapper(session);
     const QString result = conversion.RunScript(request);
-    readBesides = conversion.Input;
-    clockLines = conversion.LinesFromClock;
     if (result.startsWith(QLatin1String("<ok>"))) {
         host.job.DataFileName = request.OutputFile;
         misread = std::make_shared<const MisreadLines>(std::move(conversion.Misread));
@@ -198,9 +196,7 @@ bool DocumentRun::LoadDataFile(bool askValidation)
     RunParameters &run = host.run;
     pages = {};
     hasLosses = readsUtf8 = cutsUtf8 = false;
-    readBesides = {};
     misread.reset();
-    clockLines.clear();
     pictures.forget();
     logStep(host.steps, u"P12A INICIO CARREGA DADOS", u"P12A - INICIO DA CARGA DADOS - OK");
     const QString name = host.job.DataFileName;

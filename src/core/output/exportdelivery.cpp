@@ -1,15 +1,16 @@
-#include "documentdigests.h"
 #include "exporting.h"
 #include "imageexport.h"
+#include "output/runrequest.h"
 #include "platform/files.h"
 #include "platform/log.h"
 #include "platform/paths.h"
 #include "platform/text.h"
 #include "platform/trust.h"
+#include "store/undonework.h"
 
-#include <QCryptographicHash>
 #include <QDir>
 #include <QFileInfo>
+#include <QRegularExpression>
 #include <QScopeGuard>
 #include <QSet>
 
@@ -18,7 +19,15 @@
 
 namespace {
 
-const QString DeliveryTime = QStringLiteral("dd/MM 'às' HH:mm");
+// What a dialog has asked for. A command line says so in the run.
+QStringList wordsOf(const ExportTarget &target)
+{
+    if (const auto *mail = std::get_if<MailCommand>(&target))
+        return {mail->message.recipientAddress, mail->message.subject, mail->message.text};
+    const auto *named = std::get_if<NamedDocuments>(&target);
+    const FtpTransfer &server = (named ? *named->server : std::get<FtpCommand>(target)).transfer;
+    return {server.host, server.user, server.remotePath};
+}
 
 // A part of a file's name that comes from the data.
 QString nameOf(QString text)
@@ -118,6 +127,20 @@ Result<QStringList> Export::writeFor(PageRange part, const TempFolder &folder)
     return files;
 }
 
+// Where there is no key, the name on it stands for one. A spreadsheet takes the zeros in front of a key away. All pages
+// in one mail are known by their range.
+SentDocument Export::identityOf(const Parcel &parcel)
+{
+    static const QRegularExpression beginning(QStringLiteral("(^|@)[ 0]*"));
+    const auto [first, last] = parcel.pages;
+    QString key = isBatch ? document.index().key(first - 1).replace(beginning, QStringLiteral(" ")).simplified()
+                          : QStringLiteral("%1-%2").arg(first).arg(last);
+    if (const auto *mail = std::get_if<MailCommand>(&target); mail && key.isEmpty())
+        if (const auto names = valuesOf(fieldReference(mail->message.recipientName), pagesOf(parcel.pages)))
+            key = names->join(u' ').simplified();
+    return {first, key, lower(parcel.recipient)};
+}
+
 Result<> Export::putIntoFolder(const QString &file, const QString &folder, const QString &name) const
 {
     if (folder.isEmpty())
@@ -186,8 +209,7 @@ bool Export::mayReplaceAll(const std::vector<Parcel> &documents, const NamedDocu
     };
     QStringList there;
     for (const Parcel &parcel : documents) // what an earlier start has left half is no namesake's
-        if (parcel.problem.isEmpty() && parcel.fate != DocumentFate::Sent && parcel.fate != DocumentFate::UnderWay &&
-            isThere(parcel))
+        if (parcel.problem.isEmpty() && !parcel.isSent && !parcel.isUnderWay && isThere(parcel))
             there += parcel.recipient;
     if (there.isEmpty())
         return true;
@@ -287,9 +309,8 @@ Export::Outcome Export::deliverDocument(const Parcel &parcel, const TempFolder &
         return put ? Outcome{} : Outcome{Outcome::Refused, put.error().text};
     }
 
-    if (note.isOpen())
-        if (auto noted = note.write(parcel.mark, DocumentFate::UnderWay); !noted)
-            return {Outcome::Refused, noted.error().text};
+    if (auto noted = Journal::begin(journal(), identityOf(parcel)); !noted)
+        return {Outcome::Unreached, noted.error().text};
     Result<> sent;
     if (named) {
         FtpCommand command = *named->server;
@@ -319,11 +340,13 @@ Export::Outcome Export::deliverDocument(const Parcel &parcel, const TempFolder &
             mail.message.attachments.prepend(picture.filePath());
         sent = SendMailByHelper(host, mail, &folder);
     }
-    if (sent)
-        return {};
-    const QString &reason = sent.error().text;
+    const QString reason = sent ? QString() : sent.error().text;
     if (folder.isUnanswered() || mayHaveArrived(reason))
         return {Outcome::Unknown, reason};
+    if (auto noted = Journal::finish(journal(), sent ? QString(Journal::Sent) : reason); !noted)
+        return {Outcome::Unknown, noted.error().text};
+    if (sent)
+        return {};
     if (!QFileInfo::exists(folder.commandFile())) // nobody was asked
         return {Outcome::Unreached, reason};
     const Trouble trouble = troubleOf(reason);
@@ -333,80 +356,71 @@ Export::Outcome Export::deliverDocument(const Parcel &parcel, const TempFolder &
             reason};
 }
 
-void Export::mark(std::vector<Parcel> &documents) const
+// A run of the runtime has opened it with its data. People who send from a window get one here.
+Result<> Export::openJournal()
 {
-    std::vector<PageRange> parts;
-    for (const Parcel &parcel : documents)
-        parts.push_back(parcel.pages);
-    const std::vector<quint64> digests = digestsOf(document, parts);
-    for (size_t i = 0; i < documents.size(); ++i) {
-        const Parcel &parcel = documents[i];
-        const quint64 recipient = parcel.problem.isEmpty() ? digestOf(lower(parcel.recipient).toUtf8()) : 0;
-        documents[i].mark = {parcel.pages.first, recipient, digests[i]};
-    }
+    if (!host.job.Journal.isEmpty())
+        return {};
+    const RunCommand command(argumentsOf(run) + wordsOf(target));
+    const QString data = document.givenFile();
+    return isAside(data) ? own.take(TakenData::journalOf(data), command) : UndoneWork::open(own, data, command);
 }
 
-// The mail server is no part of what was asked for, since a wrong password may be what the first start stopped at.
-DeliveryRequest Export::request(const std::vector<Parcel> &documents) const
+// Whoever has his document from an earlier start of this delivery is left out.
+Result<> Export::goOn(std::vector<Parcel> &documents, const TempFolder &folder)
 {
-    const auto number = [](const QStringList &parts) { return digestOf(parts.join(QChar(0)).toUtf8()); };
-    const QFileInfo project(run.ProjectFile);
-    const QString data = writtenFile(document.givenFile());
-    QStringList words{QString::number(int(run.ExportType)), QStringLiteral("%1 %2").arg(even).arg(odd)};
-    words += document.conversionInput().parameters;
-    DeliveryRequest request{.time = QDateTime::currentDateTime(),
-                            .road = number({QStringLiteral("MAILTO")}),
-                            .projectFile = number({project.canonicalPath(), project.completeBaseName()}),
-                            .dataFile = data};
-    if (const auto *mail = std::get_if<MailCommand>(&target)) {
-        request.recipient = number({lower(mail->message.recipientAddress.trimmed())});
-        words += {mail->message.subject.trimmed(), mail->message.text.trimmed()};
-    } else {
-        const auto *named = std::get_if<NamedDocuments>(&target);
-        const FtpTransfer &server = (named ? *named->server : std::get<FtpCommand>(target)).transfer;
-        request.road = number({QStringLiteral("FTP"), lower(server.host), QString::number(server.port), server.user,
-                               named ? server.remotePath : QString()});
-        if (!named && host.job.JobPages == 0) // each part of a lot has its own file
-            words += server.remotePath;
+    if (auto opened = openJournal(); !opened)
+        return opened;
+    const Journal::Content earlier = Journal::read(journal());
+    std::vector<SentDocument> all;
+    for (const Parcel &parcel :
+         isBatch && !earlier.lines.isEmpty() ? parcels({1, document.pageCount()}) : documents) // also those not chosen
+        all.push_back(identityOf(parcel));
+    const auto arrivals = earlier.arrivalsOf(all);
+    QStringList doubtful;
+    for (Parcel &parcel : documents) {
+        const int page = parcel.pages.first;
+        parcel.isSent = arrivals.value(page) == Journal::Content::Arrived;
+        parcel.isUnderWay = arrivals.value(page) == Journal::Content::Perhaps;
+        parcel.wasRefused = arrivals.value(page) == Journal::Content::Refused;
+        if (parcel.isUnderWay && std::holds_alternative<MailCommand>(target)) // a file is replaced
+            doubtful += QStringLiteral("Página %1 pode chegar duas vezes a %2").arg(page).arg(parcel.recipient);
     }
-    request.ask(words);
-    for (const Parcel &parcel : documents)
-        request.documents.push_back(parcel.mark);
-    const JobSettings &job = host.job;
-    const bool deletes = run.KeepDataFile == false;
-    request.isLeftover = (deletes || job.JobPages == 0) && // chosen pages are sent
-                         (isAside(document.givenFile()) || DataFileTurn::isLeft(document.givenFile(), deletes));
-    const auto page = [](int chosen) { return chosen < 0 ? QString() : QString::number(chosen); };
-    if (job.JobPages != 0)
-        request.pages =
-            job.JobPages == 1 ? page(job.DocCurrentPage) : page(job.JobFirstPage) + u'-' + page(job.JobLastPage);
-    return request;
+    const auto sent = std::ranges::count(documents, true, &Parcel::isSent);
+    const QString date = earlier.since.toString(QStringLiteral("dd/MM 'às' HH:mm"));
+    if (run.isInteractive() && (sent > 0 || !doubtful.isEmpty())) {
+        const auto answer = askWhoGetsIt(documents, date, doubtful);
+        if (!answer)
+            return answer.error();
+        for (Parcel &parcel : documents)
+            parcel.isSent = parcel.isSent && *answer;
+    } else {
+        for (const QString &text : std::as_const(doubtful))
+            WriteErrorLog(run.ProjectFile, text);
+        if (!earlier.lines.isEmpty()) // who sees two letters of one person finds here why
+            WriteErrorLog(run.ProjectFile, QStringLiteral("Segue o envio de %1: enviados %2, faltam %3")
+                                               .arg(date)
+                                               .arg(sent)
+                                               .arg(qsizetype(documents.size()) - sent));
+    }
+    if (const auto *named = std::get_if<NamedDocuments>(&target); named && !mayReplaceAll(documents, *named, folder))
+        return Error::givenUp();
+    return Journal::start(journal(), std::ranges::count(documents, false, &Parcel::isSent));
 }
 
 // Whether those who have theirs are left out.
-Result<bool> Export::askWhoGetsIt(const DeliveryNote::Earlier &earlier, const std::vector<Parcel> &documents,
+Result<bool> Export::askWhoGetsIt(const std::vector<Parcel> &documents, const QString &date,
                                   const QStringList &doubtful)
 {
-    const auto sent = std::ranges::count(documents, DocumentFate::Sent, &Parcel::fate);
-    const bool isAll = sent == qsizetype(documents.size()),
-               isRepeated = isAll && (earlier.goesOn || earlier.isSameCommand), isNew = !earlier.goesOn && !isRepeated;
-    const QString date = earlier.firstMail.toString(DeliveryTime);
-    QString text;
-    if (isRepeated)
-        text = QStringLiteral("Estes documentos já foram enviados em %1.\n\nEnviar todos outra vez?").arg(date);
-    else if (isNew)
-        text =
-            QStringLiteral("Este envio é novo, mas %1 de %2 já receberam os mesmos dados em %3.\n\nEnviar a todos?%4")
-                .arg(sent)
-                .arg(documents.size())
-                .arg(date, isAll ? QString() : QStringLiteral(" Com Não, só os outros recebem."));
-    else
-        text = QStringLiteral("Documentos já enviados em %1: %2 de %3.\n%4\n\n"
-                              "Enviar só os que faltam? Com Não, todos recebem outra vez.")
-                   .arg(date)
-                   .arg(sent)
-                   .arg(documents.size())
-                   .arg(notSentText(pagesOf(documents, false)));
+    const auto sent = std::ranges::count(documents, true, &Parcel::isSent);
+    const bool isAll = sent == qsizetype(documents.size());
+    QString text = isAll ? QStringLiteral("Em %1 já saíram documentos para todos.\n\nEnviar também estes?").arg(date)
+                         : QStringLiteral("Em %1 já saíram documentos para %2 de %3.\n%4\n\n"
+                                          "Enviar só os que faltam? Com dados novos, escolha Não: todos são enviados.")
+                               .arg(date)
+                               .arg(sent)
+                               .arg(documents.size())
+                               .arg(notSentText(pagesOf(documents, false)));
     if (!doubtful.isEmpty())
         text += QStringLiteral("\n\nNinguém sabe se já chegou:\n") + doubtful.join(u'\n');
     QList<Answer> answers{Answer::Yes, Answer::No};
@@ -414,162 +428,69 @@ Result<bool> Export::askWhoGetsIt(const DeliveryNote::Earlier &earlier, const st
         answers += Answer::Cancel;
     // Whoever presses Enter once too often mustn't send everybody a second mail.
     const Answer nobody = isAll ? Answer::No : Answer::Cancel;
-    const Answer answer = host.ask({.text = text, .answers = answers, .safe = nobody, .costsWork = isRepeated});
+    const Answer answer = host.ask({.text = text, .answers = answers, .safe = nobody, .costsWork = isAll});
     if (answer == nobody)
         return Error::givenUp();
-    return !isAll && answer == (isNew ? Answer::No : Answer::Yes);
+    return !isAll && answer == Answer::Yes;
 }
 
-// Whoever has his document from an earlier delivery is left out when this one goes on with it.
-Result<> Export::goOnByNote(std::vector<Parcel> &documents, const DeliveryRequest &asked, const TempFolder &folder)
-{
-    const auto earlier = note.open(host, asked, folder.name());
-    if (!earlier)
-        return earlier.error();
-
-    QStringList doubtful;
-    for (size_t i = 0; i < earlier->known.size(); ++i) {
-        Parcel &parcel = documents[i];
-        parcel.fate = earlier->known[i].fate;
-        parcel.lastTry = earlier->known[i].line;
-        if (earlier->goesOn && parcel.fate == DocumentFate::UnderWay &&
-            std::holds_alternative<MailCommand>(target)) // a file is replaced
-            doubtful +=
-                QStringLiteral("Página %1 pode chegar duas vezes a %2").arg(parcel.pages.first).arg(parcel.recipient);
-    }
-    const auto sent = std::ranges::count(documents, DocumentFate::Sent, &Parcel::fate);
-    bool leavesOut = earlier->goesOn;
-    if (run.isInteractive() && (sent > 0 || !doubtful.isEmpty()) && (leavesOut || documents.size() > 1)) {
-        const auto answer = askWhoGetsIt(*earlier, documents, doubtful);
-        if (!answer)
-            return answer.error();
-        leavesOut = *answer;
-    }
-    const QString date = earlier->firstMail.toString(DeliveryTime);
-    QStringList told;
-    if (leavesOut) {
-        if (sent > 0 && asked.pages.isEmpty())
-            told += QStringLiteral("Para enviar todos outra vez: -I1 sem -KS");
-        told += doubtful;
-        if (sent > 0)
-            told += QStringLiteral("Segue o envio de %1: enviados %2, faltam %3")
-                        .arg(date)
-                        .arg(sent)
-                        .arg(qsizetype(documents.size()) - sent);
-    } else {
-        if (sent > 0)
-            told += QStringLiteral("Outra vez os documentos de %1: %2").arg(date).arg(sent);
-        for (Parcel &parcel : documents) {
-            parcel.fate = DocumentFate::Untried;
-            parcel.lastTry = 0;
-        }
-    }
-    for (Parcel &parcel : documents)
-        parcel.turn = earlier->turns.value(parcel.mark.recipient);
-    if (const auto *named = std::get_if<NamedDocuments>(&target); named && !mayReplaceAll(documents, *named, folder))
-        return Error::givenUp();
-    const auto due =
-        std::ranges::count_if(documents, [](const Parcel &parcel) { return parcel.fate != DocumentFate::Sent; });
-    if (auto begun = note.begin(int(due), leavesOut); !begun)
-        return begun;
-    for (const QString &text : std::as_const(told))
-        WriteErrorLog(run.ProjectFile, text);
-    return {};
-}
-
-Result<> Export::tell(Parcel &parcel, DocumentFate fate)
-{
-    parcel.fate = fate;
-    return note.isOpen() ? note.write(parcel.mark, fate) : Result<>();
-}
-
-// Sends what is left: what was never tried, then once more what was refused. Answers why it had to stop.
+// Answers why it had to stop. Some servers refuse everybody once they have had enough, so who is turned away in a row
+// has had no turn yet.
 QString Export::sendLeft(std::vector<Parcel> &documents, const TempFolder &folder)
 {
-    constexpr size_t MostUnreached = 3, MostTurnedAway = 10, FewClosed = 2; // in a row
-    const bool goesOn = goesOnSilently();
-    std::vector<Parcel *> left;
-    for (Parcel &parcel : documents)
-        if (parcel.fate != DocumentFate::Sent)
-            left.push_back(&parcel);
-    // Whoever was refused comes last, and so does what was tried: where it stops each run, the same people would lack
-    // every letter.
-    std::ranges::stable_sort(left, {}, [](const Parcel *parcel) {
-        return std::tuple(parcel->turn.isRefused(), parcel->turn.lastMail, parcel->lastTry);
+    constexpr size_t MostUnreached = 3, MostTurnedAway = 10, FewClosed = 2;
+    const bool goesOn = !run.isInteractive() || goesOnSilently();
+    std::vector<Parcel *> turnedAway; // in a row
+    const auto waiting = qScopeGuard([&turnedAway] {
+        for (Parcel *parcel : turnedAway)
+            parcel->isWaiting = parcel->isWaiting || turnedAway.size() > FewClosed;
     });
-    size_t unreached = 0, putOff = 0; // in a row
-    std::vector<Parcel *> turnedAway; // since the last one that went out
-    for (Parcel *parcel : left) {
-        if (!showProgress(attachmentName, parcel->pages.first))
+    for (Parcel &parcel : documents)
+        parcel.isWaiting = !parcel.isSent; // until it has had its turn
+    size_t unreached = 0;                  // in a row
+    for (Parcel &parcel : documents) {
+        if (parcel.isSent)
+            continue;
+        if (!showProgress(attachmentName, parcel.pages.first))
             return {};
-        const Outcome outcome = deliverDocument(*parcel, folder);
-        const bool isSent = outcome.fate == Outcome::Sent, isUnknown = outcome.fate == Outcome::Unknown;
+        const Outcome outcome = deliverDocument(parcel, folder);
+        parcel.isSent = outcome.fate == Outcome::Sent;
+        parcel.isWaiting = outcome.fate >= Outcome::PutOff;
         cancelled = cancelled || host.cancelRequested();
-        const bool isRefused = outcome.fate == Outcome::Refused || outcome.fate == Outcome::PutOff;
-        const bool isOwnFault =
-            outcome.fate == Outcome::HeldBack || outcome.fate == Outcome::Skipped ||
-            (isRefused && parcel->turn.isRefused() && (hasSent || outcome.fate == Outcome::Refused));
-        const DocumentFate fate = isSent                                            ? DocumentFate::Sent
-                                  : isUnknown                                       ? DocumentFate::UnderWay
-                                  : cancelled || outcome.fate == Outcome::Unreached ? DocumentFate::Untried
-                                  : outcome.fate == Outcome::HeldBack               ? DocumentFate::HeldBack
-                                  : outcome.fate == Outcome::PutOff                 ? DocumentFate::PutOff
-                                                                                    : DocumentFate::Failed;
-        if (auto noted = tell(*parcel, fate); !noted)
-            return noted.error().text;
         QFile::remove(folder.commandFile()); // nothing there is told of the next document
-        if (isSent) {                        // so the server has nothing against us, but against those before
-            hasSent = true;
-            putOff = 0;
-            for (Parcel *before : std::exchange(turnedAway, {}))
-                if (before->fate == DocumentFate::Untried)
-                    (void)tell(*before, DocumentFate::Failed);
-        } else if (!isOwnFault && !isUnknown) {
-            turnedAway.push_back(parcel);
-            putOff = outcome.fate == Outcome::PutOff ? putOff + 1 : 0;
+        if (parcel.isSent) {
+            turnedAway.clear();
+            unreached = 0;
+            if (parcel.hasNumber)
+                WriteErrorLog(
+                    run.ProjectFile,
+                    QStringLiteral("Nome repetido na página %1: %2").arg(parcel.pages.first).arg(parcel.recipient));
+            continue;
         }
-        const bool isTurnedAway = turnedAway.size() >= MostTurnedAway;
-        const bool hasReachedNobody = !hasSent && (turnedAway.size() > FewClosed || outcome.fate == Outcome::PutOff);
-        if (isTurnedAway || hasReachedNobody || putOff > size_t(goesOn)) // it has had enough of us
-            for (Parcel *before : turnedAway)
-                if (before->fate != DocumentFate::Untried)
-                    (void)tell(*before, DocumentFate::Untried);
+        const QString reason = concerning(parcel, outcome.reason);
+        const bool isOwnFault = outcome.fate == Outcome::HeldBack || outcome.fate == Outcome::Skipped;
+        if (!parcel.wasRefused && (outcome.fate == Outcome::Refused || outcome.fate == Outcome::PutOff))
+            turnedAway.push_back(&parcel);
+        unreached = outcome.fate >= Outcome::Unreached ? unreached + 1 : 0;
+        // What concerns the whole server would only be refused once more for each of the others.
+        const bool concernsAll = troubleOf(outcome.reason) == Trouble::Login || unreached == MostUnreached ||
+                                 turnedAway.size() == MostTurnedAway;
         if (cancelled)
             return {};
-        if (isSent && parcel->hasNumber)
-            WriteErrorLog(
-                run.ProjectFile,
-                QStringLiteral("Nome repetido na página %1: %2").arg(parcel->pages.first).arg(parcel->recipient));
-        unreached = isUnknown || outcome.fate == Outcome::Unreached ? unreached + 1 : 0;
-        if (isSent)
-            continue;
-        const QString reason = concerning(*parcel, outcome.reason);
-        // What concerns the whole server would only be refused once more for each of the others.
-        const bool concernsAll =
-            troubleOf(outcome.reason) == Trouble::Login || unreached == MostUnreached || isTurnedAway;
-        const bool isHopeless = document.index().data->hasChanged(); // no other document can be right
-        if (!isBatch || isHopeless || (!isOwnFault && (!goesOn || concernsAll)))
+        if (!isBatch || concernsAll || document.index().data->hasChanged() || (!isOwnFault && !goesOn))
             return reason;
         if (outcome.fate == Outcome::Skipped)
-            heldBack[parcel->pages.first - 1] += {.kind = FaultKind::NoValue, .text = outcome.reason};
+            heldBack[parcel.pages.first - 1] += {.kind = FaultKind::NoValue, .text = outcome.reason};
         quietly([&] { return fail(reason); });
     }
     return {};
-}
-
-// Written while its documents were on their way, or another file under its name.
-bool Export::hasNewData() const
-{
-    const auto &source = document.source();
-    return source &&
-           (source->hasChanged() || (QFileInfo::exists(document.givenFile()) && !source->isAt(document.givenFile())));
 }
 
 std::vector<PageRange> Export::pagesOf(const std::vector<Parcel> &documents, bool areSent)
 {
     std::vector<PageRange> parts;
     for (const Parcel &parcel : documents) {
-        if ((parcel.fate == DocumentFate::Sent) != areSent)
+        if (parcel.isSent != areSent)
             continue;
         if (!parts.empty() && parts.back().last + 1 == parcel.pages.first)
             parts.back().last = parcel.pages.last;
@@ -577,16 +498,6 @@ std::vector<PageRange> Export::pagesOf(const std::vector<Parcel> &documents, boo
             parts.push_back(parcel.pages);
     }
     return parts;
-}
-
-// The same command brings them. One alone among others who have theirs holds up nobody's next letter.
-bool Export::isForLater(const std::vector<Parcel> &documents) const
-{
-    const auto waiting = std::ranges::count_if(documents, [](const Parcel &parcel) {
-        return parcel.fate == DocumentFate::Untried || parcel.fate == DocumentFate::UnderWay;
-    });
-    const bool isAlone = waiting == 1 && std::ranges::count(documents, DocumentFate::Sent, &Parcel::fate) > 0;
-    return waiting > 0 && !isAlone;
 }
 
 // "Página 1437 (0815): Recusado pelo servidor, ana@exemplo.com: 550 No such mailbox", since nobody finds a customer by
@@ -638,21 +549,24 @@ RunResult Export::tellOutcome(const std::vector<Parcel> &documents, const QStrin
     }
     if (!refusal.isEmpty() && run.isInteractive()) // who reads the log later has seen no window
         WriteErrorLog(run.ProjectFile, refusal);
-    if (!hasNewData())                       // whose pages have other numbers
-        for (const PageRange &part : unsent) // first, since the last entry is shown to whoever started the run
-            WriteErrorLog(run.ProjectFile,
-                          QStringLiteral("Paginas nao enviadas: -I%1 -J%2").arg(part.first).arg(part.last));
-    const auto sent = std::ranges::count(documents, DocumentFate::Sent, &Parcel::fate);
+    std::vector<Parcel> left = documents;
+    if (host.job.HasWaiting && isAside(document.givenFile())) // the next delivery brings them
+        std::erase_if(left, [](const Parcel &parcel) { return parcel.isWaiting; });
+    for (const PageRange &part :
+         pagesOf(left, false)) // first, since the last entry is shown to whoever started the run
+        WriteErrorLog(run.ProjectFile,
+                      QStringLiteral("Paginas nao enviadas: -I%1 -J%2").arg(part.first).arg(part.last));
     QString text = notSentText(unsent);
     if (isBatch)
-        text.prepend(QStringLiteral("Documentos %1os: %2 de %3.\n").arg(doneWord()).arg(sent).arg(documents.size()));
+        text.prepend(QStringLiteral("Documentos %1os: %2 de %3.\n")
+                         .arg(doneWord())
+                         .arg(std::ranges::count(documents, true, &Parcel::isSent))
+                         .arg(documents.size()));
     if (!heldBack.empty())
         text += QStringLiteral("\n\n") + PageOutput::firstOf(output.linesOf(heldBack));
-    if (note.isOpen() && run.KeepDataFile == false && !isForLater(documents) && !hasNewData() && !hasChosenEnd())
-        text += QStringLiteral("\n\nAo fechar, os dados ficam em %1. Corrija-os ali, e envie este arquivo.")
-                    .arg(QDir::toNativeSeparators(DataFileTurn::placeToLook(document.givenFile())));
-    else if (note.isOpen() && sent > 0)
-        text += QStringLiteral("\n\nO próximo envio pergunta se deve continuar com elas.");
+    if (isAside(document.givenFile()))
+        text += QStringLiteral("\n\nOs dados estão em %1. Corrija-os ali, e envie este arquivo.")
+                    .arg(QDir::toNativeSeparators(document.givenFile()));
     if (!refusal.isEmpty())
         return fail(QStringLiteral("Operação de exportação foi interrompida com erro. \n\r\n\r") + refusal +
                         QStringLiteral("\n\n") + text,
@@ -690,53 +604,33 @@ RunResult Export::deliver()
     if (auto found = findFields(); !found)
         return fail(found.error().text);
     std::vector<Parcel> documents = parcels(range);
-    // Into a folder nobody gets anything twice.
-    const bool isForOthers = !named || named->server;
-    DataFileTurn data;
-    if (isForOthers) {
-        mark(documents);
-        const DeliveryRequest asked = request(documents);
-        if (mail || named)
-            if (auto ready = goOnByNote(documents, asked, folder); !ready)
-                return ready.error().silent ? RunResult::Incomplete : fail(ready.error().text);
-        (void)data.take(document.givenFile(), {.what = note.isOpen() ? note.letter() : asked.letter(),
-                                               .pages = onList({range.first, hasChosenEnd() ? range.last : 0}),
-                                               .kind = DataFileTurn::Work::Repeatable,
-                                               .deletes = run.RunMode == 2 && run.KeepDataFile == false});
-        host.job.HasWritten = true;
-    } else if (!mayReplaceAll(documents, *named, folder)) {
-        return RunResult::Incomplete;
+    if (named && !named->server) { // into a folder, where nobody gets anything twice
+        if (!mayReplaceAll(documents, *named, folder))
+            return RunResult::Incomplete;
+    } else if (auto ready = goOn(documents, folder); !ready) {
+        return ready.error().silent ? RunResult::Incomplete : fail(ready.error().text);
     }
+    host.job.HasWritten = true;
     const QString refusal = sendLeft(documents, folder);
     host.hideProgress();
-    const bool isChanged = hasNewData();
-    // Others in its place are for the next letter, too.
-    const bool hasGrown = isChanged && document.source()->isAt(document.givenFile());
-    if (isChanged)
-        WriteErrorLog(run.ProjectFile,
-                      QStringLiteral("O Arquivo de Dados foi alterado durante o envio") +
-                          (hasGrown ? QStringLiteral(": o mesmo comando envia só o que é novo") : QString()));
-    const std::vector<PageRange> unsent = pagesOf(documents, false);
-    const bool isWaiting = isForLater(documents);
-    if (note.isOpen())
-        note.tellEnd(hasGrown         ? DeliveryHistory::HasNewData
-                     : isChanged      ? DeliveryHistory::SomeLack
-                     : isWaiting      ? DeliveryHistory::SomeUntried
-                     : unsent.empty() ? DeliveryHistory::AllSent
-                                      : DeliveryHistory::SomeLack);
-    if (documents.size() == 1 && unsent.empty() && !isChanged)
-        note.forget();
-    std::vector<DataFileTurn::Told> told;
-    if (range.last >= document.pageCount()) // there are no others, and no lot has to wait for them
-        told.push_back({onList({range.last + 1, 0}), DataFileTurn::Out});
-    for (const PageRange &part : pagesOf(documents, true))
-        told.push_back({onList(part), DataFileTurn::Out});
-    for (const PageRange &part : unsent) {
-        told.push_back({onList(part), DataFileTurn::Missing});
-        if (isWaiting)
-            told.push_back({onList(part), DataFileTurn::ToCome});
-    }
-    data.tell(told);
-    const RunResult result = tellOutcome(documents, refusal);
-    return isChanged && run.RunMode == 2 ? RunResult::Incomplete : result;
+    tellRuntime(documents);
+    return tellOutcome(documents, refusal);
+}
+
+// What becomes of the data, and of the journal.
+void Export::tellRuntime(const std::vector<Parcel> &documents)
+{
+    const bool hasNewData = document.source() && document.source()->hasChanged(); // others have added to them
+    const bool isComplete = pagesOf(documents, false).empty() && !hasNewData;
+    host.job.HasOutput = !pagesOf(documents, true).empty();
+    // Who stops it at the screen doesn't want the next delivery to go on.
+    host.job.HasWaiting = !(cancelled && run.isInteractive()) &&
+                          (hasNewData || std::ranges::count(documents, true, &Parcel::isWaiting) > 0);
+    if (!own.isOpen())
+        return;
+    (void)Journal::add(own.path(), isComplete            ? Journal::Out
+                                   : host.job.HasWaiting ? Journal::Stopped
+                                                         : Journal::ToCorrect);
+    if (documents.size() == 1 && isComplete) // nothing to ask about, and some programs send thousands of them
+        own.remove();
 }

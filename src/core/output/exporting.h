@@ -1,11 +1,10 @@
 #pragma once
 
 #include "host/exportformats.h"
-#include "output/deliverynote.h"
 #include "output/exportrun.h"
 #include "output/jobstatistics.h"
 #include "platform/archive.h"
-#include "store/datafileturn.h"
+#include "store/takendata.h"
 
 #include <QMutex>
 #include <QScopeGuard>
@@ -59,12 +58,11 @@ private:
     {
         PageRange pages;
         QString recipient{};
-        QString problem{};      // why it can't be sent
-        bool hasNumber = false; // behind a name that another one has already
-        DocumentMark mark{};
-        DocumentFate fate = DocumentFate::Untried;
-        int lastTry = 0; // 0 when there was none; a later one has a higher number
-        DeliveryHistory::Turn turn{};
+        QString problem{};                       // why it can't be sent
+        bool hasNumber = false;                  // behind a name that another one has already
+        bool isSent = false, isUnderWay = false; // perhaps it has arrived
+        bool wasRefused = false;                 // in an earlier start, too
+        bool isWaiting = false;                  // it had no turn, or the server wants it later
     };
     // What became of it. HeldBack: for what stands on it. Skipped: what it lacks is no fault of the others. PutOff: the
     // server wants it later.
@@ -76,22 +74,16 @@ private:
     bool findTarget();           // what the run's location asks for, when no dialog did
     Result<> findFields() const; // that name recipients, files and passwords
     std::vector<Parcel> parcels(PageRange of);
+    SentDocument identityOf(const Parcel &parcel);
     void addressMail(Parcel &parcel, const MailCommand &mail);
     void nameFile(Parcel &parcel, const NamedDocuments &named, QSet<QString> &taken);
     bool mayReplaceAll(const std::vector<Parcel> &documents, const NamedDocuments &named,
                        const TempFolder &folder) const; // people are asked once
     RunResult deliver();
     RunResult tellOutcome(const std::vector<Parcel> &documents, const QString &refusal);
-    Result<> tell(Parcel &parcel, DocumentFate fate); // the note
     QString sendLeft(std::vector<Parcel> &documents, const TempFolder &folder);
-    bool hasNewData() const;
-    DataFileTurn::Pages onList(PageRange part) const { return {part.first, part.last, odd, even}; }
-    bool hasChosenEnd() const // by -J, or in a dialog
-    {
-        return host.job.JobPages == 1 || (host.job.JobPages == 2 && host.job.JobLastPage != -1);
-    }
+    void tellRuntime(const std::vector<Parcel> &documents);
     static std::vector<PageRange> pagesOf(const std::vector<Parcel> &documents, bool areSent);
-    bool isForLater(const std::vector<Parcel> &documents) const;
     QString concerning(const Parcel &parcel, const QString &reason) const;
     QString doneWord() const;
     QString notSentText(const std::vector<PageRange> &unsent) const;
@@ -108,11 +100,10 @@ private:
         const auto restored = qScopeGuard([&] { run.ShowMessages = before; });
         return work();
     }
-    void mark(std::vector<Parcel> &documents) const;
-    DeliveryRequest request(const std::vector<Parcel> &documents) const;
-    Result<> goOnByNote(std::vector<Parcel> &documents, const DeliveryRequest &asked, const TempFolder &folder);
-    Result<bool> askWhoGetsIt(const DeliveryNote::Earlier &earlier, const std::vector<Parcel> &documents,
-                              const QStringList &doubtful);
+    Result<> openJournal();
+    const QString &journal() const { return own.isOpen() ? own.path() : host.job.Journal; }
+    Result<> goOn(std::vector<Parcel> &documents, const TempFolder &folder);
+    Result<bool> askWhoGetsIt(const std::vector<Parcel> &documents, const QString &date, const QStringList &doubtful);
 
     DocumentRun &document;
     ProjectSession &session;
@@ -122,7 +113,7 @@ private:
     QString attachmentName;
     PageOutput output;
     std::optional<PagePainter> reader;
-    DeliveryNote note;
+    Journal own; // of a delivery, where the run has brought none
     std::vector<SheetView> sheets;
     std::vector<ArchiveEntry> entries; // of the project, for document archives
     PageRange range;
@@ -130,6 +121,5 @@ private:
     FaultsByPage faulty, heldBack;         // pages that were sent with faults, and those that wait for right data
     bool even = true, odd = true, isBatch = false;
     std::atomic<bool> cancelled = false;
-    bool hasSent = false; // to somebody
     QMutex statistics;
 };

@@ -341,10 +341,7 @@ RunResult Export::all()
     if (!toFiles)
         return deliver();
     const RunResult result = isPicture() ? writePictures() : writeFiles();
-    if (result != RunResult::Incomplete) {
-        host.job.FirstPageOut = range.first;
-        host.job.LastPageOut = range.last;
-    }
+    host.job.HasOutput = result != RunResult::Incomplete;
     return result;
 }
 

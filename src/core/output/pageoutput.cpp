@@ -6,6 +6,7 @@
 #include "platform/rounding.h"
 #include "platform/text.h"
 #include "render/renderers.h"
+#include "store/takendata.h"
 
 #include <QDir>
 #include <QFileInfo>
@@ -212,8 +213,8 @@ Result<> mayReplace(const Host &host, const QString &workFolder, const QString &
     const QString folder = QDir::toNativeSeparators(target.absolutePath()), file = QDir::toNativeSeparators(path);
     if (sameText(target.absolutePath(), QFileInfo(workFolder).absoluteFilePath()))
         return Error{QStringLiteral("Diretório %1 está protegido para gravação - Exportação cancelada").arg(folder)};
-    for (const QString &used :
-         {host.run.DataFile, host.job.DataFileName, host.run.ProjectFile, host.run.LogFileName, host.run.DoneFile})
+    for (const QString &used : {host.run.DataFile, nameBefore(host.run.DataFile), host.job.DataFileName,
+                                host.run.ProjectFile, host.run.LogFileName, host.run.DoneFile})
         if (sameFile(path, used))
             return Error{
                 (host.run.isInteractive()

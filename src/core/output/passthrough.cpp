@@ -1,13 +1,10 @@
 #include "output/passthrough.h"
 
-#include "platform/files.h"
-#include "platform/log.h"
 #include "platform/rounding.h"
 #include "platform/sourcefile.h"
-#include "platform/stop.h"
 #include "platform/text.h"
-#include "store/datafileturn.h"
 #include "store/printer.h"
+#include "store/takendata.h"
 
 #include <QDir>
 #include <QFileInfo>
@@ -180,17 +177,15 @@ const PrinterDescription *printerNamed(const std::vector<PrinterDescription> &pr
 
 Result<> printPassThrough(const PassThrough &what, const PassThroughJob &job, PrintSystem &system)
 {
-    DataFileTurn turn;
-    if (auto taken = what.deleteFile
-                         ? turn.take(what.file, {.what = QStringLiteral("BYPASS"), .kind = DataFileTurn::Work::Paper})
-                         : Result<>();
-        !taken)
-        return taken;
-    const auto data = SourceFile::open(what.file);
-    if (!data || data->size() < what.start)
-        return notRead(what.file);
-    const Result<> printed = what.isText ? printText(what, *data, job, system) : sendBytes(what, *data, job, system);
-    if (printed && what.deleteFile && data->isAt(what.file))
-        turn.tell({{{}, DataFileTurn::Out}});
+    TakenData taken;
+    const Result<QString> file =
+        what.deleteFile ? taken.take(what.file, {QStringLiteral("BYPASS"), QStringLiteral("-KS")}) : what.file;
+    if (!file)
+        return file.error();
+    const auto data = SourceFile::open(*file);
+    const Result<> printed = !data || data->size() < what.start ? notRead(what.file)
+                             : what.isText                      ? printText(what, *data, job, system)
+                                                                : sendBytes(what, *data, job, system);
+    taken.end(printed ? TakenData::Left::Nothing : TakenData::Left::Everything);
     return printed;
 }

@@ -4,7 +4,6 @@
 #include "jobqueue.h"
 #include "overlayjob.h"
 #include "platform/log.h"
-#include "platform/paths.h"
 #include "platform/stop.h"
 #include "platform/text.h"
 #include "store/patientprinting.h"
@@ -481,12 +480,7 @@ RunResult printDocument(DocumentRun &document, ProjectSession &session, PrintSys
     const int gone = jobs.pagesGone(takenBack);
     std::ranges::copy(system.lostJobs(turn.run()), std::back_inserter(takenBack));
     job.JobPagesDone = jobs.pagesGone(takenBack);
-    host.job.WasCancelled = cancelled;
-    if (!settings->masks && job.JobPagesDone > 0) {
-        const bool isAll = size_t(job.JobPagesDone) == pages.size();
-        host.job.FirstPageOut = settings->firstPage;
-        host.job.LastPageOut = isAll ? settings->lastPage : pages[size_t(job.JobPagesDone) - 1] + 1;
-    }
+    host.job.HasOutput = !settings->masks && job.JobPagesDone > 0;
     if (gone > job.JobPagesDone && !settings->masks)
         tellDoubtful(host, pages, job.JobPagesDone, gone, !account && !data.isLost());
     else if (!settings->masks && !account)

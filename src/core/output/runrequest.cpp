@@ -22,6 +22,7 @@ using Number = int RunParameters::*;
 using Text = QString RunParameters::*;
 using YesNo = std::optional<bool> RunParameters::*;
 using Format = ExportFormat RunParameters::*;
+using Member = std::variant<Number, Text, YesNo, Format>;
 
 // How a value is read.
 enum class Reading {
@@ -55,7 +56,7 @@ struct Parameter
     const char *option;      // of the command line
     const char *key;         // of the command file
     const char16_t *meaning; // for the help; nothing for what only windows use
-    std::variant<Number, Text, YesNo, Format> member;
+    Member member;
     Reading reading;
     ByStranger byStranger = ByStranger::Nothing;
     int highest = 0;       // of a Choice or Digit
@@ -586,22 +587,19 @@ QString commandLineHelp()
         QStringLiteral("arquivo de comandos, apagado depois de lido; -CS usa o projeto.cnf da pasta do projeto"));
     return text +
            QStringLiteral(
+               "\nlvrun.log, lvrun_N.log e a pasta PDF estão em ~/.local/share/Lumivarta, ou onde LUMIVARTA_HOME "
+               "indica.\n"
                "\nBandejas: 1 superior, 2 inferior, 3 do meio, 4 manual, 7 automática. O lvrun.log mostra as que a\n"
                "impressora tem, quando falta a pedida. O shell troca o que começa com $, por isso use apóstrofos:\n"
                "'-$B12' é a bandeja 2.\n"
-               "\nCom -KS, o lugar do arquivo de dados diz como foi:\n"
-               "  apagado: tudo saiu.\n"
-               "  no mesmo lugar: alguns ainda não tiveram a sua vez, ou nada saiu, porque a execução parou, o\n"
-               "    servidor não respondeu ou não aceitou mais, -J deixou páginas para depois, ou outros gravaram no\n"
-               "    arquivo. Repita o mesmo comando. Uma impressão que parou sai inteira outra vez: para o\n"
-               "    resto, use o -I que está em lvrun.log.\n"
-               "  na pasta ANT, ao lado: alguém precisa olhar. Falta um endereço, ou foi recusado; um valor está\n"
-               "    errado ou cortado; faltam páginas; só um ficou sem a sua vez; ou nada do resto saiu em 5 dias.\n"
-               "    Corrija o arquivo, e repita o comando com -D e o nome que está em lvrun.log. Em 20 dias ele é\n"
-               "    apagado.\n"
-               "Repita como o mesmo usuário: outro não sabe quem já tem o seu email, e enviaria a todos.\n"
-               "Se vários comandos usam o mesmo arquivo, só o último tem -KS. As partes de uma carta o têm todas:\n"
-               "-J500 -KS, e depois -I501 -KS.\n"
+               "\nCom -KS, o arquivo de dados vai à pasta ANT, ao lado dele, e é apagado quando todas as páginas "
+               "saíram.\n"
+               "Se falta algo, lvrun.log diz o que fazer:\n"
+               "  Em espera: nada. O seu próximo envio desta pasta leva o resto.\n"
+               "  Corrija: corrija o arquivo ali, e repita o comando com -D e este nome. Um email só vai a quem "
+               "falta.\n"
+               "  Nenhum dos dois: o próprio comando está errado. O arquivo ficou no seu lugar.\n"
+               "Um arquivo escrito de novo vai a todos. Cada comando precisa da sua própria cópia do arquivo.\n"
                "\nUma exportação que falha grava em -T uma página com o motivo, no lugar do PDF anterior. Ele fica\n"
                "quando o projeto não abre, sem -D, ou com -KS quando o arquivo de dados já não existe.\n"
                "\nUm PDF para cada cliente: no PREVIEW, F7 junta em um arquivo as páginas com a mesma chave.\n"
@@ -615,19 +613,11 @@ QString commandLineHelp()
                "Depois da senha: S usa a senha, T usa senha e TLS, N nenhuma.\n"
                "Para enviar um arquivo como mensagem, escreva $$carta.htm no lugar de Texto.\n"
                "O lvrun.log diz quais páginas não foram enviadas, com o -I e o -J para enviar só essas.\n"
-               "Um endereço errado é pulado. Se o servidor recusa um documento, o envio para, a não ser que exista\n"
-               "o arquivo emailsilence.txt na pasta dos programas (\"Execução Silenciosa\"); -YS não faz isso.\n"
+               "Com -YS, quem não pode receber é pulado. O envio só para quando o servidor não aceita mais nada.\n"
                "Outros podem ver a linha de comando. Senhas ficam melhor em projeto.cnf, que só você pode ler\n"
                "(chmod 600), com -CS no comando: exportlocation = MAILTO:...\n"
-               "\nQuem recebe um email, ou um arquivo por FTP:\n"
-               "  Um arquivo de dados novo vai a todos, também a mesma carta na semana seguinte.\n"
-               "  Um arquivo que -KS deixou no lugar, ou em ANT, vai só a quem falta.\n"
-               "  Se faltou alguém, o mesmo comando não repete um documento durante 20 horas. Se vários não tiveram a\n"
-               "    sua vez, ele continua com eles também nos dias seguintes, se o arquivo tem o mesmo nome.\n"
-               "  Outro assunto, texto, endereço, projeto ou -A é outra carta, para todos: \"Lembrete 2\". Só outra\n"
-               "    data ou hora não é, enquanto o mesmo arquivo de dados espera.\n"
-               "  -I e -J sem -KS enviam outra vez: -I17 -J17 a página 17, -I1 a todos. Grave os dados com outro\n"
-               "    nome, para que o próximo comando não os envie também.\n"
+               "Sem -KS, cada execução envia a todos. Só quando uma com -D parou no meio, o mesmo comando continua\n"
+               "dali, durante 20 horas.\n"
                "\nAo terminar responde 0 se tudo saiu, 1 se nada saiu ou faltam páginas ou documentos, e 2 se\n"
                "todas as páginas saíram, mas com alguma destas falhas:\n"
                "  <\?\?\?> ou \"erro\" no lugar de um valor, código ou linha de boleto\n"
@@ -636,8 +626,44 @@ QString commandLineHelp()
                "  em um gráfico, um valor que não é número\n"
                "  uma imagem danificada ou que não foi encontrada\n"
                "  uma conta com um campo que a página não tem\n"
-               "Um documento com a primeira delas não é enviado a ninguém por email ou FTP: a resposta é 1. O motivo\n"
-               "está em lvrun.log.\n");
+               "Um documento com a primeira delas, ou com um valor ou data que o script não leu, não é enviado a\n"
+               "ninguém por email ou FTP: a resposta é 1. O motivo está em lvrun.log.\n");
+}
+
+// Where a value has several spellings, this is one that is read back.
+static QString valueOf(const RunParameters &run, const Parameter &parameter)
+{
+    if (parameter.reading == Reading::Resolution)
+        return run.ExportPdfPassword.isEmpty() && run.ExportResolution >= 0
+                   ? QStringList{"96", "144", "192", "288"}.value(run.ExportResolution)
+                   : run.ExportPdfPassword;
+    if (const Text *text = std::get_if<Text>(&parameter.member))
+        return run.**text;
+    if (const Format *format = std::get_if<Format>(&parameter.member))
+        return run.**format == ExportFormat::None ? QString() : QString::number(int(run.**format));
+    if (const YesNo *yesNo = std::get_if<YesNo>(&parameter.member)) {
+        const std::optional<bool> value = run.**yesNo;
+        return !value ? QString()
+               : parameter.reading == Reading::Zero
+                   ? QString::number(int(!*value))
+                   : QString(*value == (parameter.reading == Reading::Yes) ? u'S' : u'N');
+    }
+    const int number = run.*std::get<Number>(parameter.member);
+    return number == -1 ? QString() : QString::number(parameter.reading == Reading::Duplex ? number - 1 : number);
+}
+
+QStringList argumentsOf(const RunParameters &run)
+{
+    const auto command = std::ranges::find(commands, run.RunMode, &Command::mode);
+    QStringList arguments{QString::fromLatin1(command->word)};
+    for (const Parameter &parameter : parameters)
+        if (const QString value = valueOf(run, parameter);
+            !value.isEmpty() && parameter.member != Member(&RunParameters::DoneFile))
+            arguments += QLatin1String(parameter.option) + value;
+    for (const QString &parameter : linesOf(run.ScriptParameters))
+        if (!parameter.isEmpty())
+            arguments += QLatin1String("-A") + parameter;
+    return arguments;
 }
 
 QString loggedArguments(const QStringList &arguments)

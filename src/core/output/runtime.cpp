@@ -2,7 +2,6 @@
 
 #include "layoutdescription.h"
 #include "output/deliveries.h"
-#include "output/deliverynote.h"
 #include "output/exportrun.h"
 #include "output/passthrough.h"
 #include "output/printjob.h"
@@ -19,9 +18,9 @@
 #include "previewqueue.h"
 #include "stepmode.h"
 #include "store/columns.h"
-#include "store/datafileturn.h"
 #include "store/printerturn.h"
 #include "store/runlog.h"
+#include "store/takendata.h"
 
 #include <QDir>
 #include <QFileInfo>
@@ -33,7 +32,21 @@ namespace {
 class RuntimeHost : public Host
 {
 public:
-    bool cancelRequested() override { return stopRequested(); }
+    explicit RuntimeHost(Host *shown = nullptr) : shown(shown) {}
+    bool cancelRequested() override { return stopRequested() || (shown && shown->cancelRequested()); }
+    void showProgress(const Progress &progress) override
+    {
+        if (shown)
+            shown->showProgress(progress);
+    }
+    void hideProgress() override
+    {
+        if (shown)
+            shown->hideProgress();
+    }
+
+private:
+    Host *shown; // of the run that this one is a part of
 };
 
 bool isOnServer(const QString &file)
@@ -98,13 +111,10 @@ private:
     void markNameKeys();
     QString jobTitle() const;
     bool isDelivery() const { return run.RunMode == 2 && isDeliveryAddress(run.ExportLocation); }
-    DataFileTurn::Pages pagesOf(int first, int last) const
-    {
-        return {qMax(1, first), last, run.PrintOdd != false, run.PrintEven != false};
-    }
-    DataFileTurn::Work workOnData() const;
+    std::optional<RunResult> finishWaiting(const QString &given);
     bool takeData();
-    void giveBackData(RunResult result);
+    TakenData::Left leftUndone(RunResult result, bool hasAllPages) const;
+    void endData(RunResult result);
     void logRequest() const;
     RunResult describe();
     RunResult work();
@@ -127,9 +137,9 @@ private:
     QSet<int> nameKeys; // pages that have their key by the name of the data file
     const StatusFile status;
     FetchedData fetched;
-    std::shared_ptr<const SourceFile> data; // that was printed or exported
-    DataFileTurn dataTurn;
-    QString takenData;
+    TakenData data;
+    bool isTaken = false;
+    bool isFinishing = false; // what an earlier run has begun
 };
 
 RunResult Runtime::fail(const QString &text, const QString &logText)
@@ -424,7 +434,7 @@ bool Runtime::findDataFile()
 // but not those of the next step.
 void Runtime::markNameKeys()
 {
-    const QString file = upper(QFileInfo(DataFileTurn::givenName(run.DataFile)).fileName());
+    const QString file = upper(QFileInfo(nameBefore(run.DataFile)).fileName());
     const bool isNamed = file == QLatin1String("PRINT.TXT") || file == QLatin1String("EMAIL.TXT");
     session->Page.forEach([&](Dataset &page) {
         Dataset &fields = session->Fields;
@@ -448,7 +458,7 @@ void Runtime::markNameKeys()
 // A ".DFX" data file has a companion whose sixth line names the job.
 QString Runtime::jobTitle() const
 {
-    const QFileInfo data(DataFileTurn::givenName(run.DataFile));
+    const QFileInfo data(nameBefore(run.DataFile));
     if (!sameText(data.suffix(), u"dfx"))
         return {};
     for (const char *extension : {"cfx", "cfa"}) {
@@ -521,13 +531,12 @@ void Runtime::logRequest() const
 
 RunResult Runtime::work()
 {
-    // Before the project is opened: a short run beside this one would delete the data meanwhile.
-    if (!request.StepModeRequested) {
-        if (run.KeepDataFile == false)
-            DataFileTurn::takeOver(run.DataFile);
-        if (!takeData())
-            return RunResult::Incomplete;
-    }
+    // Before anything else: a run beside this one may take the data meanwhile.
+    const QString given = run.DataFile;
+    if (!isAside(given) && !takeData())
+        return RunResult::Incomplete;
+    if (const auto finished = finishWaiting(given))
+        return *finished;
     if (!openProject())
         return RunResult::Incomplete;
     if (run.RunMode == 3)
@@ -536,7 +545,6 @@ RunResult Runtime::work()
         return runDocument();
     return serveSteps(request, status, [this] {
         const auto restored = qScopeGuard([this, asked = run] { // the next step goes on from what was asked
-            data.reset();
             run = asked;
         });
         choosePreview();
@@ -548,71 +556,94 @@ RunResult Runtime::work()
     });
 }
 
-// Invoices and labels can come from one data file, and two printers can share a lot. A delivery tells by itself who
-// lacks his, once it has begun; until then its address and words, but for dates, tell it from other ones.
-DataFileTurn::Work Runtime::workOnData() const
+// With the account of today: a wrong password may be what the delivery has stopped at.
+static QString withAccountOf(const QString &today, const QString &earlier)
 {
-    using Work = DataFileTurn::Work;
-    const bool isPaper = run.RunMode == 1 && run.PrintFileName.isEmpty();
-    QStringList what{isPaper ? QString() : QString::number(run.RunMode) + QString::number(int(isDelivery())),
-                     QFileInfo(run.ProjectFile).canonicalFilePath(), run.ScriptParameters};
-    if (isDelivery()) {
-        const bool isByFtp = run.ExportLocation.startsWith(QLatin1String("FTP:"), Qt::CaseInsensitive);
-        what[2] = withoutDates(what[2] + u'|' +
-                               (isByFtp ? run.ExportLocation.section(u'@', 1)
-                                        : run.ExportLocation.section(u':', 7).replace(u':', u'|'))); // which is no time
-    }
-    return {.what = what.join(u'|'),
-            .pages = pagesOf(run.FirstPage, run.LastPage),
-            .kind = isPaper        ? Work::Paper
-                    : isDelivery() ? Work::Repeatable
-                                   : Work::Files,
-            .deletes = run.KeepDataFile == false && !isDelivery(),
-            .isByHand = isPaper && isInteractive(),
-            .formWritten = QFileInfo(run.ProjectFile).lastModified().toMSecsSinceEpoch()};
+    const QString account = accountIn(today), before = accountIn(earlier);
+    const auto senderOf = [](const QString &target, const QString &account) {
+        return account.left(1) + target.sliced(account.size()).section(u':', 0, 1);
+    };
+    const bool isSame = !before.isEmpty() && senderOf(today, account) == senderOf(earlier, before);
+    return isSame ? account + earlier.sliced(before.size()) : earlier;
 }
 
-// Also without -KS: a later run that has it keeps the data for what failed here. Nobody waits for a preview, and steps
-// are many, each with data of its own.
+// Whoever had no turn on earlier days gets his first. Each delivery is finished as it was begun, also when its file in
+// ANT is given to another command; but while nobody has his, the first command may have been wrong. Where it was this
+// one, and there are no new data, nothing is left to do.
+std::optional<RunResult> Runtime::finishWaiting(const QString &given)
+{
+    if (!isDelivery() || request.StepModeRequested || given.isEmpty() || isOnServer(given) || isFinishing)
+        return {};
+    const bool isBegun = isAside(given);
+    std::optional<RunResult> ofThis;
+    for (const QString &file : TakenData::waiting(given)) {
+        const Journal::Content begun = Journal::read(TakenData::journalOf(file));
+        const bool isThis =
+            sameFile(nameBefore(file), given) && begun.command.work == RunCommand(argumentsOf(run)).work;
+        QStringList words = isBegun && !begun.hasSent ? argumentsOf(run) : begun.command.words;
+        for (QString &word : words)
+            if (word.startsWith(QLatin1String("-T")))
+                word = QLatin1String("-T") + withAccountOf(run.ExportLocation, word.sliced(2));
+        RuntimeHost other(&host);
+        Runtime rest(other);
+        rest.isFinishing = true;
+        const RunResult result = rest.start(
+            words + QStringList{QLatin1String("-D") + file, "-KS", QLatin1String("-Q") + run.InstanceFolderSuffix});
+        if (isBegun || isThis)
+            ofThis = worse(result, ofThis.value_or(RunResult::Complete));
+        if (stopRequested() || (other.job.HasWaiting && !other.job.HasOutput)) // the server takes nothing
+            break;
+    }
+    if (ofThis == RunResult::Incomplete && isInteractive())
+        fail(LastErrorHeader() + u'\n' + LastErrorMessage());
+    return !isBegun && QFileInfo::exists(run.DataFile) ? std::nullopt : ofThis;
+}
+
+// Nobody waits for a preview, and steps are many, each with data of its own. Other runs may take the data while this
+// one waits, so it is asked for again before they are opened.
 bool Runtime::takeData()
 {
-    const QString written = writtenFile(run.DataFile);
-    const bool isPassing = run.PreviewKind == 2 || request.StepModeRequested;
-    if ((run.RunMode != 1 && run.RunMode != 2) || (run.KeepDataFile != false && isPassing && !isDelivery()) ||
-        takenData == written)
+    const bool isMade =
+        sameText(run.DataFile, u"%DEFAULT%") || (session && run.DataFile.startsWith(session->workFolder()));
+    if ((run.RunMode != 1 && run.RunMode != 2) || request.StepModeRequested || isMade || isOnServer(run.DataFile) ||
+        (isTaken && (run.DataFile.isEmpty() || QFileInfo::exists(run.DataFile))))
         return true;
-    takenData = written;
-    const auto taken = dataTurn.take(run.DataFile, workOnData());
-    return taken || refuse(taken.error().text);
+    const auto place = data.take(run.DataFile, argumentsOf(run));
+    if (!place)
+        return !place.error().silent && refuse(place.error().text);
+    run.DataFile = *place;
+    isTaken = true;
+    return true;
 }
 
-// Where the data are others by now, nobody knows who lacks his. What never began is asked for still.
-void Runtime::giveBackData(RunResult result)
+TakenData::Left Runtime::leftUndone(RunResult result, bool hasAllPages) const
 {
+    using Left = TakenData::Left;
     const JobSettings &job = host.job;
-    if (!data || (!data->hasChanged() && data->isAt(run.DataFile))) {
-        const auto upTo = [&job](int last) { return last < job.DocPageCount ? last : 0; };
-        if (isDelivery()) // which has told more, unless it failed before: then the command may have to be another one
-            dataTurn.tell({{pagesOf(run.FirstPage, upTo(run.LastPage)),
-                            job.HasWritten ? DataFileTurn::Unwanted : DataFileTurn::Asked}});
-        else if (0 < job.DocPageCount && job.DocPageCount < run.FirstPage) // there are none
-            dataTurn.tell({{pagesOf(run.FirstPage, 0), DataFileTurn::Unwanted}});
-        else if (job.WasCancelled && run.KeepDataFile != false) // who stops it without -KS wants no rest
-            dataTurn.tell({{pagesOf(run.FirstPage, upTo(run.LastPage)), DataFileTurn::Unwanted}});
-        else if (result == RunResult::Incomplete && (job.LastPageOut > 0 || job.HasDoubtfulPages))
-            dataTurn.tell({{pagesOf(job.JobFirstPage, upTo(job.JobLastPage)),
-                            job.WasCancelled ? DataFileTurn::ToCome : DataFileTurn::Missing}});
-        if (job.LastPageOut > 0)
-            dataTurn.tell({{pagesOf(job.FirstPageOut, upTo(job.LastPageOut)),
-                            run.KeepDataFile != false ? DataFileTurn::Unwanted // it may come out again
-                            : job.HasDoubtfulPages    ? DataFileTurn::Doubtful
-                                                      : DataFileTurn::Out}});
-    }
-    dataTurn.end();
+    const bool hasDoubts = job.HasDoubtfulPages && !isDelivery(),
+               isDone = result != RunResult::Incomplete && !hasDoubts;
+    if (job.HasWaiting || (isDelivery() && stopRequested()))
+        return Left::Deliveries;
+    if (!(isDelivery() ? job.HasWritten : job.HasOutput || hasDoubts))
+        return Left::Everything;
+    if (run.RunMode == 1 && isInteractive() && !(isDone && hasAllPages)) // who sees it prints again
+        return Left::Everything;
+    return isDone ? Left::Nothing : Left::ToCorrect;
+}
+
+void Runtime::endData(RunResult result)
+{
+    const JobSettings &job = host.job; // some pages may have been chosen in a dialog
+    const bool isToEnd = job.JobLastPage < 1 || job.JobLastPage >= job.DocPageCount,
+               hasAllPages =
+                   isToEnd && job.JobFirstPage <= 1 && run.PrintEven.value_or(true) && run.PrintOdd.value_or(true);
+    data.end(leftUndone(result, hasAllPages), hasAllPages);
 }
 
 RunResult Runtime::runDocument()
 {
+    if (!takeData())
+        return RunResult::Incomplete;
     if (!findDataFile()) {
         const QFileInfo file(run.DataFile);
         const bool isGone = !isOnServer(run.DataFile) && !file.exists();
@@ -620,7 +651,7 @@ RunResult Runtime::runDocument()
             failureOutput();
         return RunResult::Incomplete;
     }
-    if (!takeData())
+    if (!takeData()) // those that a server had
         return RunResult::Incomplete;
     markNameKeys();
 
@@ -628,6 +659,7 @@ RunResult Runtime::runDocument()
     run.CurrentPageCode = content.pages.empty() ? 0 : content.pages.front().page.code;
     host.job.PrintJobTitle = jobTitle();
     deriveJobSettings(host, content);
+    host.job.Journal = isDelivery() ? data.journalPath() : QString();
     logRequest();
 
     DocumentRun document(*session);
@@ -638,21 +670,10 @@ RunResult Runtime::runDocument()
             failureOutput();
         return RunResult::Incomplete;
     }
-    data = document.source();
-    if (!takeData()) // which others have written meanwhile
-        return RunResult::Incomplete;
+    const auto source = document.source();
     host.job.DocCurrentPage = 1;
     host.job.DocPageCount = document.pageCount();
-    AskPrintSettings ask;
-    if (windows && windows->askPrintSettings)
-        ask = [this](Host &asking, const ProjectLayout &project, PrintSystem &system) {
-            auto settings = windows->askPrintSettings(asking, project, system);
-            if (settings) {
-                dataTurn.tell({{pagesOf(settings->firstPage, settings->lastPage), DataFileTurn::Asked}});
-                dataTurn.waitForAll(); // whatever pages were chosen
-            }
-            return settings;
-        };
+    const AskPrintSettings ask = windows ? windows->askPrintSettings : AskPrintSettings();
     const RunResult result = worse(document.lacksData() ? resultOf(FaultKind::OtherCode) : RunResult::Complete,
                                    run.RunMode == 1 ? printDocument(document, *session, printSystem(), ask)
                                                     : exportDocument(document, *session));
@@ -660,9 +681,9 @@ RunResult Runtime::runDocument()
         failureOutput();
     if (result != RunResult::Incomplete && document.lacksData())
         host.job.HasDoubtfulPages = true;
-    if (result != RunResult::Incomplete && data && data->hasChanged())
-        return fail(QStringLiteral("O Arquivo de Dados foi alterado durante a execução: a próxima repete tudo"),
-                    QStringLiteral("O Arquivo de Dados foi alterado durante a execucao: a proxima repete tudo"));
+    if (result != RunResult::Incomplete && source && source->hasChanged())
+        return fail(QStringLiteral("O Arquivo de Dados foi alterado durante a execução"),
+                    QStringLiteral("O Arquivo de Dados foi alterado durante a execucao"));
     return result;
 }
 
@@ -713,7 +734,7 @@ RunResult Runtime::start(const QStringList &arguments)
     if (stopRequested() && result == RunResult::Incomplete)
         fail(QStringLiteral("Processamento interrompido pelo operador"));
     session.reset();
-    giveBackData(result);
+    endData(result);
     if (!request.StepModeRequested) // each step has told its own
         status.tell(result);
     if (!run.DoneFile.isEmpty())

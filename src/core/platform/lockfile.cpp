@@ -35,8 +35,7 @@ OVERLAPPED lockedPlace()
     return place;
 }
 
-Attempt tryLock(const QString &path, LockFile::Place, bool create, Handle &handle,
-                LockFile::Holders holders = LockFile::Alone)
+Attempt tryLock(const QString &path, LockFile::Place, bool create, Handle &handle)
 {
     handle = CreateFileW(reinterpret_cast<const wchar_t *>(QDir::toNativeSeparators(path).utf16()),
                          GENERIC_READ | GENERIC_WRITE, FILE_SHARE_READ | FILE_SHARE_WRITE, nullptr,
@@ -44,8 +43,7 @@ Attempt tryLock(const QString &path, LockFile::Place, bool create, Handle &handl
     if (handle == INVALID_HANDLE_VALUE)
         return Attempt::Impossible;
     OVERLAPPED place = lockedPlace();
-    const DWORD kind = holders == LockFile::Alone ? LOCKFILE_EXCLUSIVE_LOCK : 0;
-    if (LockFileEx(handle, kind | LOCKFILE_FAIL_IMMEDIATELY, 0, 1, 0, &place))
+    if (LockFileEx(handle, (create ? LOCKFILE_EXCLUSIVE_LOCK : 0) | LOCKFILE_FAIL_IMMEDIATELY, 0, 1, 0, &place))
         return Attempt::Taken;
     CloseHandle(handle);
     return Attempt::Busy;
@@ -58,11 +56,11 @@ void unlock(Handle handle)
 #else
 using Handle = int;
 
-Attempt tryLock(const QString &path, LockFile::Place place, bool create, Handle &handle,
-                LockFile::Holders holders = LockFile::Alone)
+Attempt tryLock(const QString &path, LockFile::Place place, bool create, Handle &handle)
 {
     const bool isShared = place == LockFile::SharedFolder;
-    // Started programs must not inherit the lock: it would outlive its holder.
+    // Started programs must not inherit the lock: it would outlive its holder. A link would have the file made, and
+    // held, wherever it leads.
     const int always = O_CLOEXEC | O_NOFOLLOW | O_NONBLOCK | O_NOCTTY;
     for (;;) {
         const QByteArray name = QFile::encodeName(path);
@@ -71,20 +69,14 @@ Attempt tryLock(const QString &path, LockFile::Place place, bool create, Handle 
             handle = ::open(name.constData(), O_RDONLY | always);
             errno = EACCES; // or the folder is closed to this user, and not missing
         }
-        // A link is no lock: it would have the file made, and held, wherever it leads. Nor is a pipe.
-        struct stat file;
-        const bool isPipe = handle >= 0 && ::fstat(handle, &file) == 0 && S_ISFIFO(file.st_mode);
-        if (isPipe)
-            ::close(handle);
-        if ((isPipe || (handle < 0 && errno == ELOOP)) && create && ::unlink(name.constData()) == 0)
-            continue;
-        if (isPipe || handle < 0)
+        if (handle < 0)
             return Attempt::Impossible;
+        struct stat file;
         if (isShared && create)
             (void)::fchmod(handle, 0666); // whatever its maker's habits are; the others can't and needn't
-        else if (create && file.st_size == 0)
+        else if (create && ::fstat(handle, &file) == 0 && file.st_size == 0)
             shareWithFolder(handle, path);
-        if (::flock(handle, (holders == LockFile::Alone ? LOCK_EX : LOCK_SH) | LOCK_NB) != 0) {
+        if (::flock(handle, (create ? LOCK_EX : LOCK_SH) | LOCK_NB) != 0) { // two who only look see no work
             const bool busy = errno == EWOULDBLOCK || errno == EINTR;
             ::close(handle);
             return busy ? Attempt::Busy : Attempt::Impossible;
@@ -115,12 +107,12 @@ LockFile::~LockFile() = default;
 LockFile::LockFile(LockFile &&) noexcept = default;
 LockFile &LockFile::operator=(LockFile &&) noexcept = default;
 
-Result<LockFile> LockFile::take(const QString &path, int patienceMs, Place place, Holders holders)
+Result<LockFile> LockFile::take(const QString &path, int patienceMs, Place place)
 {
     const QDeadlineTimer end(patienceMs);
     for (;;) {
         Handle handle;
-        switch (tryLock(path, place, true, handle, holders)) {
+        switch (tryLock(path, place, true, handle)) {
         case Attempt::Taken: {
             LockFile file;
             file.lock.reset(new Lock{handle});

@@ -167,9 +167,3 @@ bool SourceFile::isAt(const QString &path) const
     const Private now(path);
     return now.opened.size >= 0 && now.opened.identity == d->opened.identity;
 }
-
-QByteArray SourceFile::identity() const
-{
-    const Identity &file = d->opened.identity;
-    return QByteArray::number(file.volume) + ' ' + QByteArray::number(file.number);
-}

@@ -2,30 +2,13 @@
 
 #include "platform/files.h"
 #include "platform/paths.h"
-#include "platform/processes.h"
-#include "platform/text.h"
 
 #include <QCoreApplication>
 #include <QDateTime>
 #include <QDir>
 #include <QFileInfo>
 
-namespace {
-
-constexpr int PatienceMs = 120000, AnswerDays = 31;
-
-const QString LockName = QStringLiteral("/em_uso"), CommandName = QStringLiteral("/comando.cnf");
-
-// A command has many lines, an answer one; only "OK" says all by itself.
-QString answerIn(const QString &file)
-{
-    const auto text = readFile(file);
-    const QStringList lines = text ? linesOf(fromAnsi(*text)) : QStringList();
-    const QString first = lines.value(0).trimmed();
-    return lines.size() == 1 || first == QLatin1String("OK") ? first : QString();
-}
-
-} // namespace
+static const QString LockName = QStringLiteral("/em_uso"), CommandName = QStringLiteral("/comando.cnf");
 
 TempFolder::TempFolder()
 {
@@ -52,34 +35,14 @@ QString TempFolder::commandFile() const
     return folder->path() + CommandName;
 }
 
+// A command has many lines, an answer one; only "OK" says all by itself.
 bool TempFolder::isUnanswered() const
 {
-    return QFileInfo::exists(commandFile()) && answerIn(commandFile()).isEmpty();
-}
-
-// A note names the folder, and may have been written by anybody.
-static QString leftFolder(const QString &name)
-{
-    if (isPlainFileName(name) && name.startsWith(QLatin1String("LV_")))
-        if (const QString left = GetTempWorkFolder() + u'/' + name; QFileInfo(left).isDir())
-            return left;
-    return {};
-}
-
-QString TempFolder::lastAnswer(const QString &name, const std::function<bool()> &givenUp)
-{
-    const QString path = leftFolder(name);
-    if (!QFileInfo(path).isDir())
-        return {};
-    (void)waitFor(PatienceMs, [&] { return !LockFile::isHeld(path + LockName) || givenUp(); });
-    return answerIn(path + CommandName);
-}
-
-void TempFolder::forgetAnswer(const QString &name)
-{
-    const QFileInfo folder(leftFolder(name));
-    if (folder.isDir() && !folder.isSymLink())
-        QDir(folder.filePath()).removeRecursively();
+    if (!QFileInfo::exists(commandFile()))
+        return false;
+    const QStringList lines = linesOfFile(commandFile());
+    const QString first = lines.value(0).trimmed();
+    return first.isEmpty() || (lines.size() > 1 && first != QLatin1String("OK"));
 }
 
 void TempFolder::removeLeft(const QString &path)
@@ -89,16 +52,6 @@ void TempFolder::removeLeft(const QString &path)
             QDir(path).removeRecursively();
         return;
     }
-    const auto lock = LockFile::take(path + LockName);
-    if (!lock)
-        return;
-    const QString command = path + CommandName;
-    if (answerIn(command).isEmpty() ||
-        QFileInfo(command).lastModified().daysTo(QDateTime::currentDateTime()) > AnswerDays) {
+    if (const auto lock = LockFile::take(path + LockName))
         QDir(path).removeRecursively();
-        return;
-    }
-    for (const QFileInfo &file : QDir(path).entryInfoList(QDir::Files | QDir::Hidden))
-        if (file.filePath() != command && file.filePath() != path + LockName)
-            QFile::remove(file.filePath());
 }

@@ -9,7 +9,7 @@
 #include "platform/trust.h"
 #include "preview/searchforms.h"
 #include "previewcommands.h"
-#include "store/datafileturn.h"
+#include "store/takendata.h"
 #include "window/look.h"
 #include "window/pageplace.h"
 
@@ -254,14 +254,15 @@ void TFrmPreview::closeEvent(QCloseEvent *event)
         QFile::remove(asked.DoneFile);
     // Others may work from the same file, somebody may lack his document from it, and other data may have taken its
     // name, or its place, meanwhile.
-    if (host.run.KeepDataFile == false && source && source->isAt(asked.DataFile) && !source->hasChanged()) {
-        DataFileTurn turn;
+    if (host.run.KeepDataFile == false && !isAside(asked.DataFile) && source && source->isAt(asked.DataFile) &&
+        !source->hasChanged()) {
+        TakenData data;
         if (lacksSheets)
             WriteErrorLog(asked.DataFile, QStringLiteral("Dados mantidos: a impressao nao terminou"));
         else if (stopRequested()) // nobody has said that he is done
             WriteErrorLog(asked.DataFile, QStringLiteral("Dados mantidos: o preview foi interrompido"));
-        else if (turn.take(asked.DataFile, {.what = QStringLiteral("PREVIEW"), .kind = DataFileTurn::Work::Repeatable}))
-            turn.tell({{{}, host.job.HasDoubtfulPages ? DataFileTurn::Doubtful : DataFileTurn::Out}});
+        else if (data.take(asked.DataFile, {"PREVIEW", "-KS"}))
+            data.end(host.job.HasDoubtfulPages ? TakenData::Left::ToCorrect : TakenData::Left::Nothing);
     }
     host.run = asked;
     if (CurrentPage > 0)

@@ -16,6 +16,8 @@
 #include <QTest>
 
 #include <csignal>
+#include <fcntl.h>
+#include <sys/file.h>
 #include <sys/resource.h>
 #include <sys/stat.h>
 #include <unistd.h>
@@ -80,30 +82,22 @@ void FilesTest::temporaryNames()
     QCOMPARE(ShortFileName(at("missing/a.txt")), QString());
 }
 
-// Only an answer that came too late for its program is of use to the next one.
+// What is in use stays: a companion may be reading it still.
 void FilesTest::leftByKilledPrograms()
 {
-    const auto leave = [this](const QString &folder, const QByteArray &command) {
-        QDir().mkpath(folder);
-        for (const auto &[name, content] :
-             {std::pair("em_uso", QByteArray()), {"a.pdf", "%PDF"}, {"comando.cnf", command}})
-            QVERIFY(replaceFile(folder + u'/' + name, content));
-    };
     const QString temp = GetTempWorkFolder() + u'/';
-    leave(temp + "LV_1_a", "smtp\r\nana|senha|S\r\n");
-    leave(temp + "LV_1_b", "OK\r\n");
-    leave(temp + "LV_1_c", "smtp\r\nana|senha|S\r\n");
+    for (const char *folder : {"LV_1_a", "LV_1_b"}) {
+        QDir().mkpath(temp + folder);
+        for (const char *name : {"/em_uso", "/a.pdf", "/comando.cnf"})
+            QVERIFY(replaceFile(temp + folder + name, "x"));
+    }
     const TempFolder own;
     {
-        const auto companion = LockFile::take(temp + "LV_1_c/em_uso"); // is at work still
+        const auto companion = LockFile::take(temp + "LV_1_b/em_uso");
         removeOldTempFiles();
     }
-    QCOMPARE(QDir(temp).entryList({"LV_1_*"}), QStringList({"LV_1_b", "LV_1_c"}));
+    QCOMPARE(QDir(temp).entryList({"LV_1_*"}), QStringList("LV_1_b"));
     QVERIFY(own.isValid() && QFileInfo(own.file("em_uso")).exists());
-    QCOMPARE(filesIn(temp + "LV_1_b", "*"), QStringList({"comando.cnf", "em_uso"}));
-    QCOMPARE(TempFolder::lastAnswer("LV_1_b", [] { return false; }), "OK");
-    QCOMPARE(TempFolder::lastAnswer("LV_1_c", [] { return false; }), QString());
-    QCOMPARE(TempFolder::lastAnswer("../WDIRTEMP/LV_1_b", [] { return false; }), QString());
 
     // In containers programs have the same number each night.
     for (int i = 1; i <= 200; ++i)
@@ -199,6 +193,10 @@ void FilesTest::locks()
     QVERIFY(!LockFile::isHeld(at("x.lock")));
     child.kill();
     child.waitForFinished();
+    // Who only looks at it isn't at work.
+    const int looker = ::open(at("x.lock").toLocal8Bit().constData(), O_RDONLY | O_CREAT, 0600);
+    QVERIFY(::flock(looker, LOCK_SH) == 0 && !LockFile::isHeld(at("x.lock")));
+    ::close(looker);
 }
 
 void FilesTest::logsOfStrangers_data()

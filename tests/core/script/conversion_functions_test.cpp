@@ -1,7 +1,6 @@
 #include "conversionfixture.h"
 #include "folders.h"
 #include "platform/log.h"
-#include "platform/messages.h"
 #include "platform/tablefile.h"
 #include "platform/tabletext.h"
 
@@ -530,41 +529,6 @@ private slots:
         conversion.request.AskParameters = true;
         QCOMPARE(conversion.run(script), "<error4>|<0>|Processamento interrompido pelo operador");
         QCOMPARE(host.lines.value(1), "Inteiro=@INTEGER,9,0,Número,0");
-    }
-
-    // Lines of the page NOTA: NOME, VALOR, and two of OBS.
-    void linesFromClock_data()
-    {
-        QTest::addColumn<QString>("script");
-        QTest::addColumn<QList<int>>("lines");
-        const auto add = [](const char *name, const char *script, const QList<int> &lines) {
-            QTest::newRow(name) << QString(script) << lines;
-        };
-        add("a constant", "NOTA.REC1.VALOR := SYS_DATE", {1});
-        add("through variables and functions",
-            "d := Now; t := 'em ' + FormatDate(d + 30, 'DD/MM/AAAA'); NOTA.REC1.NOME := t", {0});
-        add("a variable that has another value by now", "t := FormatTime(SYS_TIME, 'HH'); t := L; NOTA.REC1.NOME := t",
-            {});
-        add("a text that grows",
-            "t := 'a'; t := t + FormatDate(SYS_DATE, 'DD') + 'b'; t := t + 'c'; NOTA.REC1.NOME := t", {0});
-        add("a variable that a function changes", "d := SYS_DATE; Inc(d); NOTA.REC1.VALOR := d", {1});
-        add("a line of a memo", "NOTA.REC1.OBS[2] := 'em ' + FormatDate(SYS_DATE, 'DD')", {2, 3});
-        add("what it decides counts", "IF SYS_DATE > 1.0 THEN NOTA.REC1.NOME := 'tarde'", {});
-    }
-    void linesFromClock()
-    {
-        QFETCH(QString, script);
-        QFETCH(QList<int>, lines);
-        Conversion conversion;
-        conversion.input = "x\n";
-        QCOMPARE(conversion.run("ReadLn(L); " + script + "; BeginPage(NOTA); WriteRecord(NOTA, REC1); EndPage(NOTA)"),
-                 "<ok>|");
-        QCOMPARE(conversion.linesFromClock.value("NOTA"), QSet<int>(lines.begin(), lines.end()));
-        for (const char *begin : {"WriteLn('@BEGIN_PAGE nota')", "BeginPage(NOTA)"}) {
-            const QString written = "; WriteLn('x'); WriteLn('@@F,Arial'); WriteLn(FormatDate(SYS_DATE, 'DD'))";
-            QCOMPARE(conversion.run(begin + written), "<ok>|");
-            QCOMPARE(conversion.linesFromClock.value("NOTA"), QSet<int>{1});
-        }
     }
 
     void cutLines()

@@ -14,8 +14,6 @@ struct Conversion
     Host *host = &unattended;
     QStringList losses;
     MisreadLines misread;
-    ClockLines linesFromClock;
-    ConversionInput readBesides;
     QString layout = "PROJECT=Teste,F\n"
                      "PAGE=NOTA,N,1,1,1,1,1\n"
                      "FIELD=NOTA,NOME,STRING,5,1,0,\n"
@@ -62,8 +60,6 @@ struct Conversion
         const QString result = module.RunScript(request);
         losses = module.Losses;
         misread = std::move(module.Misread);
-        linesFromClock = module.LinesFromClock;
-        readBesides = module.Input;
         return plain(result);
     }
     QString output() const { return text("saida.txt"); }

@@ -130,7 +130,7 @@ void SendingTest::mailForEachDocument()
         return servers.arrived().filter("To: ").size();
     };
     QCOMPARE(again(Answer::Cancel), 0);
-    QVERIFY2(script->said.last().contains("Documentos já enviados em "), qPrintable(script->said.last()));
+    QVERIFY2(script->said.last().contains("já saíram documentos para 2 de 3"), qPrintable(script->said.last()));
     QCOMPARE(again(Answer::Yes), 0);
     // In other words it is another letter.
     inDialog([](QWidget *dialog) {
@@ -162,7 +162,7 @@ void SendingTest::mailForEachDocument()
     inDialog([](QWidget *dialog) { click(dialog, "btnconfirma"); });
     press("Item1_9");
     QCOMPARE(asked.size(), 2);
-    QVERIFY2(asked[1].startsWith("Estes documentos já foram enviados em "), qPrintable(asked[1]));
+    QVERIFY2(asked[1].contains("já saíram documentos para todos"), qPrintable(asked[1]));
     QCOMPARE(servers.arrived(), QStringList());
     inDialog([](QWidget *dialog) { // but another letter goes to everybody
         type(dialog, "vsubject", "Aviso");

@@ -16,8 +16,6 @@ struct Outcome
     QStringList losses{};
     bool readsUtf8 = false, cutsUtf8 = false;
     MisreadLines misread{};
-    ConversionInput input{};
-    ClockLines clockLines{};
 };
 
 template <class Run>
@@ -27,14 +25,7 @@ Outcome convert(Caller &caller, const ConversionRequest &request, quint32 random
         Run run(caller, request, randomSeed);
         run.WrapText = wrapText;
         const QString result = run.run();
-        return {result,
-                run.RandomSeed,
-                run.Losses,
-                run.ReadsUtf8,
-                run.CutsUtf8,
-                std::move(run.misreadLines),
-                {run.parameters(), run.rowDigest.result()},
-                run.clockLines};
+        return {result, run.RandomSeed, run.Losses, run.ReadsUtf8, run.CutsUtf8, std::move(run.misreadLines)};
     } catch (const std::exception &error) { // no memory for the script or its variables
         return {failedResult(4, 0, QString::fromLocal8Bit(error.what())), randomSeed};
     }
@@ -79,7 +70,5 @@ QString TDataModule1::RunScript(const ConversionRequest &request)
     ReadsUtf8 = outcome->readsUtf8;
     CutsUtf8 = outcome->cutsUtf8;
     Misread = std::move(outcome->misread);
-    Input = outcome->input;
-    LinesFromClock = outcome->clockLines;
     return outcome->result;
 }

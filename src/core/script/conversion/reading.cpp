@@ -1,5 +1,6 @@
 #include "conversion/textrun.h"
 
+#include "platform/files.h"
 #include "platform/sourcefile.h"
 #include "platform/text.h"
 #include "platform/textencoding.h"
@@ -263,7 +264,7 @@ static ScriptValue getMoment(TextRun &run, TArgList &args)
 
 static ScriptValue retornaNomeArqEntrada(TextRun &run, TArgList &args)
 {
-    const QFileInfo file(run.request.InputFile);
+    const QFileInfo file(nameBefore(run.request.InputFile));
     const bool withFolder = args.Count() == 0 || args.integer(0) != 0;
     return QDir::toNativeSeparators(withFolder ? file.filePath() : file.fileName());
 }

@@ -257,13 +257,9 @@ void ConversionRun::defineConstants(const QByteArray &formFeed)
     script.SetConstant(QStringLiteral("FF"), formFeed);
     countLine = &script.SetVariable(QStringLiteral("COUNT_LINE"), 0.0);
     const double now = currentTime(), today = std::floor(now);
-    const auto defineTime = [this](const char *name, ScriptValue value) {
-        value.origin = Origin::clock();
-        script.SetConstant(QLatin1String(name), std::move(value));
-    };
-    defineTime("SYS_DATE", today);
-    defineTime("SYS_DATETIME", now);
-    defineTime("SYS_TIME", now - today);
+    script.SetConstant(QStringLiteral("SYS_DATE"), today);
+    script.SetConstant(QStringLiteral("SYS_DATETIME"), now);
+    script.SetConstant(QStringLiteral("SYS_TIME"), now - today);
 }
 
 Result<> ConversionRun::readFiles(const QByteArray &formFeed)

@@ -7,8 +7,6 @@
 #include "script/builtins.h"
 #include "script/conversion.h"
 
-#include <QCryptographicHash>
-
 #include <map>
 #include <vector>
 
@@ -77,14 +75,6 @@ public:
 
     // The run goes on, but its documents lack something. The details are for the conversion's own log.
     void tellLoss(const QString &text, const QString &details = {});
-    QCryptographicHash rowDigest{QCryptographicHash::Sha1}; // of the rows that the script reads
-    ClockLines clockLines;
-    struct
-    {
-        QByteArray page{};
-        int number = 0; // of the next value in its record
-    } byLine;           // what the script writes by WriteLn
-    const QStringList &parameters() const { return ExtParams; }
 
 protected:
     virtual Result<> prepare() = 0;                   // all that comes before the script runs

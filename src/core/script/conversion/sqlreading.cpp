@@ -4,7 +4,6 @@
 #include "platform/text.h"
 
 #include <QFileInfo>
-#include <QRegularExpression>
 
 #include <cmath>
 
@@ -42,11 +41,6 @@ void SqlRun::bindColumns(Reader &reader, const SqlRows &rows)
     }
 }
 
-void SqlRun::addToDigest(const QVariant &value)
-{
-    rowDigest.addData(value.toString().toUtf8() + '\n');
-}
-
 int SqlRun::readRow(int number)
 {
     Reader &reader = readers[size_t(number)];
@@ -76,8 +70,6 @@ int SqlRun::readRow(int number)
         }
         return -1;
     }
-    for (const QVariant &value : rows->values())
-        addToDigest(value);
     reader.counter += 1;
     countLine->SetValue(readers[0].counter);
     for (const Target &target : reader.targets) {
@@ -164,16 +156,6 @@ void SqlRun::finish()
 
 namespace {
 
-// The number of the next slip, or of a row that was just added: new each time, whatever the documents are made from.
-bool makesItsAnswer(const QString &command)
-{
-    static const QRegularExpression text(QStringLiteral("'[^']*'|\\bfor\\s+update\\b"),
-                                         QRegularExpression::CaseInsensitiveOption),
-        change(QStringLiteral("\\b(nextval|next\\s+value\\s+for|insert|update|delete|merge)\\b"),
-               QRegularExpression::CaseInsensitiveOption);
-    return QString(command).remove(text).contains(change);
-}
-
 template <int Reader> ScriptValue nextRow(SqlRun &run, TArgList &)
 {
     return run.readRow(Reader);
@@ -191,8 +173,6 @@ template <SqlType Type> ScriptValue singleValue(SqlRun &run, TArgList &args)
     const auto has = rows ? rows->next() : Result<bool>(false);
     if (!has || !*has)
         return emptySqlValue(Type);
-    if (!makesItsAnswer(args.text(0)))
-        run.addToDigest(rows->value(0));
     const QVariant value = rows->value(0);
     const bool isRounded =
         Type == SqlType::Integer && value.metaType().id() == QMetaType::Double; // as it was asked for
@@ -203,14 +183,11 @@ ScriptValue allLines(SqlRun &run, TArgList &args)
 {
     const QString command = args.text(0);
     const auto rows = run.openQuery(args);
-    const bool isInput = !makesItsAnswer(command);
     QByteArrayList lines;
     while (rows) {
         const auto more = rows->next();
         if (!more || !*more)
             break;
-        if (isInput)
-            run.addToDigest(rows->value(0));
         lines += run.take(rows->value(0), SqlType::String, command).bytes();
     }
     return lines.join("\r\n");
@@ -250,12 +227,12 @@ void SqlRun::addFunctions(TFuncs &functions)
         {"ResetDETAIL3", &firstRow<4>, Unasked},
         {"ReadDETAIL4 : integer", &nextRow<5>, Unasked},
         {"ResetDETAIL4", &firstRow<5>, Unasked},
-        {"SQLString (string) : string", &singleValue<SqlType::String>, Fetches},
-        {"SQLMultLine (string) : string", &allLines, Fetches},
-        {"SQLInteger (string) : integer", &singleValue<SqlType::Integer>, Fetches},
-        {"SQLFloat (string) : float", &singleValue<SqlType::Float>, Fetches},
-        {"SQLDate (string) : float", &singleValue<SqlType::Date>, Fetches},
-        {"SQLImage (string,string) : string", &pictureFile, Fetches},
+        {"SQLString (string) : string", &singleValue<SqlType::String>},
+        {"SQLMultLine (string) : string", &allLines},
+        {"SQLInteger (string) : integer", &singleValue<SqlType::Integer>},
+        {"SQLFloat (string) : float", &singleValue<SqlType::Float>},
+        {"SQLDate (string) : float", &singleValue<SqlType::Date>},
+        {"SQLImage (string,string) : string", &pictureFile},
     };
     functions.Add(table, *this);
 }

@@ -20,7 +20,6 @@ public:
     std::unique_ptr<SqlRows> openQuery(TArgList &args);
     // The value for the script. What it loses on the way is in the log, under the name of its place.
     ScriptValue take(const QVariant &value, SqlType type, const QString &place);
-    void addToDigest(const QVariant &value); // what the database answered
 
     int ImageCounter = 0; // of the last picture file
 

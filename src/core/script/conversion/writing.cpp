@@ -21,10 +21,8 @@ static ScriptValue beginPage(ConversionRun &run, TArgList &args)
     run.CurrentPage = run.layout.page(args.bytes(0));
     if (!run.CurrentPage)
         run.fail(QStringLiteral("BeginPage: Page not defined"));
-    if (run.layout.formatted()) {
+    if (run.layout.formatted())
         run.write([&run](QByteArray &lines) { DataFile::appendBeginPage(lines, run.CurrentPage->name); });
-        run.byLine = {run.CurrentPage->name};
-    }
     return true;
 }
 
@@ -53,15 +51,6 @@ static Origin originOf(ConversionRun &run, const DataLayout::Field &field)
     return origin;
 }
 
-// first: where the record begins in the lines, start: where the value does that was written last.
-static void noteFromClock(ConversionRun &run, QByteArrayView lines, qsizetype first, qsizetype start)
-{
-    const auto number = int(lines.sliced(first, start - first).count('\n')),
-               count = int(lines.sliced(start).count('\n'));
-    for (int line = number; line < number + count; ++line)
-        run.clockLines[run.CurrentPage->name].insert(line);
-}
-
 static ScriptValue writeRecord(ConversionRun &run, TArgList &args)
 {
     if (!run.CurrentPage)
@@ -76,13 +65,10 @@ static ScriptValue writeRecord(ConversionRun &run, TArgList &args)
     run.write([&](QByteArray &lines) {
         if (marked)
             DataFile::appendBeginRecord(lines, number);
-        const qsizetype first = lines.size();
         for (const DataLayout::Field &field : run.layout.record(*run.CurrentPage, number)) {
             const qsizetype start = lines.size();
             DataLayout::appendValue(lines, field);
             const Origin origin = originOf(run, field);
-            if (origin.isFromClock)
-                noteFromClock(run, lines, first, start);
             // A blank would be read from a barcode as part of its value.
             if (run.layout.formatted() && DataFile::keepAsValues(lines, start) && field.isBarcode)
                 run.fail(QStringLiteral("WriteRecord: o código de barras %1 começa como um comando do arquivo de dados")
@@ -112,22 +98,6 @@ static ScriptValue clearFields(ConversionRun &run, TArgList &args)
     return true;
 }
 
-// Numbers the values of a record as their reader does.
-static void followLine(ConversionRun &run, const QByteArray &line, bool isFromClock)
-{
-    auto &[page, number] = run.byLine;
-    if (!DataFile::isCommand(line)) {
-        if (isFromClock && !page.isEmpty())
-            run.clockLines[page].insert(number);
-        ++number;
-    } else if (!line.startsWith("@@")) {
-        const QByteArray marker = upperBytes(line.trimmed());
-        if (marker.startsWith(DataFile::BeginPage))
-            page = marker.mid(qsizetype(qstrlen(DataFile::BeginPage))).trimmed();
-        number = 0;
-    }
-}
-
 static ScriptValue writeLn(ConversionRun &run, TArgList &args)
 {
     constexpr qsizetype Longest = 255;
@@ -142,7 +112,6 @@ static ScriptValue writeLn(ConversionRun &run, TArgList &args)
             lines.append("\r\n", 2);
         run.tellMisread(args[0].origin, lines, start, QStringLiteral("WriteLn"));
     });
-    followLine(run, line, args[0].origin.isFromClock);
     return true;
 }
 

@@ -136,8 +136,6 @@ ScriptValue TFuncExpr::Eval()
     list.pattern = pattern;
     for (const ScriptValue *value : values)
         list.origin |= value->origin;
-    if (Func->traits & Fetches)
-        list.origin.isFromClock = 0;
     if (Func->traits & Measures)
         list.origin = list.origin.mended();
     return located(Position, [&] {

@@ -149,9 +149,7 @@ ScriptValue formatValues(LanguageHost &, TArgList &args)
 
 ScriptValue now(LanguageHost &, TArgList &)
 {
-    ScriptValue time = currentTime();
-    time.origin = Origin::clock();
-    return time;
+    return currentTime();
 }
 
 ScriptValue formatDateTime(LanguageHost &, TArgList &args)

@@ -5,7 +5,6 @@
 Origin Origin::as(Reading reading) const
 {
     Origin other;
-    other.isFromClock = isFromClock;
     other.mark = quint32(reading);
     other.text = reading == Reading::AsWritten ? 0 : text;
     other.hasOthers = other.text != 0 && hasOthers;
@@ -25,11 +24,9 @@ void Origin::divide(int zeros)
 
 void Origin::join(Origin other)
 {
-    const quint32 fromClock = isFromClock | other.isFromClock;
     if (other.mark > mark || (other.mark == mark && text == 0))
         std::swap(*this, other);
     if (other.mark != 0 && other.lostDecimals != lostDecimals) // no division mends both
         lostDecimals = 0;
     hasOthers |= other.hasOthers | quint32(other.mark != 0 && other.text != 0 && other.text != text);
-    isFromClock = fromClock;
 }

@@ -30,9 +30,6 @@ public:
     // run was not printed as it is now.
     const std::shared_ptr<const SourceFile> &source() const { return given; }
     const QString &givenFile() const { return givenName; } // its name
-    // What else the conversion has read, and the lines that are new each time; empty for data that come as they are.
-    const ConversionInput &conversionInput() const { return readBesides; }
-    const ClockLines &linesFromClock() const { return clockLines; }
 
     PagePainter painter() { return painter(pages); }
     PagePainter painter(const PageIndex &index) { return PagePainter(*project, index, pictures); }
@@ -54,8 +51,6 @@ private:
     PageIndex pages;
     std::shared_ptr<const SourceFile> given;
     QString givenName;
-    ConversionInput readBesides;
-    ClockLines clockLines;
     std::shared_ptr<const MisreadLines> misread; // where a script has written the data file
     PictureFiles pictures;
     QString sourceType;

@@ -19,7 +19,7 @@ struct RunParameters
     QString DataFileFolder;                  // where the file dialog starts
     std::optional<bool> AllowDataFileChoice; // a preview may open another one, unless this says no
     std::optional<bool> ValidateData;        // every value is checked when the data are loaded
-    std::optional<bool> KeepDataFile;        // no: DataFile is deleted when the preview closes or after an export
+    std::optional<bool> KeepDataFile;        // no: the run takes DataFile, and deletes it when all is out
 
     QString InstanceFolderSuffix; // of a work folder of its own
 
@@ -76,6 +76,8 @@ struct JobSettings
     int JobResolution = -1;                  // dpi; -1 the project's
     QString PrintJobTitle;                   // stands before the project's name in the title of a printed job
 
+    QString Journal; // where a delivery notes who has his; without one it makes its own
+
     // A lot of a long document that is printed by lots.
     bool LotPrinting = false;
     QString LotName;
@@ -83,9 +85,9 @@ struct JobSettings
 
     // What has become of them, for who ends the run.
     bool HasDoubtfulPages = false; // "<???>" and the like came out: often the form is at fault, and not the data
+    bool HasOutput = false;        // of the data: on paper, in files, or somebody got his
     bool HasWritten = false;       // one of its files at least, or has tried to send them
-    int FirstPageOut = 0, LastPageOut = 0; // of the data, on paper or in files
-    bool WasCancelled = false;             // a print, whose other pages are still wanted
+    bool HasWaiting = false;       // documents that the next delivery brings
 };
 
 // When each step of a run was, and the logs that are told of it.

@@ -59,5 +59,8 @@ Result<CommandLine> withDataFileCommand(const QStringList &arguments, const Fetc
 // What can be asked for on a command line, and the same in a command file.
 QString commandLineHelp();
 
+// The arguments that ask for the same run once more, from anywhere. Nobody waits for its end a second time.
+QStringList argumentsOf(const RunParameters &run);
+
 // The arguments for a log, without passwords.
 QString loggedArguments(const QStringList &arguments);

@@ -17,12 +17,10 @@ public:
     LockFile(LockFile &&) noexcept;
     LockFile &operator=(LockFile &&) noexcept;
 
-    // In a folder that every user of the machine can write no link is followed, and all may lock the file.
+    // In a folder that every user of the machine can write, all may lock the file.
     enum Place { OwnFolder, SharedFolder };
-    enum Holders { Alone, Together }; // with others who say so, too
     // Tries until the time is over; 0 tries once.
-    static Result<LockFile> take(const QString &path, int patienceMs = 0, Place place = OwnFolder,
-                                 Holders holders = Alone);
+    static Result<LockFile> take(const QString &path, int patienceMs = 0, Place place = OwnFolder);
     static bool isHeld(const QString &path, Place place = OwnFolder); // by anybody
     bool held() const { return bool(lock); }
     void release();

@@ -18,7 +18,6 @@ public:
     bool hasChanged() const;                                 // was written to since it was opened
     quint32 checksum() const;                                // of the bytes that there were, as they are now
     bool isAt(const QString &path) const;                    // the name leads to this file still
-    QByteArray identity() const;                             // the same under all its names, for every user
 
 private:
     struct Private;

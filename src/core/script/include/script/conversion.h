@@ -6,9 +6,6 @@
 #include "script/builtins.h"
 #include "script/scriptfile.h"
 
-#include <QHash>
-#include <QSet>
-
 // What a conversion is asked to do.
 struct ConversionRequest
 {
@@ -29,17 +26,6 @@ struct ConversionRequest
     bool fromLibrary = false;
 };
 
-// What a conversion has read beside its input file.
-struct ConversionInput
-{
-    QStringList parameters{}; // as the script got them
-    QByteArray rows{};        // a digest of all that its queries have answered
-};
-
-// Lines of a data file that hold the date or time of its conversion, by the name of their page: counted from 0 behind
-// the line that begins the page or record.
-using ClockLines = QHash<QByteArray, QSet<int>>;
-
 // The conversion engine: runs a project's script over a text file or the rows of SQL queries and writes the data file
 // of the documents. One run at a time.
 class TDataModule1
@@ -58,9 +44,7 @@ public:
     // Breaks a text into lines that fit a width in 1/96 inch, for MultLineWW.
     TextWrapper WrapText;
 
-    MisreadLines Misread;  // in its data file
-    ConversionInput Input; // of the last run
-    ClockLines LinesFromClock;
+    MisreadLines Misread; // in its data file
 
     quint32 RandomSeed = 0; // a program's scripts draw the same numbers after each start
 

@@ -7,23 +7,14 @@
 // What is known of a script's value beside itself. All that is made of the value has it too, until a script mends it.
 struct Origin
 {
-    // The date or time of the run is in it: the same script writes another value tomorrow.
-    quint32 isFromClock : 1 = 0;
-
     // What became of the text that the value was read from. The host keeps that text by its number. Of a text without a
     // mark the script has taken the decimal sign: whoever reads it as an amount marks that.
     quint32 mark : 3 = 0;         // a Reading
     quint32 lostDecimals : 3 = 0; // "1234,50" became 123450, and is right again when it is divided by 100
     quint32 hasOthers : 1 = 0;    // further texts were misread for it
-    quint32 text : 24 = 0;        // 0: none
+    quint32 text : 25 = 0;        // 0: none
 
-    static constexpr quint32 Texts = 1 << 24;
-    static Origin clock()
-    {
-        Origin origin;
-        origin.isFromClock = 1;
-        return origin;
-    }
+    static constexpr quint32 Texts = 1 << 25;
 
     bool isKnown() const { return std::bit_cast<quint32>(*this) != 0; }
     Reading reading() const { return Reading(mark); }

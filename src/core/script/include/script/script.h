@@ -108,8 +108,7 @@ enum FunctionTrait {
     Usual = 0,
     SetsNothing = 1, // changes no variable of the script: texts are handed over where they are, which is faster
     Unasked = 2,     // runs without asking AbortRequested first
-    Fetches = 4,     // its answer comes from elsewhere, and no date that it was asked with is in it
-    Measures = 8,    // a length or a place, in which nothing of the value itself is
+    Measures = 4,    // a length or a place, in which nothing of the value itself is
 };
 
 // A line of a table of functions:

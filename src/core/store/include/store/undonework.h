@@ -1,0 +1,16 @@
+#pragma once
+
+#include "store/journal.h"
+
+// What runs have left undone that read their data in place. Each of them has a journal in TEMP; a later command with
+// -KS, which takes the data, keeps them for it.
+namespace UndoneWork {
+
+QString journalFor(const QString &dataVersion, const RunCommand &command);
+QStringList journalsOf(const QString &dataVersion); // where something is left, and nobody at work
+
+// Of a delivery. It goes on with an earlier start when people say so, or when that one was broken off today. A query
+// names other people each time, so there it is for all of them.
+Result<> open(Journal &journal, const QString &dataFile, const RunCommand &command);
+
+} // namespace UndoneWork

@@ -1,0 +1,181 @@
+#include "store/journal.h"
+
+#include "platform/files.h"
+
+#include <QFile>
+#include <QFileInfo>
+#include <QMap>
+#include <QUrl>
+
+namespace {
+
+constexpr QLatin1String Since("Desde "), GoesOn("continua "), Left("faltam\t");
+constexpr char16_t Between = u'\t';
+enum Column { Page, Key, Recipient, Outcome, Columns };
+
+// A word may have several lines, such as the text of a mail.
+QString inOneLine(QString word)
+{
+    return word.replace(u'%', QLatin1String("%25")).replace(u'\n', QLatin1String("%0A")).remove(u'\r');
+}
+
+} // namespace
+
+QString accountIn(const QString &target)
+{
+    if (target.startsWith(QLatin1String("MAILTO:"), Qt::CaseInsensitive))
+        return target.section(u':', 0, 3, QString::SectionIncludeTrailingSep);
+    const bool isFtp = target.startsWith(QLatin1String("FTP:"), Qt::CaseInsensitive);
+    return isFtp ? target.left(qMax<qsizetype>(4, target.indexOf(u'@') + 1)) : QString();
+}
+
+RunCommand::RunCommand(const QStringList &words) : words(words)
+{
+    static const QStringList noWork{"-D", "-K", "-Q", "-Y", "-W", "-F"};
+    for (const QString &word : words) {
+        const QString option = word.left(2), value = word.sliced(option.size());
+        const QString account = option == QLatin1String("-T") ? accountIn(value) : QString();
+        if (!noWork.contains(option))
+            work += option + value.sliced(account.size()) + u'\n';
+        isDelivery = isDelivery || !account.isEmpty();
+        deletes = deletes || word == QLatin1String("-KS");
+        if (option == QLatin1String("-D"))
+            dataFile = value;
+    }
+}
+
+Journal::Content Journal::read(const QString &path)
+{
+    const auto text = readFile(path);
+    const QStringList lines = text ? QString::fromUtf8(*text).split(u'\n') : QStringList();
+    if (!lines.value(0).startsWith(Since))
+        return {};
+    Content content{.since = QDateTime::fromString(lines[0].sliced(Since.size()), Qt::ISODate)};
+    QDateTime start = content.lastSuccess = content.since;
+    const qsizetype end = qMax<qsizetype>(1, lines.indexOf(QString()));
+    QStringList words;
+    for (const QString &word : lines.sliced(1, end - 1))
+        words += QUrl::fromPercentEncoding(word.toUtf8());
+    content.command = RunCommand(words);
+    content.lines = lines.sliced(end);
+    content.lines.removeAll(QString());
+    for (const QString &line : std::as_const(content.lines))
+        if (line.startsWith(GoesOn)) {
+            content.isGoingOn = true;
+            start = QDateTime::fromString(line.sliced(GoesOn.size()), Qt::ISODate);
+        } else if (line.endsWith(Between + Sent)) {
+            content.lastSuccess = start;
+            content.hasSent = true;
+        }
+    return content;
+}
+
+bool Journal::Content::isOlder(int hours) const
+{
+    return qAbs(since.secsTo(QDateTime::currentDateTime())) > hours * 3600;
+}
+
+int Journal::Content::lacking() const
+{
+    int left = 0;
+    for (const QString &line : lines)
+        if (line.startsWith(Left))
+            left = line.sliced(Left.size()).toInt();
+        else if (line.endsWith(Between + Sent))
+            --left;
+    return left;
+}
+
+// Several documents may have the same key and recipient. Their pages tell which is which; where they have other pages
+// by now, their order does.
+QHash<int, Journal::Content::Arrival> Journal::Content::arrivalsOf(const std::vector<SentDocument> &documents) const
+{
+    QHash<QString, QMap<int, Arrival>> arrived;
+    for (const QString &line : lines)
+        if (const QStringList parts = line.split(Between); parts.size() == Columns) {
+            Arrival &arrival = arrived[parts[Key] + Between + parts[Recipient]][parts[Page].toInt()];
+            arrival = qMax(arrival, parts[Outcome] == Sent            ? Arrived
+                                    : Sent.startsWith(parts[Outcome]) ? Perhaps // the power failed
+                                                                      : Refused);
+        }
+    QHash<int, Arrival> found;
+    for (const bool hasMoved : {false, true})
+        for (const SentDocument &document : documents) {
+            QMap<int, Arrival> &pages = arrived[document.key + Between + document.recipient];
+            const auto place = hasMoved ? pages.begin() : pages.find(document.page);
+            if (place != pages.end() && !found.contains(document.page)) {
+                found[document.page] = *place;
+                pages.erase(place);
+            }
+        }
+    return found;
+}
+
+Error Journal::atWork()
+{
+    return Error{QStringLiteral("Este comando já está em andamento em outra execução")};
+}
+
+Result<> Journal::take(const QString &path, const RunCommand &command, bool isNew)
+{
+    constexpr int PatienceMs = 200; // for one who only looks at it
+    auto taken = LockFile::take(path, PatienceMs);
+    if (!taken && LockFile::isHeld(path))
+        return atWork();
+    if (const QFileInfo other(path); !taken && other.exists())
+        return Error{QStringLiteral("Só %1 pode continuar com estes dados").arg(other.owner())};
+    if (!taken)
+        return taken.error();
+    lock = std::move(*taken);
+    file = path;
+    if (QFileInfo(path).size() > 0 && !isNew)
+        return {};
+    (void)QFile::resize(path, 0);
+    QFile::setPermissions(path, QFile::ReadOwner | QFile::WriteOwner); // it may hold a password
+    QStringList lines{Since + QDateTime::currentDateTime().toString(Qt::ISODate)};
+    for (const QString &word : command.words)
+        lines += inOneLine(word);
+    const auto written = appendToDisk(path, lines.join(u'\n').toUtf8() + '\n');
+    if (!written)
+        remove();
+    return written;
+}
+
+void Journal::remove()
+{
+    if (lock.held())
+        QFile::remove(file);
+    release();
+}
+
+void Journal::release()
+{
+    lock.release();
+    file.clear();
+}
+
+// Each line begins for itself, so that one that was cut by a power failure stays alone.
+Result<> Journal::add(const QString &path, const QString &line)
+{
+    return appendToDisk(path, (u'\n' + line).toUtf8());
+}
+
+Result<> Journal::goOn(const QString &path)
+{
+    return add(path, GoesOn + QDateTime::currentDateTime().toString(Qt::ISODate));
+}
+
+Result<> Journal::start(const QString &path, qsizetype due)
+{
+    return add(path, Left + QString::number(due));
+}
+
+Result<> Journal::begin(const QString &path, const SentDocument &document)
+{
+    return add(path, QStringList{QString::number(document.page), document.key, document.recipient, {}}.join(Between));
+}
+
+Result<> Journal::finish(const QString &path, QString result)
+{
+    return appendToDisk(path, result.replace(u'\n', u' ').remove(Between).toUtf8());
+}

@@ -1,0 +1,270 @@
+#include "store/takendata.h"
+
+#include "platform/files.h"
+#include "platform/log.h"
+#include "platform/text.h"
+#include "platform/trust.h"
+#include "store/undonework.h"
+
+#include <QDir>
+#include <QFileInfo>
+
+namespace {
+
+constexpr int DaysToWait = 5; // for a server
+const QString JournalEnd = QStringLiteral(".diario");
+
+QString folderFor(const QString &dataFile)
+{
+    return QFileInfo(asidePlace(dataFile + QLatin1String("|0"))).path();
+}
+
+// A table has companions, and a link leads elsewhere from there.
+bool isMovable(const QFileInfo &data)
+{
+    return data.isFile() && !data.isSymLink() && !sameText(data.suffix(), u"db") && !sameText(data.suffix(), u"dbf");
+}
+
+QString freePlace(const QString &version)
+{
+    qint64 time = version.section(u'|', -1).toLongLong();
+    QString place;
+    do
+        place = asidePlace(version.section(u'|', 0, -2) + u'|' + QString::number(time++));
+    while (QFileInfo::exists(place) || QFileInfo::exists(TakenData::journalOf(place)));
+    return place;
+}
+
+// From the user's folder, which may be on another disk. They may hold a password, so nobody else can read the copy.
+bool moveJournal(const QString &from, const QString &takenFile)
+{
+    return QFile::copy(from, TakenData::journalOf(takenFile)) && QFile::remove(from);
+}
+
+// Others may write in the folder, and this user would start their commands.
+Result<> mayGoOn(const QString &takenFile)
+{
+    const QFileInfo journal(TakenData::journalOf(takenFile));
+    if (!journal.exists() || isOwn(journal.filePath(), QFileInfo(nameBefore(takenFile)).path()))
+        return {};
+    return Error{QStringLiteral("Só %1 pode continuar com estes dados").arg(journal.owner())};
+}
+
+// With a word about what is to do, which nobody else says.
+void leave(const QString &takenFile, const QString &end)
+{
+    const QString path = TakenData::journalOf(takenFile);
+    const Journal::Content journal = Journal::read(path);
+    const int lacking = journal.lacking(); // of them only those who were refused have an entry of their own
+    const bool isGivenUp =
+        end == Journal::Stopped && journal.lastSuccess.daysTo(QDateTime::currentDateTime()) >= DaysToWait;
+    (void)Journal::add(path, isGivenUp ? QString(Journal::ToCorrect) : end);
+    if (isGivenUp)
+        WriteErrorLog(takenFile,
+                      QStringLiteral("O servidor nada aceitou em 5 dias. Quando aceitar, use -D com este nome"));
+    else if (end == Journal::Stopped)
+        WriteErrorLog(takenFile, QStringLiteral("Em espera: o proximo envio leva o resto") +
+                                     (lacking > 0 ? QStringLiteral(", %1 documentos").arg(lacking) : QString()));
+    else if (end == Journal::ToCorrect)
+        WriteErrorLog(takenFile, QStringLiteral("Corrija este arquivo, e repita o comando com -D e este nome"));
+}
+
+struct Taken
+{
+    QString file;
+    QFileInfo journalFile;
+    Journal::Content journal;
+    bool isAtWork;
+
+    bool isWaiting() const { return !isAtWork && journal.isOpen() && journal.command.isDelivery; }
+};
+
+// Beside this data file. Whoever deletes one of them wants no more of it.
+std::vector<Taken> takenBeside(const QString &dataFile)
+{
+    std::vector<Taken> all;
+    for (const QFileInfo &journal :
+         QDir(folderFor(dataFile)).entryInfoList({u'*' + JournalEnd}, QDir::Files, QDir::Name)) {
+        const QString path = journal.filePath(), file = path.chopped(JournalEnd.size());
+        const bool isAtWork = LockFile::isHeld(path);
+        if (QFileInfo::exists(file))
+            all.push_back({file, journal, Journal::read(path), isAtWork});
+        else if (!isAtWork)
+            QFile::remove(path);
+    }
+    return all;
+}
+
+// When new data have come. Nobody has corrected old ones in time, and nobody knows how far a killed print came.
+void clearUp(const QString &dataFile)
+{
+    for (const Taken &taken : takenBeside(dataFile))
+        if (taken.isAtWork || taken.isWaiting())
+            continue;
+        else if (taken.journalFile.lastModified().daysTo(QDateTime::currentDateTime()) > Journal::DaysToCorrect)
+            QFile::remove(taken.file);
+        else if (taken.journal.isKilled())
+            leave(taken.file, Journal::ToCorrect);
+}
+
+} // namespace
+
+QString TakenData::journalOf(const QString &takenFile)
+{
+    return takenFile + JournalEnd;
+}
+
+QStringList TakenData::waiting(const QString &dataFile)
+{
+    QStringList files;
+    for (const Taken &taken : takenBeside(nameBefore(dataFile)))
+        if (mayGoOn(taken.file) &&
+            (isAside(dataFile) ? sameFile(taken.file, dataFile) && taken.journal.isUnfinishedDelivery()
+                               : taken.isWaiting()))
+            files += taken.file;
+    return files;
+}
+
+// ---- The start
+
+Result<QString> TakenData::take(const QString &dataFile, const QStringList &words)
+{
+    *this = TakenData();
+    command = RunCommand(words);
+    command.dataFile = place = dataFile;
+    version = writtenFile(dataFile);
+    if (isAside(dataFile)) {
+        if (command.isDelivery && !QFileInfo::exists(journalOf(dataFile)) && QFileInfo::exists(dataFile))
+            return Error{QStringLiteral("Ninguém sabe quem já tem o seu: falta %1").arg(journalOf(dataFile))};
+        if (auto allowed = mayGoOn(dataFile); !allowed && (command.deletes || command.isDelivery))
+            return allowed.error();
+        if (!command.isDelivery && Journal::read(journalOf(dataFile)).isUnfinishedDelivery())
+            command.deletes = false; // somebody still has to get his
+        if (command.deletes)
+            return goOn(dataFile);
+    } else if (const QFileInfo data(dataFile); command.deletes && data.isFile()) {
+        const bool goesLater = !isMovable(data) && QFileInfo(data.path()).isWritable();
+        if (auto moved = moveAway(); !moved)
+            return moved.error();
+        if (command.isDelivery && !hasMoved && !goesLater && QFileInfo::exists(place)) // all get it each night
+            return Error{QStringLiteral("Nada foi enviado: os dados não puderam ser movidos à pasta %1")
+                             .arg(folderFor(dataFile))};
+    }
+    if (!dataFile.isEmpty() && !QFileInfo::exists(place))
+        return joinOthers();
+    if (command.isDelivery && !journal.isOpen())
+        if (auto opened = UndoneWork::open(journal, dataFile, command); !opened)
+            return opened.error();
+    return place;
+}
+
+// Where they can be moved. The journal is there first, so that a killed run leaves no data without one; it goes on with
+// an earlier one of this command. Other commands that have left something undone get a file of their own.
+Result<> TakenData::moveAway()
+{
+    const QString folder = folderFor(place), earlier = UndoneWork::journalFor(version, command);
+    if (!isMovable(QFileInfo(place)) || !makeFolder(folder) || QFileInfo(folder).isSymLink())
+        return {};
+    const QString taken = freePlace(version);
+    if (LockFile::isHeld(earlier))
+        return Journal::atWork();
+    if (!Journal::read(earlier).isOpen())
+        QFile::remove(earlier);
+    else if (!moveJournal(earlier, taken))
+        return {};
+    if (!journal.take(journalOf(taken), command) || !QFile::rename(place, taken)) { // another run is just moving them
+        journal.remove();
+        return {};
+    }
+    place = taken;
+    hasMoved = true;
+    for (const QString &undone : UndoneWork::journalsOf(version)) {
+        const Journal::Content earlierRun = Journal::read(undone);
+        const QString own = freePlace(version);
+        if (keepAs(taken, own) && moveJournal(undone, own))
+            leave(own, earlierRun.isOpen() && earlierRun.command.isDelivery ? Journal::Stopped : Journal::ToCorrect);
+    }
+    clearUp(command.dataFile);
+    return {};
+}
+
+// Another run has taken the data. One that was started beside it reads the same.
+Result<QString> TakenData::joinOthers()
+{
+    const QString newest = latestAside(place);
+    QString found;
+    for (const Taken &taken : takenBeside(place)) {
+        if (!sameFile(taken.file, newest) || taken.journal.isOlder(Journal::HoursToGoOn))
+            continue;
+        if (taken.journal.command.work == command.work) {
+            if (taken.isAtWork)
+                return Journal::atWork();
+            return taken.journal.isKilled() && !command.isDelivery ? goOn(taken.file) : place; // a print begins anew
+        }
+        if (taken.isAtWork && taken.journal.isKilled() && !taken.journal.isGoingOn) // at work for the first time
+            found = taken.file;
+    }
+    if (found.isEmpty())
+        return place;
+    const QString own = freePlace(writtenFile(found));
+    if (auto opened = journal.take(journalOf(own), command); !opened)
+        return opened.error();
+    if (keepAs(found, own))
+        place = own;
+    else
+        journal.remove();
+    return place;
+}
+
+Result<QString> TakenData::goOn(const QString &takenFile)
+{
+    const Journal::Content earlier = Journal::read(journalOf(takenFile));
+    const bool isNew = earlier.command.work != command.work && !(earlier.isUnfinishedDelivery() && earlier.hasSent);
+    if (auto opened = journal.take(journalOf(takenFile), command, isNew); !opened)
+        return opened.error();
+    if (!QFileInfo::exists(takenFile)) { // whoever was at it has just finished
+        journal.remove();
+        return Error::givenUp();
+    }
+    if (const QStringList sent = earlier.lines.filter(u'\t' + Journal::Sent); isNew && !sent.isEmpty())
+        (void)Journal::add(journal.path(), sent.join(u'\n')); // they have theirs
+    place = takenFile;
+    command.deletes = true; // as for the run that has left them there
+    (void)Journal::goOn(journal.path());
+    return place;
+}
+
+// ---- The end
+
+void TakenData::end(Left left, bool hasAllPages)
+{
+    if (journal.path() == journalOf(place)) {
+        endAside(left, hasAllPages);
+    } else if (!place.isEmpty() || journal.isOpen()) {
+        const QString path = journal.isOpen() ? journal.path() : UndoneWork::journalFor(version, command);
+        if (left == Left::Nothing)
+            QFile::remove(path);
+        else if (journal.isOpen() || (!version.isEmpty() && journal.take(path, command)))
+            (void)Journal::add(path, left == Left::Deliveries ? Journal::Stopped : Journal::ToCorrect);
+        const bool isInPlace = !version.isEmpty() && writtenFile(place) == version; // and no other data
+        if (command.deletes && left == Left::Nothing && hasAllPages && isInPlace && !QFile::remove(place))
+            WriteErrorLog(place, QStringLiteral("Dados nao apagados: a proxima execucao os repete"));
+    }
+    journal.release();
+}
+
+void TakenData::endAside(Left left, bool hasAllPages)
+{
+    if (left == Left::Nothing && (hasAllPages || !command.deletes)) { // without -KS it is a copy
+        if (!QFile::remove(place))
+            WriteErrorLog(place, QStringLiteral("Dados nao apagados"));
+        journal.remove();
+    } else if (left == Left::Everything && hasMoved && QFile::rename(place, command.dataFile)) { // unless others came
+        journal.remove();
+    } else {
+        leave(place, left == Left::Nothing      ? Journal::Out
+                     : left == Left::Deliveries ? Journal::Stopped
+                                                : Journal::ToCorrect);
+    }
+    (void)QDir().rmdir(QFileInfo(place).path()); // when it is empty
+}
