@@ -178,11 +178,13 @@ Result<> TakenData::moveAway()
     }
     place = taken;
     hasMoved = true;
-    for (const QString &undone : UndoneWork::journalsOf(version)) {
-        const Journal::Content earlierRun = Journal::read(undone);
+    for (const QString &path : UndoneWork::journalsOf(version)) {
+        const Journal::Content other = Journal::read(path);
         const QString own = freePlace(version);
-        if (keepAs(taken, own) && moveJournal(undone, own))
-            leave(own, earlierRun.isOpen() && earlierRun.command.isDelivery ? Journal::Stopped : Journal::ToCorrect);
+        if (other.end() == Journal::Out) // it would be taken for one of the next data
+            QFile::remove(path);
+        else if (keepAs(taken, own) && moveJournal(path, own))
+            leave(own, other.isOpen() && other.command.isDelivery ? Journal::Stopped : Journal::ToCorrect);
     }
     clearUp(command.dataFile);
     return {};

@@ -57,10 +57,8 @@ QStringList UndoneWork::journalsOf(const QString &dataVersion)
     const QStringList names{markOf(dataVersion) + QLatin1String("-*"), markOf(name) + QLatin1String("-*")};
     QStringList paths;
     for (const QFileInfo &file : QDir(journalFolder()).entryInfoList(names, QDir::Files)) {
-        const Journal::Content journal = Journal::read(file.filePath());
-        const bool isOfOlderData =
-            journal.since.toMSecsSinceEpoch() + 1000 < dataVersion.section(u'|', -1).toLongLong();
-        if (journal.end() != Journal::Out && !isOfOlderData && !LockFile::isHeld(file.filePath()))
+        const bool isOfOlderData = file.lastModified().toMSecsSinceEpoch() < dataVersion.section(u'|', -1).toLongLong();
+        if (!isOfOlderData && !LockFile::isHeld(file.filePath()))
             paths += file.filePath();
     }
     return paths;

@@ -2,6 +2,7 @@
 #include "platform/paths.h"
 #include "platform/trust.h"
 #include "store/takendata.h"
+#include "store/undonework.h"
 
 #include <QDir>
 #include <QFile>
@@ -22,6 +23,7 @@ private slots:
     void stories();
     void daysOfWaiting();
     void notMovable();
+    void sentFromWindow();
     void fromDatabase();
     void documents_data();
     void documents();
@@ -171,6 +173,27 @@ void TakenDataTest::notMovable()
             }
     }
     QVERIFY(QFile::remove(home.filePath("ANT")) && QFile::remove(link));
+}
+
+// There a delivery goes on with the one of yesterday, which was of other data under this name.
+void TakenDataTest::sentFromWindow()
+{
+    const QString data = home.filePath("dados.txt"), yesterday = QDate::currentDate().addDays(-1).toString(Qt::ISODate);
+    for (const QString end : {Journal::Out, Journal::ToCorrect}) {
+        QDir(home.filePath("ANT")).removeRecursively();
+        QVERIFY(replaceFile(data, "x"));
+        Journal journal;
+        QVERIFY(UndoneWork::open(journal, data, RunCommand({"EXPORT", "-TMAILTO:x", "-KS"})));
+        const QString path = journal.path();
+        journal.release();
+        QVERIFY(replaceFile(path, "Desde " + yesterday.toLatin1() + "T09:00:00\nEXPORT\n-TMAILTO:x\n-KS\n"));
+        QVERIFY(Journal::add(path, end));
+        TakenData closed;
+        QVERIFY(closed.take(data, {"PREVIEW", "-KS"}));
+        closed.end(TakenData::Left::Nothing);
+        QCOMPARE(filesIn(home.filePath("ANT"), "*-dados.txt").size(), qsizetype(end != Journal::Out));
+        QVERIFY(!QFile::exists(path)); // nobody is asked about it for the next data
+    }
 }
 
 // Each start has other rows, perhaps for the same people.

@@ -7,7 +7,7 @@
 namespace UndoneWork {
 
 QString journalFor(const QString &dataVersion, const RunCommand &command);
-QStringList journalsOf(const QString &dataVersion); // where something is left, and nobody at work
+QStringList journalsOf(const QString &dataVersion); // at which nobody works
 
 // Of a delivery. It goes on with an earlier start when people say so, or when that one was broken off today. A query
 // names other people each time, so there it is for all of them.
