@@ -265,6 +265,7 @@ void DeliveriesTest::everyNight_data()
     add("<Aviso -KS -J2, Aviso -KS -DANT", "!, ana bia", 0); // nobody had his
     add("<Aviso -J2, Aviso -KS -I3, data, Novo", "!, ana bia, ana bia", 2);
     add("<Aviso, Aviso -KS", "!, ana bia", 0);
+    add("Aviso -KS -TFTP://ana:x@127.0.0.1:1/a.pdf, data, <Aviso -KS, Aviso -KS", "!, !, ana bia", 1);
 }
 
 void DeliveriesTest::everyNight()

@@ -454,6 +454,7 @@ QString Export::sendLeft(std::vector<Parcel> &documents, const TempFolder &folde
         if (!showProgress(attachmentName, parcel.pages.first))
             return {};
         const Outcome outcome = deliverDocument(parcel, folder);
+        host.job.IsServerAway = outcome.fate == Outcome::Unreached;
         parcel.isSent = outcome.fate == Outcome::Sent;
         parcel.isWaiting = outcome.fate >= Outcome::PutOff;
         cancelled = cancelled || host.cancelRequested();
@@ -610,7 +611,7 @@ RunResult Export::deliver()
     } else if (auto ready = goOn(documents, folder); !ready) {
         return ready.error().silent ? RunResult::Incomplete : fail(ready.error().text);
     }
-    host.job.HasWritten = true;
+    host.job.HasOutput = true;
     const QString refusal = sendLeft(documents, folder);
     host.hideProgress();
     tellRuntime(documents);
@@ -622,7 +623,6 @@ void Export::tellRuntime(const std::vector<Parcel> &documents)
 {
     const bool hasNewData = document.source() && document.source()->hasChanged(); // others have added to them
     const bool isComplete = pagesOf(documents, false).empty() && !hasNewData;
-    host.job.HasOutput = !pagesOf(documents, true).empty();
     // Who stops it at the screen doesn't want the next delivery to go on.
     host.job.HasWaiting = !(cancelled && run.isInteractive()) &&
                           (hasNewData || std::ranges::count(documents, true, &Parcel::isWaiting) > 0);

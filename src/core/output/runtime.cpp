@@ -574,25 +574,27 @@ std::optional<RunResult> Runtime::finishWaiting(const QString &given)
 {
     if (!isDelivery() || request.StepModeRequested || given.isEmpty() || isOnServer(given) || isFinishing)
         return {};
+    const RunCommand today(argumentsOf(run));
     const bool isBegun = isAside(given);
+    QStringList away; // servers that the others would only find so, too
     std::optional<RunResult> ofThis;
     for (const QString &file : TakenData::waiting(given)) {
         const Journal::Content begun = Journal::read(TakenData::journalOf(file));
-        const bool isThis =
-            sameFile(nameBefore(file), given) && begun.command.work == RunCommand(argumentsOf(run)).work;
-        QStringList words = isBegun && !begun.hasSent ? argumentsOf(run) : begun.command.words;
-        for (QString &word : words)
-            if (word.startsWith(QLatin1String("-T")))
-                word = QLatin1String("-T") + withAccountOf(run.ExportLocation, word.sliced(2));
+        const bool isThis = sameFile(nameBefore(file), given) && begun.command.work == today.work;
+        const RunCommand &command = isBegun && !begun.hasSent ? today : begun.command;
+        const QString target = withAccountOf(today.target, command.target);
+        if (stopRequested() || away.contains(accountIn(target)))
+            continue;
         RuntimeHost other(&host);
         Runtime rest(other);
         rest.isFinishing = true;
-        const RunResult result = rest.start(
-            words + QStringList{QLatin1String("-D") + file, "-KS", QLatin1String("-Q") + run.InstanceFolderSuffix});
+        const RunResult result =
+            rest.start(command.words + QStringList{QLatin1String("-T") + target, QLatin1String("-D") + file, "-KS",
+                                                   QLatin1String("-Q") + run.InstanceFolderSuffix});
         if (isBegun || isThis)
             ofThis = worse(result, ofThis.value_or(RunResult::Complete));
-        if (stopRequested() || (other.job.HasWaiting && !other.job.HasOutput)) // the server takes nothing
-            break;
+        if (other.job.IsServerAway)
+            away += accountIn(target);
     }
     if (ofThis == RunResult::Incomplete && isInteractive())
         fail(LastErrorHeader() + u'\n' + LastErrorMessage());
@@ -624,7 +626,7 @@ TakenData::Left Runtime::leftUndone(RunResult result, bool hasAllPages) const
                isDone = result != RunResult::Incomplete && !hasDoubts;
     if (job.HasWaiting || (isDelivery() && stopRequested()))
         return Left::Deliveries;
-    if (!(isDelivery() ? job.HasWritten : job.HasOutput || hasDoubts))
+    if (!job.HasOutput && !hasDoubts)
         return Left::Everything;
     if (run.RunMode == 1 && isInteractive() && !(isDone && hasAllPages)) // who sees it prints again
         return Left::Everything;

@@ -41,6 +41,8 @@ RunCommand::RunCommand(const QStringList &words) : words(words)
         deletes = deletes || word == QLatin1String("-KS");
         if (option == QLatin1String("-D"))
             dataFile = value;
+        if (option == QLatin1String("-T"))
+            target = value;
     }
 }
 

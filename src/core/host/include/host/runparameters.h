@@ -85,9 +85,10 @@ struct JobSettings
 
     // What has become of them, for who ends the run.
     bool HasDoubtfulPages = false; // "<???>" and the like came out: often the form is at fault, and not the data
-    bool HasOutput = false;        // of the data: on paper, in files, or somebody got his
-    bool HasWritten = false;       // one of its files at least, or has tried to send them
+    bool HasOutput = false;        // of the data: on paper, in files, or on its way to people
+    bool HasWritten = false;       // one of its files at least
     bool HasWaiting = false;       // documents that the next delivery brings
+    bool IsServerAway = false;     // from which they would go
 };
 
 // When each step of a run was, and the logs that are told of it.

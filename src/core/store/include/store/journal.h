@@ -15,7 +15,7 @@ QString accountIn(const QString &target);
 struct RunCommand
 {
     QStringList words;
-    QString dataFile;
+    QString dataFile, target;
     QString work; // what it makes of the data. An earlier start may have stopped at the printer, or at a password.
     bool deletes = false, isDelivery = false;
 
