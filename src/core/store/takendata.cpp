@@ -67,6 +67,9 @@ void leave(const QString &takenFile, const QString &end)
                                      (lacking > 0 ? QStringLiteral(", %1 documentos").arg(lacking) : QString()));
     else if (end == Journal::ToCorrect)
         WriteErrorLog(takenFile, QStringLiteral("Corrija este arquivo, e repita o comando com -D e este nome"));
+    else if (isAside(journal.command.dataFile)) // somebody has chosen pages there, where others may have waited, too
+        WriteErrorLog(takenFile,
+                      QStringLiteral("Saiu so esta parte. Se faltam outras, repita o comando com -D e este nome"));
 }
 
 struct Taken
