@@ -119,11 +119,12 @@ QString TakenData::journalOf(const QString &takenFile)
 
 QStringList TakenData::waiting(const QString &dataFile)
 {
+    if (isAside(dataFile))
+        return mayGoOn(dataFile) && Journal::read(journalOf(dataFile)).isUnfinishedDelivery() ? QStringList(dataFile)
+                                                                                              : QStringList();
     QStringList files;
-    for (const Taken &taken : takenBeside(nameBefore(dataFile)))
-        if (mayGoOn(taken.file) &&
-            (isAside(dataFile) ? sameFile(taken.file, dataFile) && taken.journal.isUnfinishedDelivery()
-                               : taken.isWaiting()))
+    for (const Taken &taken : takenBeside(dataFile))
+        if (taken.isWaiting() && mayGoOn(taken.file))
             files += taken.file;
     return files;
 }
@@ -196,25 +197,22 @@ Result<> TakenData::moveAway()
 // Another run has taken the data. One that was started beside it reads the same.
 Result<QString> TakenData::joinOthers()
 {
-    const QString newest = latestAside(place);
-    QString found;
-    for (const Taken &taken : takenBeside(place)) {
-        if (!sameFile(taken.file, newest) || taken.journal.isOlder(Journal::HoursToGoOn))
-            continue;
-        if (taken.journal.command.work == command.work) {
-            if (taken.isAtWork)
-                return Journal::atWork();
-            return taken.journal.isKilled() && !command.isDelivery ? goOn(taken.file) : place; // a print begins anew
-        }
-        if (taken.isAtWork && taken.journal.isKilled() && !taken.journal.isGoingOn) // at work for the first time
-            found = taken.file;
-    }
-    if (found.isEmpty())
+    const QString taken = latestAside(place);
+    const Journal::Content other = Journal::read(journalOf(taken));
+    const bool isAtWork = LockFile::isHeld(journalOf(taken));
+    if (!other.isKilled() || other.isOlder(Journal::HoursToGoOn)) // it has ended
         return place;
-    const QString own = freePlace(writtenFile(found));
+    if (other.command.work == command.work) {
+        if (isAtWork)
+            return Journal::atWork();
+        return command.isDelivery ? place : goOn(taken); // a print begins anew
+    }
+    if (!isAtWork || other.isGoingOn) // it wasn't started beside this one
+        return place;
+    const QString own = freePlace(writtenFile(taken));
     if (auto opened = journal.take(journalOf(own), command); !opened)
         return opened.error();
-    if (keepAs(found, own))
+    if (keepAs(taken, own))
         place = own;
     else
         journal.remove();
