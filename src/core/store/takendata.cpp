@@ -42,12 +42,9 @@ bool moveJournal(const QString &from, const QString &takenFile)
 }
 
 // Others may write in the folder, and this user would start their commands.
-Result<> mayGoOn(const QString &takenFile)
+bool mayStartItsCommand(const QString &takenFile)
 {
-    const QFileInfo journal(TakenData::journalOf(takenFile));
-    if (!journal.exists() || isOwn(journal.filePath(), QFileInfo(nameBefore(takenFile)).path()))
-        return {};
-    return Error{QStringLiteral("Só %1 pode continuar com estes dados").arg(journal.owner())};
+    return isOwn(TakenData::journalOf(takenFile), QFileInfo(nameBefore(takenFile)).path());
 }
 
 // With a word about what is to do, which nobody else says.
@@ -120,11 +117,12 @@ QString TakenData::journalOf(const QString &takenFile)
 QStringList TakenData::waiting(const QString &dataFile)
 {
     if (isAside(dataFile))
-        return mayGoOn(dataFile) && Journal::read(journalOf(dataFile)).isUnfinishedDelivery() ? QStringList(dataFile)
-                                                                                              : QStringList();
+        return mayStartItsCommand(dataFile) && Journal::read(journalOf(dataFile)).isUnfinishedDelivery()
+                   ? QStringList(dataFile)
+                   : QStringList();
     QStringList files;
     for (const Taken &taken : takenBeside(dataFile))
-        if (taken.isWaiting() && mayGoOn(taken.file))
+        if (taken.isWaiting() && mayStartItsCommand(taken.file))
             files += taken.file;
     return files;
 }
@@ -137,16 +135,9 @@ Result<QString> TakenData::take(const QString &dataFile, const QStringList &word
     command = RunCommand(words);
     command.dataFile = place = dataFile;
     version = writtenFile(dataFile);
-    if (isAside(dataFile)) {
-        if (command.isDelivery && !QFileInfo::exists(journalOf(dataFile)) && QFileInfo::exists(dataFile))
-            return Error{QStringLiteral("Ninguém sabe quem já tem o seu: falta %1").arg(journalOf(dataFile))};
-        if (auto allowed = mayGoOn(dataFile); !allowed && (command.deletes || command.isDelivery))
-            return allowed.error();
-        if (!command.isDelivery && Journal::read(journalOf(dataFile)).isUnfinishedDelivery())
-            command.deletes = false; // somebody still has to get his
-        if (command.deletes)
-            return goOn(dataFile);
-    } else if (const QFileInfo data(dataFile); command.deletes && data.isFile()) {
+    if (isAside(dataFile))
+        return takeUp();
+    if (const QFileInfo data(dataFile); command.deletes && data.isFile()) {
         const bool goesLater = !isMovable(data) && QFileInfo(data.path()).isWritable();
         if (auto moved = moveAway(); !moved)
             return moved.error();
@@ -159,6 +150,29 @@ Result<QString> TakenData::take(const QString &dataFile, const QStringList &word
     if (command.isDelivery && !journal.isOpen())
         if (auto opened = UndoneWork::open(journal, dataFile, command); !opened)
             return opened.error();
+    return place;
+}
+
+// From ANT. A delivery is for those who lack theirs, and a print deletes nothing that they still need.
+Result<QString> TakenData::takeUp()
+{
+    const QString path = journalOf(place);
+    const Journal::Content earlier = Journal::read(path);
+    if (command.isDelivery && !QFileInfo::exists(path))
+        return Error{QStringLiteral("Ninguém sabe quem já tem o seu: falta %1").arg(path)};
+    command.deletes = command.isDelivery || (command.deletes && !earlier.isUnfinishedDelivery());
+    if (!command.deletes)
+        return place;
+    const bool isNew = earlier.command.work != command.work;
+    if (auto opened = journal.take(path, command, isNew); !opened)
+        return opened.error();
+    if (!QFileInfo::exists(place)) { // whoever was at it has just finished
+        journal.remove();
+        return Error::givenUp();
+    }
+    if (const QStringList sent = earlier.lines.filter(u'\t' + Journal::Sent); isNew && !sent.isEmpty())
+        (void)Journal::add(path, sent.join(u'\n')); // they have theirs
+    (void)Journal::goOn(path);
     return place;
 }
 
@@ -205,7 +219,11 @@ Result<QString> TakenData::joinOthers()
     if (other.command.work == command.work) {
         if (isAtWork)
             return Journal::atWork();
-        return command.isDelivery ? place : goOn(taken); // a print begins anew
+        if (command.isDelivery)
+            return place;
+        place = taken; // a print begins anew
+        command.deletes = true;
+        return takeUp();
     }
     if (!isAtWork || other.isGoingOn) // it wasn't started beside this one
         return place;
@@ -216,24 +234,6 @@ Result<QString> TakenData::joinOthers()
         place = own;
     else
         journal.remove();
-    return place;
-}
-
-Result<QString> TakenData::goOn(const QString &takenFile)
-{
-    const Journal::Content earlier = Journal::read(journalOf(takenFile));
-    const bool isNew = earlier.command.work != command.work && !(earlier.isUnfinishedDelivery() && earlier.hasSent);
-    if (auto opened = journal.take(journalOf(takenFile), command, isNew); !opened)
-        return opened.error();
-    if (!QFileInfo::exists(takenFile)) { // whoever was at it has just finished
-        journal.remove();
-        return Error::givenUp();
-    }
-    if (const QStringList sent = earlier.lines.filter(u'\t' + Journal::Sent); isNew && !sent.isEmpty())
-        (void)Journal::add(journal.path(), sent.join(u'\n')); // they have theirs
-    place = takenFile;
-    command.deletes = true; // as for the run that has left them there
-    (void)Journal::goOn(journal.path());
     return place;
 }
 

@@ -29,9 +29,9 @@ public:
     static QString journalOf(const QString &takenFile);
 
 private:
+    Result<QString> takeUp();
     Result<> moveAway();
     Result<QString> joinOthers();
-    Result<QString> goOn(const QString &takenFile);
     void endAside(Left left, bool hasAllPages);
 
     RunCommand command;
