@@ -113,8 +113,7 @@ private:
     bool isDelivery() const { return run.RunMode == 2 && isDeliveryAddress(run.ExportLocation); }
     std::optional<RunResult> finishWaiting(const QString &given);
     bool takeData();
-    TakenData::Left leftUndone(RunResult result, bool hasAllPages) const;
-    void endData(RunResult result);
+    TakenData::Left leftUndone(RunResult result) const;
     void logRequest() const;
     RunResult describe();
     RunResult work();
@@ -618,28 +617,22 @@ bool Runtime::takeData()
     return true;
 }
 
-TakenData::Left Runtime::leftUndone(RunResult result, bool hasAllPages) const
+TakenData::Left Runtime::leftUndone(RunResult result) const
 {
     using Left = TakenData::Left;
-    const JobSettings &job = host.job;
+    const JobSettings &job = host.job; // some pages may have been chosen in a dialog
     const bool hasDoubts = job.HasDoubtfulPages && !isDelivery(),
-               isDone = result != RunResult::Incomplete && !hasDoubts;
+               isDone = result != RunResult::Incomplete && !hasDoubts,
+               isToEnd = job.JobLastPage < 1 || job.JobLastPage >= job.DocPageCount,
+               hasAllPages =
+                   isToEnd && job.JobFirstPage <= 1 && run.PrintEven.value_or(true) && run.PrintOdd.value_or(true);
     if (job.HasWaiting || (isDelivery() && stopRequested()))
         return Left::Deliveries;
     if (!job.HasOutput && !hasDoubts)
         return Left::Everything;
     if (run.RunMode == 1 && isInteractive() && !(isDone && hasAllPages)) // who sees it prints again
         return Left::Everything;
-    return isDone ? Left::Nothing : Left::ToCorrect;
-}
-
-void Runtime::endData(RunResult result)
-{
-    const JobSettings &job = host.job; // some pages may have been chosen in a dialog
-    const bool isToEnd = job.JobLastPage < 1 || job.JobLastPage >= job.DocPageCount,
-               hasAllPages =
-                   isToEnd && job.JobFirstPage <= 1 && run.PrintEven.value_or(true) && run.PrintOdd.value_or(true);
-    data.end(leftUndone(result, hasAllPages), hasAllPages);
+    return !isDone ? Left::ToCorrect : hasAllPages ? Left::Nothing : Left::OtherPages;
 }
 
 RunResult Runtime::runDocument()
@@ -736,7 +729,7 @@ RunResult Runtime::start(const QStringList &arguments)
     if (stopRequested() && result == RunResult::Incomplete)
         fail(QStringLiteral("Processamento interrompido pelo operador"));
     session.reset();
-    endData(result);
+    data.end(leftUndone(result));
     if (!request.StepModeRequested) // each step has told its own
         status.tell(result);
     if (!run.DoneFile.isEmpty())

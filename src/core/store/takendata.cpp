@@ -239,33 +239,33 @@ Result<QString> TakenData::joinOthers()
 
 // ---- The end
 
-void TakenData::end(Left left, bool hasAllPages)
+void TakenData::end(Left left)
 {
     if (journal.path() == journalOf(place)) {
-        endAside(left, hasAllPages);
+        endAside(left);
     } else if (!place.isEmpty() || journal.isOpen()) {
         const QString path = journal.isOpen() ? journal.path() : UndoneWork::journalFor(version, command);
-        if (left == Left::Nothing)
+        if (left == Left::Nothing || left == Left::OtherPages)
             QFile::remove(path);
         else if (journal.isOpen() || (!version.isEmpty() && journal.take(path, command)))
             (void)Journal::add(path, left == Left::Deliveries ? Journal::Stopped : Journal::ToCorrect);
         const bool isInPlace = !version.isEmpty() && writtenFile(place) == version; // and no other data
-        if (command.deletes && left == Left::Nothing && hasAllPages && isInPlace && !QFile::remove(place))
+        if (command.deletes && left == Left::Nothing && isInPlace && !QFile::remove(place))
             WriteErrorLog(place, QStringLiteral("Dados nao apagados: a proxima execucao os repete"));
     }
     journal.release();
 }
 
-void TakenData::endAside(Left left, bool hasAllPages)
+void TakenData::endAside(Left left)
 {
-    if (left == Left::Nothing && (hasAllPages || !command.deletes)) { // without -KS it is a copy
+    if (left == Left::Nothing || (left == Left::OtherPages && !command.deletes)) { // without -KS it is a copy
         if (!QFile::remove(place))
             WriteErrorLog(place, QStringLiteral("Dados nao apagados"));
         journal.remove();
     } else if (left == Left::Everything && hasMoved && QFile::rename(place, command.dataFile)) { // unless others came
         journal.remove();
     } else {
-        leave(place, left == Left::Nothing      ? Journal::Out
+        leave(place, left == Left::OtherPages   ? Journal::Out
                      : left == Left::Deliveries ? Journal::Stopped
                                                 : Journal::ToCorrect);
     }

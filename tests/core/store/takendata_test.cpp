@@ -115,7 +115,8 @@ void TakenDataTest::stories()
         } else if (what == '#') {
             runs.erase(run);
         } else {
-            runs[run].end(ends.at(what), run.toLower() != 'x' && run != 'y');
+            const bool isPart = what == '.' && (run.toLower() == 'x' || run == 'y');
+            runs[run].end(isPart ? Left::OtherPages : ends.at(what));
         }
     }
     QCOMPARE(QString("%1 %2 %3")
@@ -167,7 +168,7 @@ void TakenDataTest::notMovable()
                 if (!place)
                     continue;
                 QCOMPARE(*place, given);
-                run.end(TakenData::Left::Nothing, hasAllPages);
+                run.end(hasAllPages ? TakenData::Left::Nothing : TakenData::Left::OtherPages);
                 QCOMPARE(QFile::exists(given), !hasAllPages);
                 QVERIFY(!isLink || !hasAllPages || QFile::link(data, link));
             }

@@ -17,11 +17,12 @@ public:
     // What the run has left undone.
     enum class Left {
         Nothing,
+        OtherPages, // perhaps; a forgotten part can still be had from ANT
         Everything, // the same command repeats it, from the same place
         Deliveries, // the next delivery brings them
         ToCorrect,
     };
-    void end(Left left, bool hasAllPages = true); // a forgotten part can still be had from ANT
+    void end(Left left);
 
     // Data of deliveries that are to be finished, where runs put those of this file. The oldest come first. One in ANT
     // is asked for by its name, perhaps when somebody has corrected it.
@@ -32,7 +33,7 @@ private:
     Result<QString> takeUp();
     Result<> moveAway();
     Result<QString> joinOthers();
-    void endAside(Left left, bool hasAllPages);
+    void endAside(Left left);
 
     RunCommand command;
     QString version;       // of the data that were there
