@@ -209,7 +209,7 @@ bool Export::mayReplaceAll(const std::vector<Parcel> &documents, const NamedDocu
     };
     QStringList there;
     for (const Parcel &parcel : documents) // what an earlier start has left half is no namesake's
-        if (parcel.problem.isEmpty() && !parcel.isSent && !parcel.isUnderWay && isThere(parcel))
+        if (parcel.problem.isEmpty() && !parcel.isSent && parcel.before != Journal::Perhaps && isThere(parcel))
             there += parcel.recipient;
     if (there.isEmpty())
         return true;
@@ -380,10 +380,9 @@ Result<> Export::goOn(std::vector<Parcel> &documents, const TempFolder &folder)
     QStringList doubtful;
     for (Parcel &parcel : documents) {
         const int page = parcel.pages.first;
-        parcel.isSent = arrivals.value(page) == Journal::Content::Arrived;
-        parcel.isUnderWay = arrivals.value(page) == Journal::Content::Perhaps;
-        parcel.wasRefused = arrivals.value(page) == Journal::Content::Refused;
-        if (parcel.isUnderWay && std::holds_alternative<MailCommand>(target)) // a file is replaced
+        parcel.before = arrivals.value(page);
+        parcel.isSent = parcel.before == Journal::Arrived;
+        if (parcel.before == Journal::Perhaps && std::holds_alternative<MailCommand>(target)) // a file is replaced
             doubtful += QStringLiteral("Página %1 pode chegar duas vezes a %2").arg(page).arg(parcel.recipient);
     }
     const auto sent = std::ranges::count(documents, true, &Parcel::isSent);
@@ -470,7 +469,7 @@ QString Export::sendLeft(std::vector<Parcel> &documents, const TempFolder &folde
         }
         const QString reason = concerning(parcel, outcome.reason);
         const bool isOwnFault = outcome.fate == Outcome::HeldBack || outcome.fate == Outcome::Skipped;
-        if (!parcel.wasRefused && (outcome.fate == Outcome::Refused || outcome.fate == Outcome::PutOff))
+        if (parcel.before != Journal::Refused && (outcome.fate == Outcome::Refused || outcome.fate == Outcome::PutOff))
             turnedAway.push_back(&parcel);
         unreached = outcome.fate >= Outcome::Unreached ? unreached + 1 : 0;
         // What concerns the whole server would only be refused once more for each of the others.

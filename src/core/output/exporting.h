@@ -58,11 +58,11 @@ private:
     {
         PageRange pages;
         QString recipient{};
-        QString problem{};                       // why it can't be sent
-        bool hasNumber = false;                  // behind a name that another one has already
-        bool isSent = false, isUnderWay = false; // perhaps it has arrived
-        bool wasRefused = false;                 // in an earlier start, too
-        bool isWaiting = false;                  // it had no turn, or the server wants it later
+        QString problem{};                         // why it can't be sent
+        bool hasNumber = false;                    // behind a name that another one has already
+        Journal::Arrival before = Journal::NotYet; // in an earlier start
+        bool isSent = false;
+        bool isWaiting = false; // it had no turn, or the server wants it later
     };
     // What became of it. HeldBack: for what stands on it. Skipped: what it lacks is no fault of the others. PutOff: the
     // server wants it later.

@@ -90,7 +90,7 @@ int Journal::Content::lacking() const
 
 // Several documents may have the same key and recipient. Their pages tell which is which; where they have other pages
 // by now, their order does.
-QHash<int, Journal::Content::Arrival> Journal::Content::arrivalsOf(const std::vector<SentDocument> &documents) const
+QHash<int, Journal::Arrival> Journal::Content::arrivalsOf(const std::vector<SentDocument> &documents) const
 {
     QHash<QString, QMap<int, Arrival>> arrived;
     for (const QString &line : lines)

@@ -52,6 +52,8 @@ public:
     // How long a start goes on with an earlier one, and how long somebody may correct what is wrong.
     static constexpr int HoursToGoOn = 20, DaysToCorrect = 20;
 
+    enum Arrival { NotYet, Refused, Perhaps, Arrived }; // of a document
+
     struct Content
     {
         QDateTime since{};       // the first start; invalid where there is none
@@ -68,7 +70,6 @@ public:
         bool isOlder(int hours) const;
         int lacking() const; // documents that the last start had to send, and hasn't
 
-        enum Arrival { NotYet, Refused, Perhaps, Arrived };
         QHash<int, Arrival> arrivalsOf(const std::vector<SentDocument> &documents) const; // all of the data; by page
     };
     static Content read(const QString &path);
