@@ -567,30 +567,28 @@ static QString withAccountOf(const QString &today, const QString &earlier)
 }
 
 // Whoever had no turn on earlier days gets his first. Each delivery is finished as it was begun, also when its file in
-// ANT is given to another command; but while nobody has his, the first command may have been wrong. Where it was this
-// one, and there are no new data, nothing is left to do.
+// ANT is given to another command. Where it was this one, and there are no new data, nothing is left to do.
 std::optional<RunResult> Runtime::finishWaiting(const QString &given)
 {
-    if (!isDelivery() || request.StepModeRequested || given.isEmpty() || isOnServer(given) || isFinishing)
+    if (!isDelivery() || request.StepModeRequested || given.isEmpty() || isFinishing)
         return {};
     const RunCommand today(argumentsOf(run));
     const bool isBegun = isAside(given);
     QStringList away; // servers that the others would only find so, too
     std::optional<RunResult> ofThis;
     for (const QString &file : TakenData::waiting(given)) {
-        const Journal::Content begun = Journal::read(TakenData::journalOf(file));
-        const bool isThis = sameFile(nameBefore(file), given) && begun.command.work == today.work;
-        const RunCommand &command = isBegun && !begun.hasSent ? today : begun.command;
-        const QString target = withAccountOf(today.target, command.target);
+        const RunCommand begun = Journal::read(TakenData::journalOf(file)).command;
+        const bool isThis = isBegun || (sameFile(nameBefore(file), given) && begun.work == today.work);
+        const QString target = withAccountOf(today.target, begun.target);
         if (stopRequested() || away.contains(accountIn(target)))
             continue;
         RuntimeHost other(&host);
         Runtime rest(other);
         rest.isFinishing = true;
         const RunResult result =
-            rest.start(command.words + QStringList{QLatin1String("-T") + target, QLatin1String("-D") + file, "-KS",
-                                                   QLatin1String("-Q") + run.InstanceFolderSuffix});
-        if (isBegun || isThis)
+            rest.start(begun.words + QStringList{QLatin1String("-T") + target, QLatin1String("-D") + file, "-KS",
+                                                 QLatin1String("-Q") + run.InstanceFolderSuffix});
+        if (isThis)
             ofThis = worse(result, ofThis.value_or(RunResult::Complete));
         if (other.job.IsServerAway)
             away += accountIn(target);

@@ -116,14 +116,15 @@ QString TakenData::journalOf(const QString &takenFile)
 
 QStringList TakenData::waiting(const QString &dataFile)
 {
-    if (isAside(dataFile))
-        return mayStartItsCommand(dataFile) && Journal::read(journalOf(dataFile)).isUnfinishedDelivery()
-                   ? QStringList(dataFile)
-                   : QStringList();
     QStringList files;
-    for (const Taken &taken : takenBeside(dataFile))
-        if (taken.isWaiting() && mayStartItsCommand(taken.file))
-            files += taken.file;
+    if (const Journal::Content begun = Journal::read(journalOf(dataFile));
+        begun.isUnfinishedDelivery() && begun.hasSent)
+        files += dataFile;
+    else if (!isAside(dataFile))
+        for (const Taken &taken : takenBeside(dataFile))
+            if (taken.isWaiting())
+                files += taken.file;
+    files.removeIf([](const QString &file) { return !mayStartItsCommand(file); });
     return files;
 }
 

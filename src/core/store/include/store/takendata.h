@@ -25,7 +25,8 @@ public:
     void end(Left left);
 
     // Data of deliveries that are to be finished, where runs put those of this file. The oldest come first. One in ANT
-    // is asked for by its name, perhaps when somebody has corrected it.
+    // is asked for by its name, perhaps when somebody has corrected it; while nobody has his from it, the first command
+    // may have been wrong, and doesn't count.
     static QStringList waiting(const QString &dataFile);
     static QString journalOf(const QString &takenFile);
 
