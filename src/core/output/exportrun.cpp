@@ -302,7 +302,7 @@ RunResult Export::writeAll(std::vector<OutputFile> files)
             helper.join();
         result = worse(result, output.report());
         for (const OutputFile &file : some) {
-            host.job.HasWritten = host.job.HasWritten || file.written;
+            host.job.HasOutput = host.job.HasOutput || file.written;
             if (!file.written && !file.written.error().silent && !isTold) {
                 const QString &why = file.written.error().text;
                 result = RunResult::Incomplete;
@@ -341,7 +341,7 @@ RunResult Export::all()
     if (!toFiles)
         return deliver();
     const RunResult result = isPicture() ? writePictures() : writeFiles();
-    host.job.HasOutput = result != RunResult::Incomplete;
+    host.job.HasOutput = host.job.HasOutput || result != RunResult::Incomplete;
     return result;
 }
 

@@ -59,7 +59,7 @@ void deriveJobSettings(Host &host, const ProjectContent &project)
     job.JobOffsetLeft = qBound(-500, run.OffsetX, 500);
     job.JobOffsetTop = qBound(-500, run.OffsetY, 500);
     job.JobResolution = -1;
-    job.HasDoubtfulPages = job.HasOutput = job.HasWritten = job.HasWaiting = job.IsServerAway = false;
+    job.HasDoubtfulPages = job.HasOutput = job.HasWaiting = job.IsServerAway = false;
     run.ObjectsMode = qMax(0, run.ObjectsMode);
     job.JobBin1 = run.Bin1;
     job.JobBin2 = run.Bin2;

@@ -626,7 +626,8 @@ TakenData::Left Runtime::leftUndone(RunResult result) const
                    isToEnd && job.JobFirstPage <= 1 && run.PrintEven.value_or(true) && run.PrintOdd.value_or(true);
     if (job.HasWaiting || (isDelivery() && stopRequested()))
         return Left::Deliveries;
-    if (!job.HasOutput && !hasDoubts)
+    const bool isWrittenAgain = run.RunMode == 2 && !isDelivery() && result == RunResult::Incomplete; // each file
+    if ((!job.HasOutput || isWrittenAgain) && !hasDoubts)
         return Left::Everything;
     if (run.RunMode == 1 && isInteractive() && !(isDone && hasAllPages)) // who sees it prints again
         return Left::Everything;
@@ -670,7 +671,7 @@ RunResult Runtime::runDocument()
     const RunResult result = worse(document.lacksData() ? resultOf(FaultKind::OtherCode) : RunResult::Complete,
                                    run.RunMode == 1 ? printDocument(document, *session, printSystem(), ask)
                                                     : exportDocument(document, *session));
-    if (result == RunResult::Incomplete && run.RunMode == 2 && !host.job.HasWritten)
+    if (result == RunResult::Incomplete && run.RunMode == 2 && !host.job.HasOutput)
         failureOutput();
     if (result != RunResult::Incomplete && document.lacksData())
         host.job.HasDoubtfulPages = true;

@@ -72,7 +72,6 @@ void leave(const QString &takenFile, const QString &end)
 struct Taken
 {
     QString file;
-    QFileInfo journalFile;
     Journal::Content journal;
     bool isAtWork;
 
@@ -88,7 +87,7 @@ std::vector<Taken> takenBeside(const QString &dataFile)
         const QString path = journal.filePath(), file = path.chopped(JournalEnd.size());
         const bool isAtWork = LockFile::isHeld(path);
         if (QFileInfo::exists(file))
-            all.push_back({file, journal, Journal::read(path), isAtWork});
+            all.push_back({file, Journal::read(path), isAtWork});
         else if (!isAtWork)
             QFile::remove(path);
     }
@@ -98,10 +97,11 @@ std::vector<Taken> takenBeside(const QString &dataFile)
 // When new data have come. Nobody has corrected old ones in time, and nobody knows how far a killed print came.
 void clearUp(const QString &dataFile)
 {
+    const QDateTime oldest = QDateTime::currentDateTime().addDays(-Journal::DaysToCorrect);
     for (const Taken &taken : takenBeside(dataFile))
         if (taken.isAtWork || taken.isWaiting())
             continue;
-        else if (taken.journalFile.lastModified().daysTo(QDateTime::currentDateTime()) > Journal::DaysToCorrect)
+        else if (QFileInfo(TakenData::journalOf(taken.file)).lastModified() < oldest)
             QFile::remove(taken.file);
         else if (taken.journal.isKilled())
             leave(taken.file, Journal::ToCorrect);

@@ -85,8 +85,7 @@ struct JobSettings
 
     // What has become of them, for who ends the run.
     bool HasDoubtfulPages = false; // "<???>" and the like came out: often the form is at fault, and not the data
-    bool HasOutput = false;        // of the data: on paper, in files, or on its way to people
-    bool HasWritten = false;       // one of its files at least
+    bool HasOutput = false;        // of the data: on paper, in one file at least, or on its way to people
     bool HasWaiting = false;       // documents that the next delivery brings
     bool IsServerAway = false;     // from which they would go
 };
