@@ -253,6 +253,14 @@ void TakenData::end(Left left)
         const bool isInPlace = !version.isEmpty() && writtenFile(place) == version; // and no other data
         if (command.deletes && left == Left::Nothing && isInPlace && !QFile::remove(place))
             WriteErrorLog(place, QStringLiteral("Dados nao apagados: a proxima execucao os repete"));
+        // A table was read beside its companions. Corrected there it would be a new one, for everybody.
+        const bool goesAside = command.deletes && command.isDelivery && isInPlace && !QFileInfo(place).isSymLink() &&
+                               (left == Left::Deliveries || left == Left::ToCorrect);
+        if (const QString taken = freePlace(version);
+            goesAside && makeFolder(folderFor(place)) && moveJournal(path, taken) && QFile::rename(place, taken)) {
+            place = taken;
+            endAside(left);
+        }
     }
     journal.release();
 }

@@ -23,6 +23,7 @@ private slots:
     void stories();
     void daysOfWaiting();
     void notMovable();
+    void table();
     void sentFromWindow();
     void fromDatabase();
     void documents_data();
@@ -174,6 +175,21 @@ void TakenDataTest::notMovable()
             }
     }
     QVERIFY(QFile::remove(home.filePath("ANT")) && QFile::remove(link));
+}
+
+// It is read beside its companions, and waits in ANT like other data.
+void TakenDataTest::table()
+{
+    const QString data = home.filePath("notas.dbf");
+    for (const auto left : {TakenData::Left::Nothing, TakenData::Left::ToCorrect}) {
+        QVERIFY(replaceFile(data, "x"));
+        TakenData run;
+        const auto place = run.take(data, {"EXPORT", "-TMAILTO:x", "-YS", "-KS"});
+        QVERIFY(place && *place == data);
+        run.end(left);
+        QVERIFY(!QFile::exists(data));
+        QCOMPARE(filesIn(home.filePath("ANT"), "*-notas.dbf*").size(), left == TakenData::Left::Nothing ? 0 : 2);
+    }
 }
 
 // There a delivery goes on with the one of yesterday, which was of other data under this name.
