@@ -253,9 +253,9 @@ void TakenData::end(Left left)
         const bool isInPlace = !version.isEmpty() && writtenFile(place) == version; // and no other data
         if (command.deletes && left == Left::Nothing && isInPlace && !QFile::remove(place))
             WriteErrorLog(place, QStringLiteral("Dados nao apagados: a proxima execucao os repete"));
-        // A table was read beside its companions. Corrected there it would be a new one, for everybody.
-        const bool goesAside = command.deletes && command.isDelivery && isInPlace && !QFileInfo(place).isSymLink() &&
-                               (left == Left::Deliveries || left == Left::ToCorrect);
+        // A table that was corrected in its place would be a new one, for everybody. The texts of a .db lie beside it.
+        const bool goesAside = command.deletes && command.isDelivery && isInPlace && left == Left::ToCorrect &&
+                               sameText(QFileInfo(place).suffix(), u"dbf") && !QFileInfo(place).isSymLink();
         if (const QString taken = freePlace(version);
             goesAside && makeFolder(folderFor(place)) && moveJournal(path, taken) && QFile::rename(place, taken)) {
             place = taken;

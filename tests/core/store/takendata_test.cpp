@@ -177,18 +177,23 @@ void TakenDataTest::notMovable()
     QVERIFY(QFile::remove(home.filePath("ANT")) && QFile::remove(link));
 }
 
-// It is read beside its companions, and waits in ANT like other data.
+// It is read beside others. Only one that somebody has to correct leaves them, if all of it is in one file.
 void TakenDataTest::table()
 {
-    const QString data = home.filePath("notas.dbf");
-    for (const auto left : {TakenData::Left::Nothing, TakenData::Left::ToCorrect}) {
+    using Left = TakenData::Left;
+    for (const auto &[name, left, files] : {std::tuple("a.dbf", Left::Nothing, 0),
+                                            {"a.dbf", Left::Deliveries, 0},
+                                            {"a.dbf", Left::ToCorrect, 2},
+                                            {"a.db", Left::ToCorrect, 0}}) {
+        QDir(home.filePath("ANT")).removeRecursively();
+        const QString data = home.filePath(name);
         QVERIFY(replaceFile(data, "x"));
         TakenData run;
         const auto place = run.take(data, {"EXPORT", "-TMAILTO:x", "-YS", "-KS"});
         QVERIFY(place && *place == data);
         run.end(left);
-        QVERIFY(!QFile::exists(data));
-        QCOMPARE(filesIn(home.filePath("ANT"), "*-notas.dbf*").size(), left == TakenData::Left::Nothing ? 0 : 2);
+        QCOMPARE(filesIn(home.filePath("ANT"), "*").size(), files);
+        QCOMPARE(QFile::exists(data), left != Left::Nothing && files == 0);
     }
 }
 
