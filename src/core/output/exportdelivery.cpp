@@ -373,9 +373,9 @@ Result<> Export::goOn(std::vector<Parcel> &documents, const TempFolder &folder)
         return opened;
     const Journal::Content earlier = Journal::read(journal());
     std::vector<SentDocument> all;
-    for (const Parcel &parcel :
-         isBatch && !earlier.lines.isEmpty() ? parcels({1, document.pageCount()}) : documents) // also those not chosen
-        all.push_back(identityOf(parcel));
+    if (!earlier.lines.isEmpty())
+        for (const Parcel &parcel : isBatch ? parcels({1, document.pageCount()}) : documents) // also those not chosen
+            all.push_back(identityOf(parcel));
     const auto arrivals = earlier.arrivalsOf(all);
     QStringList doubtful;
     for (Parcel &parcel : documents) {

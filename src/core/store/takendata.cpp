@@ -52,7 +52,7 @@ void leave(const QString &takenFile, const QString &end)
 {
     const QString path = TakenData::journalOf(takenFile);
     const Journal::Content journal = Journal::read(path);
-    const int lacking = journal.lacking(); // of them only those who were refused have an entry of their own
+    const int lacking = journal.lacking();
     const bool isGivenUp =
         end == Journal::Stopped && journal.lastSuccess.daysTo(QDateTime::currentDateTime()) >= DaysToWait;
     (void)Journal::add(path, isGivenUp ? QString(Journal::ToCorrect) : end);
