@@ -303,6 +303,44 @@ private slots:
         QCOMPARE(page.pixelColor(250, 240), QColor(255, 255, 0)); // white lets the ground through
     }
 
+    // A phone writes them as it was held, and notes how.
+    void photosStandUpright()
+    {
+        QImage lying(32, 16, QImage::Format_Grayscale8); // its quarters: black and grey, white below
+        lying.fill(Qt::white);
+        for (int y = 0; y < 8; ++y)
+            for (int x = 0; x < 32; ++x)
+                lying.setPixel(x, y, x < 16 ? 0xFF000000 : 0xFF808080);
+        const auto quarters = [](const QImage &image, const QRect &box) {
+            QString found;
+            for (const QPoint at : {QPoint(1, 1), QPoint(3, 1), QPoint(1, 3), QPoint(3, 3)})
+                found += "b?g?w"[qGray(image.pixel(box.x() + box.width() * at.x() / 4,
+                                                   box.y() + box.height() * at.y() / 4)) /
+                                 63];
+            return found;
+        };
+        QBuffer buffer;
+        buffer.open(QIODevice::WriteOnly);
+        lying.save(&buffer, "jpg");
+        const QStringList expected{"bgww", "gbww", "wwgb", "wwbg", "bwgw", "wbwg", "wgwb", "gwbw"};
+        for (int note = 1; note <= 8; ++note) {
+            QByteArray bytes = buffer.data();
+            bytes.insert(2, QByteArray::fromHex("ffe100224578696600004d4d002a0000000800010112000300000001000" +
+                                                QByteArray::number(note) + "000000000000"));
+            const Picture photo = *Picture::fromBytes(bytes);
+            const QRect box({100, 100}, photo.size() * 10);
+            QCOMPARE(photo.size(), note < 5 ? lying.size() : lying.size().transposed());
+            QCOMPARE(quarters(photo.image(), photo.image().rect()), expected[note - 1]);
+            const auto draw = [&](int, Canvas &canvas) -> Result<> {
+                canvas.picture(box, photo);
+                return {};
+            };
+            QVERIFY(writePdfFile(at("photo.pdf"), pages(1, draw), fixedId()));
+            run("pdftoppm", {"-r", "600", "-png", "-singlefile", at("photo.pdf"), at("photo")});
+            QCOMPARE(quarters(QImage(at("photo.png")), box), expected[note - 1]);
+        }
+    }
+
     void failuresEndCleanly_data()
     {
         QTest::addColumn<int>("threads");

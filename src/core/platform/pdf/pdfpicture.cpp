@@ -78,9 +78,10 @@ void PdfPicture::pack(const PdfPacker &packer)
         const Picture source = std::exchange(this->source, {}); // its pixels go as soon as they are packed
         if (source.isNull())
             return;
-        entries = sizeEntries(source.size());
-        if (const QByteArray jpeg = source.jpeg(); !jpeg.isEmpty()) {
-            const auto header = JpegHeader::read(jpeg);
+        const QByteArray jpeg = source.jpeg();
+        const auto header = JpegHeader::read(jpeg);
+        entries = sizeEntries(header ? (*header).size : source.size());
+        if (!jpeg.isEmpty()) {
             const int components = header ? (*header).components : 3;
             const bool isInk = components == 4, inverted = header && (*header).inverted;
             entries += isInk             ? "/ColorSpace/DeviceCMYK"

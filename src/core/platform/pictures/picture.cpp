@@ -105,10 +105,18 @@ Result<QImage> decode(const QByteArray &bytes, const char *format)
     buffer.setData(bytes);
     buffer.open(QIODevice::ReadOnly);
     QImageReader reader(&buffer, format);
+    reader.setAutoTransform(true);
     QImage image;
     if (!reader.read(&image))
         return Error{QStringLiteral("A imagem está danificada")};
     return normalized(image);
+}
+
+QImageIOHandler::Transformations turnOf(const QByteArray &jpeg)
+{
+    QBuffer buffer;
+    buffer.setData(jpeg);
+    return QImageReader(&buffer, "jpeg").transformation();
 }
 
 // With its end mark, which some programs leave out.
@@ -141,7 +149,11 @@ struct Picture::Content
         : size(pixels.size()), isPhoto(isPhoto), pixels(std::move(pixels))
     {
     }
-    Content(QByteArray jpeg, QSize size) : jpeg(std::move(jpeg)), size(size), isPhoto(true) {}
+    Content(const QByteArray &jpeg, QSize dots)
+        : jpeg(jpeg), turn(turnOf(jpeg)),
+          size(turn & QImageIOHandler::TransformationRotate90 ? dots.transposed() : dots), isPhoto(true)
+    {
+    }
 
     const QImage &image() const
     {
@@ -207,6 +219,7 @@ struct Picture::Content
     }
 
     const QByteArray jpeg;
+    const QImageIOHandler::Transformations turn;
     const QSize size;
     const bool isPhoto; // a JPEG, or one that was turned
     bool isDamaged = false;
@@ -333,6 +346,11 @@ QImage Picture::scaled(QSize size) const
 QByteArray Picture::jpeg() const
 {
     return content ? content->jpeg : QByteArray();
+}
+
+int Picture::jpegTurn() const
+{
+    return content ? content->turn.toInt() : 0;
 }
 
 bool Picture::isMonochrome() const

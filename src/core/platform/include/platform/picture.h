@@ -33,6 +33,7 @@ public:
     const QImage &image() const;
     QImage scaled(QSize size) const; // smoothly, as RGB32
     QByteArray jpeg() const;         // empty when it was no JPEG
+    int jpegTurn() const; // by which its data stand upright, as QImageIOHandler names it: phones write photos as held
     bool isMonochrome() const;
     Picture turned(int degrees) const; // quarter turns, exact to the pixel
 
