@@ -162,6 +162,7 @@ private slots:
         row("1.234 ,50", "1234.50");
         row("R$ 1. 234,50", "1234.50");
         row("1 234 , 50 CR", "1234.50");
+        row("Total....858", "858.00");
         row("(12, 50)", "-12.50");
         row("10,00 até o dia 5", nullptr);
         for (const char *other :
