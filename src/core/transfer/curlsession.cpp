@@ -123,7 +123,9 @@ Trouble troubleOf(const QString &answer)
         if (answer.startsWith(reason.text))
             return reason.trouble;
     const bool isMailbox = answer.contains(QLatin1String(" 4.2.")); // "452 4.2.2 Mailbox full": others get theirs
-    return answer.startsWith(Refused + u'4') && !isMailbox ? Trouble::ForNow : Trouble::Message;
+    const bool isForNow =
+        answer.startsWith(Refused + u'4') || answer.contains(QLatin1String(" 5.4.5")); // a daily limit
+    return isForNow && !isMailbox ? Trouble::ForNow : Trouble::Message;
 }
 
 static const QString Unconfirmed = QStringLiteral(" e não confirmou a mensagem, que pode ter chegado");

@@ -4,6 +4,7 @@
 #include "platform/files.h"
 #include "platform/text.h"
 
+#include <QDateTime>
 #include <QFile>
 #include <QRegularExpression>
 
@@ -78,11 +79,18 @@ Result<> transferByFtp(const FtpTransfer &transfer, const TransferLimits &limits
         return session.perform();
     }
     session.set(CURLOPT_DIRLISTONLY, isFolder(transfer) ? 1L : 0L);
-    return replaceFile(transfer.localFile, [&](QIODevice &file) {
+    session.set(CURLOPT_FILETIME, 1L);
+    const auto fetched = replaceFile(transfer.localFile, [&](QIODevice &file) {
         session.set(CURLOPT_WRITEFUNCTION, transfer.binary ? &writeTo : &writeText);
         session.set(CURLOPT_WRITEDATA, static_cast<void *>(&file));
         return session.perform();
     });
+    // By its time a delivery that was broken off knows its data again.
+    curl_off_t written = -1;
+    curl_easy_getinfo(session.get(), CURLINFO_FILETIME_T, &written);
+    if (QFile file(transfer.localFile); fetched && written >= 0 && file.open(QIODevice::Append))
+        file.setFileTime(QDateTime::fromSecsSinceEpoch(written), QFileDevice::FileModificationTime);
+    return fetched;
 }
 
 Result<FtpCommand> parseFtpCommand(const QString &text)

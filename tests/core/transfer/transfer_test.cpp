@@ -28,6 +28,7 @@ private slots:
     void refusals();
     void silentServer();
     void closingServer();
+    void troublesOfAnswers();
     void packedMessages();
     void ftpBothWays();
     void ftpFailures();
@@ -206,6 +207,16 @@ void TransferTest::closingServer()
     }
 }
 
+// Who is refused for now gets his mail later; others may get theirs at once.
+void TransferTest::troublesOfAnswers()
+{
+    for (const auto &[answer, trouble] : {std::pair("452 4.2.2 Mailbox full", Trouble::Message),
+                                          {"550 5.1.1 No such mailbox", Trouble::Message},
+                                          {"451 4.7.1 Try again later", Trouble::ForNow},
+                                          {"550 5.4.5 Daily sending limit exceeded", Trouble::ForNow}})
+        QCOMPARE(troubleOf(QStringLiteral("Recusado pelo servidor: ") + answer), trouble);
+}
+
 void TransferTest::packedMessages()
 {
     const QString text = "ana@exemplo.com\r\n\r\nfim";
@@ -235,8 +246,12 @@ void TransferTest::ftpBothWays()
     QCOMPARE(*readFile(at("ftp/pasta com espaço/a#1%.dat")), bytes);
     transfer.upload = false;
     transfer.localFile = at("volta.dat");
+    const QDateTime written = QDateTime::fromSecsSinceEpoch(1700000000);
+    QFile remote(at("ftp/pasta com espaço/a#1%.dat"));
+    QVERIFY(remote.open(QIODevice::Append) && remote.setFileTime(written, QFileDevice::FileModificationTime));
     QVERIFY(transferByFtp(transfer));
     QCOMPARE(*readFile(at("volta.dat")), bytes);
+    QCOMPARE(QFileInfo(at("volta.dat")).lastModified(), written);
 
     // A text has the line ends of each side.
     QByteArray lines;
