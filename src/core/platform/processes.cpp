@@ -41,10 +41,11 @@ QString fileOfCode(const void *code)
 QString findProgram(const QString &name)
 {
     const QString bare = name.endsWith(QLatin1String(".exe"), Qt::CaseInsensitive) ? name.chopped(4) : name;
-    for (const QString &folder : {programFolder(), installedFolder()}) // people keep senders of their own in the first
+    // People keep senders of their own in the first one. Whoever may write into the other has put this program there.
+    for (const QString &folder : {programFolder(), installedFolder()})
         for (const QString &candidate : {name, bare})
             if (const QFileInfo file(storedPath(folder, candidate));
-                file.isFile() && file.isExecutable() && isOwn(file.filePath(), folder))
+                file.isFile() && file.isExecutable() && (folder == installedFolder() || isOwn(file.filePath(), folder)))
                 return file.filePath();
     return QStandardPaths::findExecutable(bare);
 }

@@ -2,6 +2,7 @@
 #include "platform/lockfile.h"
 #include "platform/log.h"
 #include "platform/paths.h"
+#include "platform/processes.h"
 #include "platform/settings.h"
 #include "platform/trust.h"
 
@@ -30,6 +31,7 @@ private slots:
     void replacedFiles_data();
     void replacedFiles();
     void ownLinks();
+    void programsOfAll();
 
 private:
     static constexpr uint Ana = 54321, Bia = 54322, Group = 54323;
@@ -226,6 +228,20 @@ void TrustTest::ownLinks()
         QCOMPARE(*readFile(at("dela/pasta/b.txt")), QByteArray("novo e mais"));
     }
     QVERIFY(QFileInfo(at("dela/a.txt")).isSymLink());
+}
+
+// Whoever looks after them owns the folder, and root may have put them there.
+void TrustTest::programsOfAll()
+{
+    make("opt", Ana, Group, 0755);
+    const QString sender = at("opt/lv_email");
+    QVERIFY(replaceFile(sender, "#!/bin/sh\n"));
+    QCOMPARE(::chown(QFile::encodeName(sender).constData(), 0, 0), 0);
+    QCOMPARE(::chmod(QFile::encodeName(sender).constData(), 0755), 0);
+    setProgramFile(at("opt/lvrun"));
+    become(Bia);
+    setProgramFolder(at("home/54322"));
+    QCOMPARE(findProgram("lv_email.exe"), sender);
 }
 
 QTEST_GUILESS_MAIN(TrustTest)
