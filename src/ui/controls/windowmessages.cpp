@@ -161,8 +161,8 @@ private:
                     sinceKey.start();
                 break;
             }
-            QApplication::beep();                                                // for who doesn't look
-            if (buttons().size() > 1 && !hasTyped && (isEnter || isAnswer(key))) // a question's answer, a little early
+            QApplication::beep();                        // for who doesn't look
+            if (!hasTyped && (isEnter || isAnswer(key))) // an answer, a little early
                 return false;
             hasTyped = hasTyped || isLetter;
             sinceKey.start();

@@ -69,6 +69,18 @@ struct ListSearch::List
     int column, current;
 };
 
+// The toolkit hears no Tab in an open list. It takes what is marked, as Enter does, and goes on.
+static bool leaveByTab(QAbstractItemView *open, QKeyEvent *key)
+{
+    auto *box = qobject_cast<QComboBox *>(open->window()->parentWidget());
+    if (!box || box->view() != open || (key->key() != Qt::Key_Tab && key->key() != Qt::Key_Backtab))
+        return false;
+    QKeyEvent enter(QEvent::KeyPress, Qt::Key_Return, Qt::NoModifier);
+    QCoreApplication::sendEvent(open, &enter);
+    QCoreApplication::sendEvent(box, key);
+    return true;
+}
+
 bool ListSearch::eventFilter(QObject *watched, QEvent *event)
 {
     const QEvent::Type type = event->type();
@@ -86,6 +98,8 @@ bool ListSearch::eventFilter(QObject *watched, QEvent *event)
         event->accept();
         return true;
     }
+    if (type == QEvent::KeyPress && view && leaveByTab(view, static_cast<QKeyEvent *>(event)))
+        return true;
     const List list = box ? List(box) : List(view);
     if (type == QEvent::KeyPress)
         return press(list, *static_cast<QKeyEvent *>(event));

@@ -436,6 +436,16 @@ void FormTest::refusalsAreSeen()
     whenShown([](QWidget *button) { QTest::keyClick(button, Qt::Key_Escape); });
     windows.tell(nullptr, MessageKind::Refusal, "Valor inválido", {});
 
+    int presses = 0; // by somebody who can't wait
+    whenShown([&presses, pause](QWidget *button) {
+        for (; button->isVisible() && presses < 9; ++presses) {
+            QTest::keyClick(button, Qt::Key_Return);
+            QTest::qWait(pause / 3);
+        }
+    });
+    windows.tell(nullptr, MessageKind::Refusal, "Valor inválido", {});
+    QVERIFY(presses < 6);
+
     whenShown([pause](QWidget *button) {
         QTest::keyClick(button, Qt::Key_S, Qt::AltModifier);
         QTest::keyClicks(button, "s");

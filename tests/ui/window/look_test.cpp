@@ -203,6 +203,10 @@ void LookTest::listsTakeWords()
     box->setFocus(); // where no word is being typed a blank opens the list
     QTest::keyClick(box, Qt::Key_Space);
     QVERIFY(box->view()->isVisible());
+    box->view()->setCurrentIndex(box->model()->index(3, 0)); // and Tab takes what is marked there
+    QTest::keyClick(box->view(), Qt::Key_Tab);
+    QVERIFY(!box->view()->isVisible() && table->hasFocus());
+    QCOMPARE(box->currentIndex(), 3);
 }
 
 // In a choice of files it leads to the folder above.
