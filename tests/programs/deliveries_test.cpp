@@ -134,6 +134,8 @@ void DeliveriesTest::unsent_data()
                                       << "(3): Recusado pelo servidor, recusado@x.com: 550";
     QTest::newRow("the server breaks off") << "sumido@x.com"
                                            << "interrompeu a conex";
+    QTest::newRow("an address that may be cut") << "caio" + QString(30, 'o') + "@x.com"
+                                                << "aumente o tamanho do campo EMAIL";
     QTest::newRow("no address") << ""
                                 << "sem endere";
 }

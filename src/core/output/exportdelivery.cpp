@@ -69,7 +69,7 @@ bool Export::findTarget()
     return !std::holds_alternative<std::monostate>(target);
 }
 
-Result<QStringList> Export::valuesOf(const QString &field, const std::vector<int> &pages)
+Result<QStringList> Export::valuesOf(const QString &field, const std::vector<int> &pages, bool areAddresses)
 {
     QStringList values;
     if (field.isEmpty())
@@ -87,6 +87,9 @@ Result<QStringList> Export::valuesOf(const QString &field, const std::vector<int
             const QString text = value ? value->formatted.trimmed() : QString();
             if (text.isEmpty())
                 continue;
+            if (areAddresses && text.size() >= layout.fields[size_t(slot)].record.size) // a cut one may be another's
+                return Error{QStringLiteral("O endereço \"%1\" pode estar cortado: aumente o tamanho do campo %2")
+                                 .arg(text, field)};
             values.removeIf([&text](const QString &known) { return sameText(known, text); });
             values += text;
         }
@@ -160,7 +163,7 @@ void Export::addressMail(Parcel &parcel, const MailCommand &mail)
     parcel.recipient = mail.message.recipientAddress.trimmed();
     if (const QString field = fieldReference(parcel.recipient); !field.isEmpty()) {
         parcel.recipient.clear();
-        const auto addresses = valuesOf(field, pagesOf(parcel.pages));
+        const auto addresses = valuesOf(field, pagesOf(parcel.pages), true);
         if (!addresses)
             parcel.problem = addresses.error().text;
         else if (addresses->size() > 1)

@@ -89,7 +89,7 @@ private:
     QString notSentText(const std::vector<PageRange> &unsent) const;
     Outcome deliverDocument(const Parcel &parcel, const TempFolder &folder);
     // What a field holds on these pages, each value once and the last one at the end.
-    Result<QStringList> valuesOf(const QString &field, const std::vector<int> &pages);
+    Result<QStringList> valuesOf(const QString &field, const std::vector<int> &pages, bool areAddresses = false);
     // Empty when nobody may get it for what stands on it.
     Result<QStringList> writeFor(PageRange part, const TempFolder &folder);
     Result<> putIntoFolder(const QString &file, const QString &folder, const QString &name) const;
