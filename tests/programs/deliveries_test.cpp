@@ -203,7 +203,7 @@ void DeliveriesTest::killed()
     servers.forgetMails();
     const QStringList aside = filesIn(at("ANT"), "*-dados.txt");
     QVERIFY2(aside.size() == 1 && log.contains(at("ANT/" + aside[0])), qPrintable(log));
-    QCOMPARE(QFile::permissions(at("ANT/" + aside[0] + ".diario")) & (QFile::ReadGroup | QFile::ReadOther), 0);
+    QCOMPARE(filesIn(at("ANT"), "*"), aside); // no password lies there
     writeData(right);
     QByteArray corrected = readFile(at("dados.txt"))->replace("\r\n", "\n"); // by an editor
     corrected = corrected.sliced(corrected.indexOf("@BEGIN_PAGE AVISO", 1)); // one has left

@@ -366,7 +366,10 @@ Result<> Export::openJournal()
         return {};
     const RunCommand command(argumentsOf(run) + wordsOf(target));
     const QString data = document.givenFile();
-    return isAside(data) ? own.take(TakenData::journalOf(data), command) : UndoneWork::open(own, data, command);
+    if (!isAside(data))
+        return UndoneWork::open(own, data, command);
+    const QString earlier = TakenData::journalOf(data);
+    return QFileInfo::exists(earlier) ? own.take(earlier, command) : Journal::ofOthers();
 }
 
 // Whoever has his document from an earlier start of this delivery is left out.

@@ -125,7 +125,8 @@ bool makeOwnFolder(const QString &path)
 QString withoutHome(const QString &place)
 {
 #ifndef Q_OS_WIN
-    const QString temp = QDir::tempPath(), own = temp + QLatin1String("/lumivarta_") + QString::number(::geteuid());
+    const QString temp = qEnvironmentVariable("TMPDIR", QStringLiteral("/var/tmp")),
+                  own = temp + QLatin1String("/lumivarta_") + QString::number(::geteuid());
     if (makeOwnFolder(own) && isOwn(own, temp)) // a stranger may have taken the name
         return own;
 #endif

@@ -118,6 +118,12 @@ Error Journal::atWork()
     return Error{QStringLiteral("Este comando já está em andamento em outra execução")};
 }
 
+Error Journal::ofOthers()
+{
+    return Error{QStringLiteral("Não consta quem já tem o seu. Só quem começou este envio pode terminá-lo; fora da "
+                                "pasta ANT, o arquivo vai a todos")};
+}
+
 Result<> Journal::take(const QString &path, const RunCommand &command, bool isNew)
 {
     constexpr int PatienceMs = 200; // for one who only looks at it

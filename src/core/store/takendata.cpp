@@ -2,6 +2,7 @@
 
 #include "platform/files.h"
 #include "platform/log.h"
+#include "platform/paths.h"
 #include "platform/text.h"
 #include "platform/trust.h"
 #include "store/undonework.h"
@@ -12,7 +13,6 @@
 namespace {
 
 constexpr int DaysToWait = 5; // for a server
-const QString JournalEnd = QStringLiteral(".diario");
 
 QString folderFor(const QString &dataFile)
 {
@@ -33,18 +33,6 @@ QString freePlace(const QString &version)
         place = asidePlace(version.section(u'|', 0, -2) + u'|' + QString::number(time++));
     while (QFileInfo::exists(place) || QFileInfo::exists(TakenData::journalOf(place)));
     return place;
-}
-
-// From the user's folder, which may be on another disk. They may hold a password, so nobody else can read the copy.
-bool moveJournal(const QString &from, const QString &takenFile)
-{
-    return QFile::copy(from, TakenData::journalOf(takenFile)) && QFile::remove(from);
-}
-
-// Others may write in the folder, and this user would start their commands.
-bool mayStartItsCommand(const QString &takenFile)
-{
-    return isOwn(TakenData::journalOf(takenFile), QFileInfo(nameBefore(takenFile)).path());
 }
 
 // With a word about what is to do, which nobody else says.
@@ -82,13 +70,16 @@ struct Taken
 std::vector<Taken> takenBeside(const QString &dataFile)
 {
     std::vector<Taken> all;
+    const QString folder = folderFor(dataFile);
+    const QFileInfo start(UndoneWork::journalsIn(folder));
     for (const QFileInfo &journal :
-         QDir(folderFor(dataFile)).entryInfoList({u'*' + JournalEnd}, QDir::Files, QDir::Name)) {
-        const QString path = journal.filePath(), file = path.chopped(JournalEnd.size());
+         QDir(start.path()).entryInfoList({start.fileName() + u'*'}, QDir::Files, QDir::Name)) {
+        const QString path = journal.filePath(),
+                      file = folder + u'/' + journal.fileName().sliced(start.fileName().size());
         const bool isAtWork = LockFile::isHeld(path);
         if (QFileInfo::exists(file))
             all.push_back({file, Journal::read(path), isAtWork});
-        else if (!isAtWork)
+        else if (!isAtWork && Journal::read(path).isOlder(Journal::DaysToCorrect * 24)) // a share may be away
             QFile::remove(path);
     }
     return all;
@@ -111,7 +102,8 @@ void clearUp(const QString &dataFile)
 
 QString TakenData::journalOf(const QString &takenFile)
 {
-    return takenFile + JournalEnd;
+    const QFileInfo file(takenFile);
+    return UndoneWork::journalsIn(file.path()) + file.fileName();
 }
 
 QStringList TakenData::waiting(const QString &dataFile)
@@ -124,7 +116,8 @@ QStringList TakenData::waiting(const QString &dataFile)
         for (const Taken &taken : takenBeside(dataFile))
             if (taken.isWaiting())
                 files += taken.file;
-    files.removeIf([](const QString &file) { return !mayStartItsCommand(file); });
+    // Where several users share their folder, this one would start the commands of others.
+    files.removeIf([](const QString &file) { return !isOwn(journalOf(file), programFolder()); });
     return files;
 }
 
@@ -160,8 +153,9 @@ Result<QString> TakenData::takeUp()
     const QString path = journalOf(place);
     const Journal::Content earlier = Journal::read(path);
     if (command.isDelivery && !QFileInfo::exists(path))
-        return Error{QStringLiteral("Ninguém sabe quem já tem o seu: falta %1").arg(path)};
-    command.deletes = command.isDelivery || (command.deletes && !earlier.isUnfinishedDelivery());
+        return Journal::ofOthers();
+    command.deletes =
+        command.isDelivery || (command.deletes && earlier.since.isValid() && !earlier.isUnfinishedDelivery());
     if (!command.deletes)
         return place;
     const bool isNew = earlier.command.work != command.work;
@@ -189,7 +183,7 @@ Result<> TakenData::moveAway()
         return Journal::atWork();
     if (!Journal::read(earlier).isOpen())
         QFile::remove(earlier);
-    else if (!moveJournal(earlier, taken))
+    else if (!QFile::rename(earlier, journalOf(taken)))
         return {};
     if (!journal.take(journalOf(taken), command) || !QFile::rename(place, taken)) { // another run is just moving them
         journal.remove();
@@ -202,7 +196,7 @@ Result<> TakenData::moveAway()
         const QString own = freePlace(version);
         if (other.end() == Journal::Out) // it would be taken for one of the next data
             QFile::remove(path);
-        else if (keepAs(taken, own) && moveJournal(path, own))
+        else if (keepAs(taken, own) && QFile::rename(path, journalOf(own)))
             leave(own, other.isOpen() && other.command.isDelivery ? Journal::Stopped : Journal::ToCorrect);
     }
     clearUp(command.dataFile);
@@ -256,8 +250,9 @@ void TakenData::end(Left left)
         // A table that was corrected in its place would be a new one, for everybody. The texts of a .db lie beside it.
         const bool goesAside = command.deletes && command.isDelivery && isInPlace && left == Left::ToCorrect &&
                                sameText(QFileInfo(place).suffix(), u"dbf") && !QFileInfo(place).isSymLink();
-        if (const QString taken = freePlace(version);
-            goesAside && makeFolder(folderFor(place)) && moveJournal(path, taken) && QFile::rename(place, taken)) {
+        if (const QString taken = freePlace(version); goesAside && makeFolder(folderFor(place)) &&
+                                                      QFile::rename(path, journalOf(taken)) &&
+                                                      QFile::rename(place, taken)) {
             place = taken;
             endAside(left);
         }

@@ -46,6 +46,11 @@ void forgetOldJournals()
 
 } // namespace
 
+QString UndoneWork::journalsIn(const QString &folder)
+{
+    return folderNamed(QStringLiteral("TEMP/%1/ANT").arg(InTemp::Journals)) + u'/' + markOf(realPath(folder)) + u'-';
+}
+
 QString UndoneWork::journalFor(const QString &dataVersion, const RunCommand &command)
 {
     return journalFolder() + markOf(dataVersion) + u'-' + markOf(command.work);

@@ -183,7 +183,7 @@ void TakenDataTest::table()
     using Left = TakenData::Left;
     for (const auto &[name, left, files] : {std::tuple("a.dbf", Left::Nothing, 0),
                                             {"a.dbf", Left::Deliveries, 0},
-                                            {"a.dbf", Left::ToCorrect, 2},
+                                            {"a.dbf", Left::ToCorrect, 1},
                                             {"a.db", Left::ToCorrect, 0}}) {
         QDir(home.filePath("ANT")).removeRecursively();
         const QString data = home.filePath(name);
@@ -285,7 +285,7 @@ void TakenDataTest::documents()
     QCOMPARE(found.join(' '), now);
 }
 
-// They may write in the folder of the data, and their commands would be started by this user.
+// Who shares a folder with them starts none of their commands.
 void TakenDataTest::journalsOfOthers()
 {
     if (::geteuid() != 0)
@@ -301,8 +301,6 @@ void TakenDataTest::journalsOfOthers()
     QCOMPARE(TakenData::waiting(data), QStringList(*place));
     QVERIFY(give(TakenData::journalOf(*place)));
     QCOMPARE(TakenData::waiting(data), QStringList());
-    QVERIFY(give(folder.path())); // as on drives that know no users
-    QCOMPARE(TakenData::waiting(data), QStringList(*place));
 }
 
 QTEST_GUILESS_MAIN(TakenDataTest)

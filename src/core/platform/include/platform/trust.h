@@ -10,7 +10,7 @@ QString folderNamed(const QString &name);            // in the folder of the pro
 QStringList leftInTemp(const QStringList &patterns); // by earlier runs, with whole names
 // The same place in this user's own home where HOME is somebody else's, as it may be for root by sudo.
 QString atHome(const QString &place);
-// Where he has no home, as web servers and other services: a folder of his own in /tmp, else the same place.
+// Where he has no home, as web servers and other services: a folder of his own in /var/tmp, else the same place.
 QString withoutHome(const QString &place);
 
 // Folders that the programs make in TEMP, and the start of their names for what was typed.

@@ -77,6 +77,7 @@ public:
     // Goes on with one that is there, unless a new one is wanted.
     Result<> take(const QString &path, const RunCommand &command, bool isNew = false);
     static Error atWork(); // somebody else
+    static Error ofOthers();
     bool isOpen() const { return lock.held(); }
     const QString &path() const { return file; }
     void remove();

@@ -2,9 +2,9 @@
 
 #include "store/journal.h"
 
-// The data file of a run. One with -KS takes it: the file moves into the folder ANT beside it, with a journal, and the
-// next data can come at once. When all pages are out, it is deleted there. What somebody still has to get, or to
-// correct, stays. Each file in ANT belongs to one run. Another one that was started beside it gets a file of its own.
+// The data file of a run. One with -KS takes it: the file moves into the folder ANT beside it, and the next data can
+// come at once. When all pages are out, it is deleted there. What somebody still has to get, or to correct, stays. Each
+// file in ANT belongs to one run, and has a journal. Another run that was started beside it gets a file of its own.
 //
 // Without -KS the data stay in their place, and what is left undone is noted elsewhere; see UndoneWork.
 class TakenData

@@ -2,9 +2,11 @@
 
 #include "store/journal.h"
 
-// What runs have left undone that read their data in place. Each of them has a journal in TEMP; a later command with
-// -KS, which takes the data, keeps them for it.
+// What runs have left undone that read their data in place; a later command with -KS, which takes the data, keeps them
+// for it. All journals lie in the user's own folder: others may write beside the data, and many shares keep no secret.
 namespace UndoneWork {
+
+QString journalsIn(const QString &folder); // how the names of those begin whose data lie aside there
 
 QString journalFor(const QString &dataVersion, const RunCommand &command);
 QStringList journalsOf(const QString &dataVersion); // at which nobody works
