@@ -247,7 +247,7 @@ void DeliveriesTest::closedMailboxes()
 }
 
 // Each start is a letter: its subject, "<" for one while the server is down, and what else it is asked for; -DANT names
-// the file there. "data" are those of the next night.
+// the file there. "data" are those of the next night, "again" are the same once more.
 void DeliveriesTest::everyNight_data()
 {
     QTest::addColumn<QString>("story");
@@ -260,13 +260,14 @@ void DeliveriesTest::everyNight_data()
     add("Aviso, Aviso", "ana bia, ana bia", 0);
     add("<Aviso -KS, data, Novo -KS", "!, ana ana bia bia", 0);
     add("<Aviso -KS, Aviso -KS", "!, ana bia", 0);
-    add("<Aviso -KS, Outro -KS", "!, ana bia!", 0); // whose data are gone
-    add("<Aviso 1, Aviso 2 -KS", "!, ana ana bia bia", 0);
+    add("<Aviso -KS, Outro -KS, Outro -KS -DANT", "!, !, ana bia", 0); // its subject was corrected
+    add("<Aviso -KS, again, Aviso -KS", "!, ana bia", 0);
+    add("<Aviso 1, Aviso 2 -KS, data, Novo -KS", "!, ana bia, ana ana bia bia", 0);
     add("<Aviso 1, <Aviso 2 -KS", "!, !", 2);
     add("Aviso -KS -J2, Aviso -KS -I3, Aviso -KS -I3 -DANT", "ana, !, bia", 1);
     add("<Aviso -KS -J2, Aviso -KS -DANT", "!, ana bia", 0); // nobody had his
     add("<Aviso -KS, Aviso -KS -J2 -DANT, Aviso -KS -DANT", "!, ana, bia", 0);
-    add("<Aviso -J2, Aviso -KS -I3, data, Novo", "!, ana bia, ana bia", 2);
+    add("<Aviso -J2, Aviso -KS -I3, data, Novo", "!, bia, ana ana bia", 2);
     add("<Aviso, Aviso -KS", "!, ana bia", 0);
     add("Aviso -KS -TFTP://ana:x@127.0.0.1:1/a.pdf, data, <Aviso -KS, Aviso -KS", "!, !, ana bia", 1);
 }
@@ -274,11 +275,20 @@ void DeliveriesTest::everyNight_data()
 void DeliveriesTest::everyNight()
 {
     QFETCH(QString, story);
-    const QList<Customer> people{{"Ana", "ana@x.com"}, {"Bia", "bia@x.com"}};
+    QList<Customer> people{{"Ana", "ana@x.com"}, {"Bia", "bia@x.com"}};
     writeData(people);
     QStringList arrived;
     for (const QString &step : story.split(", ")) {
-        if (step == "data") {
+        if (step == "data") // the night before
+            for (const QString &name : filesIn(at("TEMP/ENVIOS/ANT"), "*")) {
+                const QString journal = at("TEMP/ENVIOS/ANT/" + name);
+                const QDate today = QDate::currentDate();
+                QVERIFY(replaceFile(journal,
+                                    readFile(journal)->replace(today.toString(Qt::ISODate).toLatin1(),
+                                                               today.addDays(-1).toString(Qt::ISODate).toLatin1())));
+            }
+        if (step == "data" || step == "again") {
+            people[0].name += step == "data" ? "a" : "";
             writeData(people);
             continue;
         }

@@ -60,11 +60,6 @@ Error ftpError(const Error &error)
     return {start + maskSecrets(QString(error.text).remove(start)), error.silent};
 }
 
-bool sameContent(const QString &a, const QString &b)
-{
-    return QFileInfo(a).size() == QFileInfo(b).size() && fingerprintOf(a) == fingerprintOf(b);
-}
-
 QString wrongCount(const PageLayout &page, int lines)
 {
     QString text = QStringLiteral("%1 linhas em vez de %2").arg(lines).arg(page.recordLines);

@@ -592,14 +592,16 @@ QString commandLineHelp()
                "\nBandejas: 1 superior, 2 inferior, 3 do meio, 4 manual, 7 automática. O lvrun.log mostra as que a\n"
                "impressora tem, quando falta a pedida. O shell troca o que começa com $, por isso use apóstrofos:\n"
                "'-$B12' é a bandeja 2.\n"
-               "\nCom -KS, o arquivo de dados vai à pasta ANT, ao lado dele, e é apagado quando todas as páginas "
-               "saíram.\n"
+               "\nCom -KS, o arquivo de dados vai logo à pasta ANT, ao lado dele, e é apagado quando tudo saiu.\n"
+               "Quem espera o fim espera o lvrun, ou que ele apague o arquivo de -@.\n"
                "Se falta algo, lvrun.log diz o que fazer:\n"
-               "  Em espera: nada. O seu próximo envio desta pasta leva o resto.\n"
+               "  Em espera: nada. O seu envio daqui a 20 horas leva o resto, ou o mesmo comando agora.\n"
+               "  Se outros dados já saíram no lugar destes, apague o arquivo ali.\n"
                "  Corrija: corrija o arquivo ali, e repita o comando com -D e este nome. Um email só vai a quem "
                "falta.\n"
                "  Nenhum dos dois: o próprio comando está errado. O arquivo ficou no seu lugar.\n"
-               "Um arquivo escrito de novo vai a todos. Cada comando precisa da sua própria cópia do arquivo.\n"
+               "Um arquivo novo vai a todos. Quem repete em 20 horas o mesmo comando, com os mesmos dados, só alcança\n"
+               "quem falta. Cada comando precisa da sua própria cópia do arquivo.\n"
                "\nUma exportação que falha grava em -T uma página com o motivo, no lugar do PDF anterior. Ele fica\n"
                "quando o projeto não abre, sem -D, ou com -KS quando o arquivo de dados já não existe.\n"
                "\nUm PDF para cada cliente: no PREVIEW, F7 junta em um arquivo as páginas com a mesma chave.\n"
@@ -627,7 +629,8 @@ QString commandLineHelp()
                "  uma imagem danificada ou que não foi encontrada\n"
                "  uma conta com um campo que a página não tem\n"
                "Um documento com a primeira delas, ou com um valor ou data que o script não leu, não é enviado a\n"
-               "ninguém por email ou FTP: a resposta é 1. O motivo está em lvrun.log.\n");
+               "ninguém por email ou FTP: a resposta é 1. O motivo está em lvrun.log.\n"
+               "Um texto maior que o seu campo é cortado, e não é uma falha.\n");
 }
 
 // Where a value has several spellings, this is one that is read back.

@@ -59,6 +59,8 @@ bool isOnServer(const QString &file)
 class FetchedData
 {
 public:
+    const QString place = startFolder() + QLatin1String("/file_ftp.txt");
+
     ~FetchedData()
     {
         if (turn.held())
@@ -76,13 +78,13 @@ public:
             else
                 own = std::make_unique<JobDocument>(QStringLiteral(".txt"));
         }
-        command->transfer.localFile = own ? own->path : usual;
+        command->transfer.localFile = own ? own->path : place;
         const auto fetched = FetchFileByFtp(host, *command);
         return fetched ? Result<QString>(command->transfer.localFile) : fetched.error();
     }
 
 private:
-    const QString usual = startFolder() + QLatin1String("/file_ftp.txt"), lockFile = usual + QLatin1String(".lock");
+    const QString lockFile = place + QLatin1String(".lock");
     LockFile turn;
     std::unique_ptr<JobDocument> own;
 };
@@ -531,7 +533,7 @@ void Runtime::logRequest() const
 RunResult Runtime::work()
 {
     // Before anything else: a run beside this one may take the data meanwhile.
-    const QString given = run.DataFile;
+    const QString given = isOnServer(run.DataFile) ? fetched.place : run.DataFile;
     if (!isAside(given) && !takeData())
         return RunResult::Incomplete;
     if (const auto finished = finishWaiting(given))
@@ -566,21 +568,22 @@ static QString withAccountOf(const QString &today, const QString &earlier)
     return isSame ? account + earlier.sliced(before.size()) : earlier;
 }
 
-// Whoever had no turn on earlier days gets his first. Each delivery is finished as it was begun, also when its file in
-// ANT is given to another command. Where it was this one, and there are no new data, nothing is left to do.
+// Whoever had no turn on earlier days gets his first, as it was begun. For some hours that is left to the same command,
+// without new data, so that people can correct or repeat what they have started. One in ANT is asked for by its name.
 std::optional<RunResult> Runtime::finishWaiting(const QString &given)
 {
     if (!isDelivery() || request.StepModeRequested || given.isEmpty() || isFinishing)
         return {};
     const RunCommand today(argumentsOf(run));
-    const bool isBegun = isAside(given);
+    const bool isBegun = isAside(given), hasData = isOnServer(run.DataFile) || QFileInfo::exists(run.DataFile);
     QStringList away; // servers that the others would only find so, too
     std::optional<RunResult> ofThis;
     for (const QString &file : TakenData::waiting(given)) {
-        const RunCommand begun = Journal::read(TakenData::journalOf(file)).command;
-        const bool isThis = isBegun || (sameFile(nameBefore(file), given) && begun.work == today.work);
+        const Journal::Content earlier = Journal::read(TakenData::journalOf(file));
+        const RunCommand &begun = earlier.command;
+        const bool isThis = isBegun || (!hasData && sameFile(nameBefore(file), given) && begun.work == today.work);
         const QString target = withAccountOf(today.target, begun.target);
-        if (stopRequested() || away.contains(accountIn(target)))
+        if (stopRequested() || away.contains(accountIn(target)) || (!isThis && !earlier.isOlder(Journal::HoursToGoOn)))
             continue;
         RuntimeHost other(&host);
         Runtime rest(other);
@@ -595,7 +598,7 @@ std::optional<RunResult> Runtime::finishWaiting(const QString &given)
     }
     if (ofThis == RunResult::Incomplete && isInteractive())
         fail(LastErrorHeader() + u'\n' + LastErrorMessage());
-    return !isBegun && QFileInfo::exists(run.DataFile) ? std::nullopt : ofThis;
+    return ofThis;
 }
 
 // Nobody waits for a preview, and steps are many, each with data of its own. Other runs may take the data while this

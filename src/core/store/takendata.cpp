@@ -6,6 +6,7 @@
 #include "platform/text.h"
 #include "platform/trust.h"
 #include "store/undonework.h"
+#include "store/unsaveddata.h"
 
 #include <QDir>
 #include <QFileInfo>
@@ -48,10 +49,13 @@ void leave(const QString &takenFile, const QString &end)
         WriteErrorLog(takenFile,
                       QStringLiteral("O servidor nada aceitou em 5 dias. Quando aceitar, use -D com este nome"));
     else if (end == Journal::Stopped)
-        WriteErrorLog(takenFile, QStringLiteral("Em espera: o proximo envio leva o resto") +
-                                     (lacking > 0 ? QStringLiteral(", %1 documentos").arg(lacking) : QString()));
+        WriteErrorLog(takenFile,
+                      QStringLiteral("Em espera%1: este comando leva o resto agora, ou o seu envio daqui a 20 "
+                                     "horas. Se outros dados ja sairam no lugar destes, apague este arquivo")
+                          .arg(lacking > 0 ? QStringLiteral(", %1 documentos").arg(lacking) : QString()));
     else if (end == Journal::ToCorrect)
-        WriteErrorLog(takenFile, QStringLiteral("Corrija este arquivo, e repita o comando com -D e este nome"));
+        WriteErrorLog(takenFile, QStringLiteral("Corrija este arquivo, e repita o comando com -D e este nome") +
+                                     (journal.command.isDelivery ? QString() : QStringLiteral(", -I e -J")));
     else if (isAside(journal.command.dataFile)) // somebody has chosen pages there, where others may have waited, too
         WriteErrorLog(takenFile,
                       QStringLiteral("Saiu so esta parte. Se faltam outras, repita o comando com -D e este nome"));
@@ -131,6 +135,11 @@ Result<QString> TakenData::take(const QString &dataFile, const QStringList &word
     version = writtenFile(dataFile);
     if (isAside(dataFile))
         return takeUp();
+    if (const QString copy = unfinishedCopy(); // and no new data meanwhile
+        !copy.isEmpty() && writtenFile(dataFile) == version && QFile::remove(dataFile)) {
+        place = copy;
+        return takeUp();
+    }
     if (const QFileInfo data(dataFile); command.deletes && data.isFile()) {
         const bool goesLater = !isMovable(data) && QFileInfo(data.path()).isWritable();
         if (auto moved = moveAway(); !moved)
@@ -145,6 +154,18 @@ Result<QString> TakenData::take(const QString &dataFile, const QStringList &word
         if (auto opened = UndoneWork::open(journal, dataFile, command); !opened)
             return opened.error();
     return place;
+}
+
+// Whoever was told that some haven't gone has the same data written again, and repeats the command.
+QString TakenData::unfinishedCopy() const
+{
+    if (command.isDelivery && command.deletes)
+        for (const Taken &taken : takenBeside(place))
+            if (taken.journal.isUnfinishedDelivery() && !taken.journal.isOlder(Journal::HoursToGoOn) &&
+                taken.journal.command.work == command.work && sameFile(nameBefore(taken.file), place) &&
+                sameContent(taken.file, place))
+                return taken.file;
+    return {};
 }
 
 // From ANT. A delivery is for those who lack theirs, and a print deletes nothing that they still need.

@@ -146,3 +146,8 @@ QByteArray fingerprintOf(const QString &name)
     QCryptographicHash hash(QCryptographicHash::Sha1);
     return file.open(QIODevice::ReadOnly) && hash.addData(&file) ? hash.result().toHex() : QByteArray();
 }
+
+bool sameContent(const QString &a, const QString &b)
+{
+    return QFileInfo(a).size() == QFileInfo(b).size() && fingerprintOf(a) == fingerprintOf(b);
+}

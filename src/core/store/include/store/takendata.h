@@ -31,6 +31,7 @@ public:
     static QString journalOf(const QString &takenFile);
 
 private:
+    QString unfinishedCopy() const;
     Result<QString> takeUp();
     Result<> moveAway();
     Result<QString> joinOthers();

@@ -39,3 +39,4 @@ struct UnsavedData
 
 // What a file holds, in a few bytes; empty when it isn't there or can't be read.
 QByteArray fingerprintOf(const QString &file);
+bool sameContent(const QString &a, const QString &b);
