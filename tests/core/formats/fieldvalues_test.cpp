@@ -163,6 +163,8 @@ private slots:
         row("R$ 1. 234,50", "1234.50");
         row("1 234 , 50 CR", "1234.50");
         row("Total....858", "858.00");
+        row("Total....1.234", nullptr);
+        row("Sub-total 12,50", nullptr);
         row("(12, 50)", "-12.50");
         row("10,00 até o dia 5", nullptr);
         for (const char *other :
