@@ -421,15 +421,9 @@ void PdfCanvas::text(QPoint at, QStringView text, int degrees, int width, const 
         endClip();
 }
 
-// What brings the data of a JPEG upright, by Picture::jpegTurn().
-constexpr std::string_view Upright[] = {"",
-                                        " -1 0 0 1 1 0 cm",
-                                        " 1 0 0 -1 0 1 cm",
-                                        " -1 0 0 -1 1 1 cm",
-                                        " 0 -1 1 0 0 1 cm",
-                                        " 0 1 1 0 0 0 cm",
-                                        " 0 -1 -1 0 1 1 cm",
-                                        " 0 1 -1 0 1 0 cm"};
+// What brings the data of a JPEG upright, by the bits of Picture::jpegTurn().
+constexpr std::pair<int, std::string_view> Upright[] = {
+    {4, " 0 -1 1 0 0 1 cm"}, {2, " 1 0 0 -1 0 1 cm"}, {1, " -1 0 0 1 1 0 cm"}};
 
 void PdfCanvas::picture(const QRect &box, const Picture &picture, const QRect &source)
 {
@@ -456,8 +450,10 @@ void PdfCanvas::picture(const QRect &box, const Picture &picture, const QRect &s
     const double scaleX = double(box.width()) / part.width(), scaleY = double(box.height()) / part.height();
     const QRectF all(box.x() - part.x() * scaleX, box.y() - part.y() * scaleY, whole.width() * scaleX,
                      whole.height() * scaleY);
-    layer.out << "q " << all.width() << "0 0 " << all.height() << all.x() << format->foot - all.bottom() << "cm"
-              << Upright[picture.jpegTurn()] << "/I" << int(number) << "Do Q\n";
+    layer.out << "q " << all.width() << "0 0 " << all.height() << all.x() << format->foot - all.bottom() << "cm";
+    for (const auto &[bit, matrix] : Upright)
+        layer.out << (picture.jpegTurn() & bit ? matrix : std::string_view());
+    layer.out << "/I" << int(number) << "Do Q\n";
     if (part != whole)
         endClip();
 }
