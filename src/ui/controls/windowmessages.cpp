@@ -97,6 +97,7 @@ public:
         : QMessageBox(icon, title, text, NoButton, owner), takes(takes)
     {
         sinceKey.start();
+        sinceAnswer.start();
     }
 
     QPushButton *add(const QString &caption, ButtonRole role)
@@ -131,7 +132,7 @@ private:
     {
         const int pause = QApplication::keyboardInputInterval();
         return takes == Takes::SeenKeys && key.key() != Qt::Key_Escape &&
-               !sinceKey.hasExpired(hasTyped ? 2 * pause : pause);
+               (!sinceKey.hasExpired(hasTyped ? 2 * pause : pause) || !sinceAnswer.hasExpired(pause / 2));
     }
 
     bool isAnswer(const QKeyEvent &letter) const
@@ -161,9 +162,11 @@ private:
                     sinceKey.start();
                 break;
             }
-            QApplication::beep();                        // for who doesn't look
-            if (!hasTyped && (isEnter || isAnswer(key))) // an answer, a little early
+            QApplication::beep();                          // for who doesn't look
+            if (isEnter || (!hasTyped && isAnswer(key))) { // an answer, a little early
+                sinceAnswer.start();
                 return false;
+            }
             hasTyped = hasTyped || isLetter;
             sinceKey.start();
             return false;
@@ -173,7 +176,7 @@ private:
 
     const Takes takes;
     bool hasTyped = false;
-    QElapsedTimer sinceKey;
+    QElapsedTimer sinceKey, sinceAnswer;
 };
 
 // The progress window stays on top: what is asked meanwhile must not lie under it.

@@ -436,15 +436,20 @@ void FormTest::refusalsAreSeen()
     whenShown([](QWidget *button) { QTest::keyClick(button, Qt::Key_Escape); });
     windows.tell(nullptr, MessageKind::Refusal, "Valor inválido", {});
 
-    int presses = 0; // by somebody who can't wait
-    whenShown([&presses, pause](QWidget *button) {
-        for (; button->isVisible() && presses < 9; ++presses) {
-            QTest::keyClick(button, Qt::Key_Return);
-            QTest::qWait(pause / 3);
-        }
-    });
-    windows.tell(nullptr, MessageKind::Refusal, "Valor inválido", {});
-    QVERIFY(presses < 6);
+    // Enter again and again: by somebody who skips fields and hasn't seen it, and by one who has no patience.
+    for (const bool isSkipping : {true, false}) {
+        int presses = 0;
+        whenShown([&](QWidget *button) {
+            for (; button->isVisible() && presses < 8; ++presses) {
+                QTest::keyClick(button, Qt::Key_Return);
+                QTest::qWait(isSkipping ? pause / 4 : pause * 2 / 3);
+            }
+            if (button->isVisible())
+                QTest::keyClick(button, Qt::Key_Escape);
+        });
+        windows.tell(nullptr, MessageKind::Refusal, "Valor inválido", {});
+        QCOMPARE(presses == 8, isSkipping);
+    }
 
     whenShown([pause](QWidget *button) {
         QTest::keyClick(button, Qt::Key_S, Qt::AltModifier);
