@@ -51,7 +51,6 @@ private:
     void makeList(const EditorPlace &place);
     void makeLine(const EditorPlace &place);
     void changeRows();
-    bool mayShow(int picture);
     QString typed() const { return read(); }
 
     QWidget *control = nullptr;

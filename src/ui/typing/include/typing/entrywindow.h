@@ -54,7 +54,6 @@ public:
     // is nothing to show, which has been told; the window stays.
     bool OpenDataFile();
 
-    TypedDocument *typedDocument() { return document.get(); } // null when none is open
     int pageCount() const { return document ? document->pageCount() : 0; }
     const FieldPosition &position() const { return at; } // the field being typed
 
