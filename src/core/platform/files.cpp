@@ -170,18 +170,6 @@ Result<> writeInto(const QString &path, QFile &content)
 }
 #endif
 
-// Without waiting for who reads a pipe. The file is there: not every system lets somebody "make" that of a colleague.
-bool openToAppend(QFile &file)
-{
-#ifdef Q_OS_WIN
-    return file.open(QIODevice::Append | QIODevice::ExistingOnly);
-#else
-    const int handle =
-        ::open(QFile::encodeName(file.fileName()).constData(), O_WRONLY | O_APPEND | O_NONBLOCK | O_NOCTTY | O_CLOEXEC);
-    return handle >= 0 && file.open(handle, QIODevice::WriteOnly, QFile::AutoCloseHandle);
-#endif
-}
-
 Result<> renameOver(const QString &from, const QString &to)
 {
     std::error_code failure;
@@ -446,7 +434,7 @@ Result<> appendLocked(const QString &path, const QByteArray &content, bool creat
     if (!lock)
         return lock.error();
     QFile file(path);
-    if (!openToAppend(file))
+    if (!lock->openToAppend(file))
         return cannotWrite(path, qt_error_string());
     if (file.write(content) != content.size() || !file.flush())
         return cannotWrite(path, file);

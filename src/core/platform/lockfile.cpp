@@ -6,7 +6,6 @@
 #include <QCryptographicHash>
 #include <QDeadlineTimer>
 #include <QDir>
-#include <QFile>
 #include <QFileInfo>
 #include <QThread>
 
@@ -61,12 +60,13 @@ Attempt tryLock(const QString &path, LockFile::Place place, bool create, Handle 
     const bool isShared = place == LockFile::SharedFolder;
     // Started programs must not inherit the lock: it would outlive its holder. A link would have the file made, and
     // held, wherever it leads.
-    const int always = O_CLOEXEC | O_NOFOLLOW | O_NONBLOCK | O_NOCTTY;
+    const int always = O_CLOEXEC | O_NOFOLLOW | O_NONBLOCK | O_NOCTTY | O_APPEND;
     for (;;) {
         const QByteArray name = QFile::encodeName(path);
         handle = ::open(name.constData(), O_RDWR | always | (create ? O_CREAT : 0), 0666);
-        if (handle < 0 && errno == EACCES) { // what a colleague left behind can be locked all the same
-            handle = ::open(name.constData(), O_RDONLY | always);
+        if (handle < 0 && errno == EACCES) {            // what a colleague left behind can be locked all the same
+            for (const int access : {O_RDWR, O_RDONLY}) // nor does every system let others "make" it
+                handle = handle < 0 ? ::open(name.constData(), access | always) : handle;
             errno = EACCES; // or the folder is closed to this user, and not missing
         }
         if (handle < 0)
@@ -136,6 +136,18 @@ bool LockFile::isHeld(const QString &path, Place place)
     if (attempt == Attempt::Taken)
         unlock(handle);
     return attempt == Attempt::Busy;
+}
+
+bool LockFile::openToAppend(QFile &file) const
+{
+#ifdef Q_OS_WIN
+    return file.open(QIODevice::Append | QIODevice::ExistingOnly);
+#else
+    if (lock)
+        return file.open(lock->handle, QIODevice::Append);
+    const int pipe = ::open(QFile::encodeName(file.fileName()).constData(), O_WRONLY | O_NONBLOCK | O_CLOEXEC);
+    return pipe >= 0 && file.open(pipe, QIODevice::WriteOnly, QFile::AutoCloseHandle);
+#endif
 }
 
 void LockFile::shareWithStartedPrograms()

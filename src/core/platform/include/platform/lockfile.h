@@ -3,6 +3,7 @@
 #include "platform/result.h"
 
 #include <QByteArray>
+#include <QFile>
 #include <QString>
 
 #include <memory>
@@ -23,6 +24,8 @@ public:
     static Result<LockFile> take(const QString &path, int patienceMs = 0, Place place = OwnFolder);
     static bool isHeld(const QString &path, Place place = OwnFolder); // by anybody
     bool held() const { return bool(lock); }
+    // The locked file, which on many shares nobody else can write; without a lock a pipe, for which nobody waits.
+    bool openToAppend(QFile &file) const;
     void release();
     // Programs that are started from now on hold it too, until the last of them has ended. Windows can't do that.
     void shareWithStartedPrograms();
