@@ -208,11 +208,11 @@ void DeliveriesTest::killed()
     QByteArray corrected = readFile(at("dados.txt"))->replace("\r\n", "\n"); // by an editor
     corrected = corrected.sliced(corrected.indexOf("@BEGIN_PAGE AVISO", 1)); // one has left
     QVERIFY(QFile::remove(at("dados.txt")) && replaceFile(at("ANT/" + aside[0]), corrected));
-    // Also when it is taken for the file of another letter.
+    // With the subject that they ask for now.
     const QStringList other{"-X3", toCustomers().replace(":Aviso:", ":Outro:"), "-DANT/" + aside[0]};
     QVERIFY2(lvrun(other) == 0, qPrintable(log));
     QCOMPARE(recipients(), QStringList({"c7", "c13", "c27", "c33"}));
-    QCOMPARE(servers.arrived().filter("Subject: Aviso").size(), 4);
+    QCOMPARE(servers.arrived().filter("Subject: Outro").size(), 4);
     QVERIFY(!QFile::exists(at("ANT")));
     QCOMPARE(lvrun(other), 1);
     QVERIFY2(log.contains("foi localizado"), qPrintable(log));
@@ -280,8 +280,8 @@ void DeliveriesTest::everyNight()
     QStringList arrived;
     for (const QString &step : story.split(", ")) {
         if (step == "data") // the night before
-            for (const QString &name : filesIn(at("TEMP/ENVIOS/ANT"), "*")) {
-                const QString journal = at("TEMP/ENVIOS/ANT/" + name);
+            for (const QString &name : filesIn(at("TEMP/ENVIOS"), "*")) {
+                const QString journal = at("TEMP/ENVIOS/" + name);
                 const QDate today = QDate::currentDate();
                 QVERIFY(replaceFile(journal,
                                     readFile(journal)->replace(today.toString(Qt::ISODate).toLatin1(),

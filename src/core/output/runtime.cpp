@@ -140,7 +140,6 @@ private:
     FetchedData fetched;
     TakenData data;
     bool isTaken = false;
-    bool isFinishing = false; // what an earlier run has begun
 };
 
 RunResult Runtime::fail(const QString &text, const QString &logText)
@@ -569,25 +568,24 @@ static QString withAccountOf(const QString &today, const QString &earlier)
 }
 
 // Whoever had no turn on earlier days gets his first, as it was begun. For some hours that is left to the same command,
-// without new data, so that people can correct or repeat what they have started. One in ANT is asked for by its name.
+// without new data, so that people can correct or repeat what they have started.
 std::optional<RunResult> Runtime::finishWaiting(const QString &given)
 {
-    if (!isDelivery() || request.StepModeRequested || given.isEmpty() || isFinishing)
+    if (!isDelivery() || request.StepModeRequested || given.isEmpty() || isAside(given))
         return {};
     const RunCommand today(argumentsOf(run));
-    const bool isBegun = isAside(given), hasData = isOnServer(run.DataFile) || QFileInfo::exists(run.DataFile);
+    const bool hasData = isOnServer(run.DataFile) || QFileInfo::exists(run.DataFile);
     QStringList away; // servers that the others would only find so, too
     std::optional<RunResult> ofThis;
     for (const QString &file : TakenData::waiting(given)) {
         const Journal::Content earlier = Journal::read(TakenData::journalOf(file));
         const RunCommand &begun = earlier.command;
-        const bool isThis = isBegun || (!hasData && sameFile(nameBefore(file), given) && begun.work == today.work);
+        const bool isThis = !hasData && sameFile(nameBefore(file), given) && begun.work == today.work;
         const QString target = withAccountOf(today.target, begun.target);
         if (stopRequested() || away.contains(accountIn(target)) || (!isThis && !earlier.isOlder(Journal::HoursToGoOn)))
             continue;
         RuntimeHost other(&host);
         Runtime rest(other);
-        rest.isFinishing = true;
         const RunResult result =
             rest.start(begun.words + QStringList{QLatin1String("-T") + target, QLatin1String("-D") + file, "-KS",
                                                  QLatin1String("-Q") + run.InstanceFolderSuffix});

@@ -19,6 +19,13 @@ QString inOneLine(QString word)
     return word.replace(u'%', QLatin1String("%25")).replace(u'\n', QLatin1String("%0A")).remove(u'\r');
 }
 
+// Beside it and hidden, since on many shares nobody can write a locked file, not even its holder.
+QString lockOf(const QString &path)
+{
+    const QFileInfo file(path);
+    return file.path() + QLatin1String("/.") + file.fileName();
+}
+
 } // namespace
 
 QString accountIn(const QString &target)
@@ -67,7 +74,6 @@ Journal::Content Journal::read(const QString &path)
             start = QDateTime::fromString(line.sliced(GoesOn.size()), Qt::ISODate);
         } else if (line.endsWith(Between + Sent)) {
             content.lastSuccess = start;
-            content.hasSent = true;
         }
     return content;
 }
@@ -113,6 +119,11 @@ QHash<int, Journal::Arrival> Journal::Content::arrivalsOf(const std::vector<Sent
     return found;
 }
 
+bool Journal::isAtWork(const QString &path)
+{
+    return LockFile::isHeld(lockOf(path));
+}
+
 Error Journal::atWork()
 {
     return Error{QStringLiteral("Este comando já está em andamento em outra execução")};
@@ -120,17 +131,17 @@ Error Journal::atWork()
 
 Error Journal::ofOthers()
 {
-    return Error{QStringLiteral("Não consta quem já tem o seu. Só quem começou este envio pode terminá-lo; fora da "
-                                "pasta ANT, o arquivo vai a todos")};
+    return Error{QStringLiteral("Só quem começou este envio sabe quem já tem o seu, e pode terminá-lo. Fora da pasta "
+                                "ANT, o arquivo iria a todos")};
 }
 
 Result<> Journal::take(const QString &path, const RunCommand &command, bool isNew)
 {
     constexpr int PatienceMs = 200; // for one who only looks at it
-    auto taken = LockFile::take(path, PatienceMs);
-    if (!taken && LockFile::isHeld(path))
+    auto taken = LockFile::take(lockOf(path), PatienceMs);
+    if (!taken && isAtWork(path))
         return atWork();
-    if (const QFileInfo other(path); !taken && other.exists())
+    if (const QFileInfo other(path); other.exists() && !other.isWritable())
         return Error{QStringLiteral("Só %1 pode continuar com estes dados").arg(other.owner())};
     if (!taken)
         return taken.error();
@@ -138,8 +149,7 @@ Result<> Journal::take(const QString &path, const RunCommand &command, bool isNe
     file = path;
     if (QFileInfo(path).size() > 0 && !isNew)
         return {};
-    (void)QFile::resize(path, 0);
-    QFile::setPermissions(path, QFile::ReadOwner | QFile::WriteOwner); // it may hold a password
+    (void)QFile(path).open(QIODevice::WriteOnly, QFile::ReadOwner | QFile::WriteOwner); // it may hold a password
     QStringList lines{Since + QDateTime::currentDateTime().toString(Qt::ISODate)};
     for (const QString &word : command.words)
         lines += inOneLine(word);
@@ -158,6 +168,8 @@ void Journal::remove()
 
 void Journal::release()
 {
+    if (lock.held())
+        QFile::remove(lockOf(file));
     lock.release();
     file.clear();
 }

@@ -50,8 +50,8 @@ void leave(const QString &takenFile, const QString &end)
                       QStringLiteral("O servidor nada aceitou em 5 dias. Quando aceitar, use -D com este nome"));
     else if (end == Journal::Stopped)
         WriteErrorLog(takenFile,
-                      QStringLiteral("Em espera%1: este comando leva o resto agora, ou o seu envio daqui a 20 "
-                                     "horas. Se outros dados ja sairam no lugar destes, apague este arquivo")
+                      QStringLiteral("Em espera%1: o comando com -D e este nome leva o resto agora, ou o seu "
+                                     "primeiro envio depois de 20 horas")
                           .arg(lacking > 0 ? QStringLiteral(", %1 documentos").arg(lacking) : QString()));
     else if (end == Journal::ToCorrect)
         WriteErrorLog(takenFile, QStringLiteral("Corrija este arquivo, e repita o comando com -D e este nome") +
@@ -70,58 +70,51 @@ struct Taken
     bool isWaiting() const { return !isAtWork && journal.isOpen() && journal.command.isDelivery; }
 };
 
-// Beside this data file. Whoever deletes one of them wants no more of it.
+// Beside this data file. Those that others have put there, or an older version, have no journal here.
 std::vector<Taken> takenBeside(const QString &dataFile)
 {
     std::vector<Taken> all;
-    const QString folder = folderFor(dataFile);
-    const QFileInfo start(UndoneWork::journalsIn(folder));
-    for (const QFileInfo &journal :
-         QDir(start.path()).entryInfoList({start.fileName() + u'*'}, QDir::Files, QDir::Name)) {
-        const QString path = journal.filePath(),
-                      file = folder + u'/' + journal.fileName().sliced(start.fileName().size());
-        const bool isAtWork = LockFile::isHeld(path);
-        if (QFileInfo::exists(file))
-            all.push_back({file, Journal::read(path), isAtWork});
-        else if (!isAtWork && Journal::read(path).isOlder(Journal::DaysToCorrect * 24)) // a share may be away
-            QFile::remove(path);
+    for (const QFileInfo &file : QDir(folderFor(dataFile)).entryInfoList(QDir::Files, QDir::Name)) {
+        const QString path = TakenData::journalOf(file.filePath());
+        all.push_back({file.filePath(), Journal::read(path), Journal::isAtWork(path)});
     }
     return all;
 }
 
-// When new data have come. Nobody has corrected old ones in time, and nobody knows how far a killed print came.
+// When new data have come. Nobody has corrected old ones in time, and nobody knows how far a killed print came. What
+// these data may replace, and what this user can't finish, is told.
 void clearUp(const QString &dataFile)
 {
+    UndoneWork::forgetOldJournals();
     const QDateTime oldest = QDateTime::currentDateTime().addDays(-Journal::DaysToCorrect);
+    int left = 0;
     for (const Taken &taken : takenBeside(dataFile))
-        if (taken.isAtWork || taken.isWaiting())
-            continue;
-        else if (QFileInfo(TakenData::journalOf(taken.file)).lastModified() < oldest)
+        if (taken.isWaiting() || !taken.journal.since.isValid())
+            left += !taken.journal.isOlder(Journal::HoursToGoOn) && sameFile(nameBefore(taken.file), dataFile);
+        else if (!taken.isAtWork && QFileInfo(TakenData::journalOf(taken.file)).lastModified() < oldest)
             QFile::remove(taken.file);
-        else if (taken.journal.isKilled())
+        else if (!taken.isAtWork && taken.journal.isKilled())
             leave(taken.file, Journal::ToCorrect);
+    if (left > 0)
+        WriteErrorLog(dataFile, QStringLiteral("Em ANT ficam %1 arquivos destes dados: use -D com o nome deles, ou "
+                                               "apague os que estes substituem")
+                                    .arg(left));
 }
 
 } // namespace
 
 QString TakenData::journalOf(const QString &takenFile)
 {
-    const QFileInfo file(takenFile);
-    return UndoneWork::journalsIn(file.path()) + file.fileName();
+    return UndoneWork::journalFor(realPath(takenFile), {});
 }
 
 QStringList TakenData::waiting(const QString &dataFile)
 {
     QStringList files;
-    if (const Journal::Content begun = Journal::read(journalOf(dataFile));
-        begun.isUnfinishedDelivery() && begun.hasSent)
-        files += dataFile;
-    else if (!isAside(dataFile))
-        for (const Taken &taken : takenBeside(dataFile))
-            if (taken.isWaiting())
-                files += taken.file;
     // Where several users share their folder, this one would start the commands of others.
-    files.removeIf([](const QString &file) { return !isOwn(journalOf(file), programFolder()); });
+    for (const Taken &taken : takenBeside(dataFile))
+        if (taken.isWaiting() && isOwn(journalOf(taken.file), programFolder()))
+            files += taken.file;
     return files;
 }
 
@@ -145,8 +138,8 @@ Result<QString> TakenData::take(const QString &dataFile, const QStringList &word
         if (auto moved = moveAway(); !moved)
             return moved.error();
         if (command.isDelivery && !hasMoved && !goesLater && QFileInfo::exists(place)) // all get it each night
-            return Error{QStringLiteral("Nada foi enviado: os dados não puderam ser movidos à pasta %1")
-                             .arg(folderFor(dataFile))};
+            return Error{QStringLiteral("Nada foi enviado: não foi possível gravar em %1 ou %2")
+                             .arg(folderFor(dataFile), programFolder())};
     }
     if (!dataFile.isEmpty() && !QFileInfo::exists(place))
         return joinOthers();
@@ -159,9 +152,10 @@ Result<QString> TakenData::take(const QString &dataFile, const QStringList &word
 // Whoever was told that some haven't gone has the same data written again, and repeats the command.
 QString TakenData::unfinishedCopy() const
 {
-    if (command.isDelivery && command.deletes)
+    if (command.isDelivery && command.deletes && isMovable(QFileInfo(place)))
         for (const Taken &taken : takenBeside(place))
-            if (taken.journal.isUnfinishedDelivery() && !taken.journal.isOlder(Journal::HoursToGoOn) &&
+            if (taken.journal.isUnfinishedDelivery() &&
+                (taken.journal.isOpen() || !taken.journal.isOlder(Journal::HoursToGoOn)) &&
                 taken.journal.command.work == command.work && sameFile(nameBefore(taken.file), place) &&
                 sameContent(taken.file, place))
                 return taken.file;
@@ -186,8 +180,8 @@ Result<QString> TakenData::takeUp()
         journal.remove();
         return Error::givenUp();
     }
-    if (const QStringList sent = earlier.lines.filter(u'\t' + Journal::Sent); isNew && !sent.isEmpty())
-        (void)Journal::add(path, sent.join(u'\n')); // they have theirs
+    if (const QStringList documents = earlier.lines.filter(u"\t"); isNew && !documents.isEmpty())
+        (void)Journal::add(path, documents.join(u'\n')); // some have theirs
     (void)Journal::goOn(path);
     return place;
 }
@@ -200,14 +194,14 @@ Result<> TakenData::moveAway()
     if (!isMovable(QFileInfo(place)) || !makeFolder(folder) || QFileInfo(folder).isSymLink())
         return {};
     const QString taken = freePlace(version);
-    if (LockFile::isHeld(earlier))
+    if (Journal::isAtWork(earlier))
         return Journal::atWork();
     if (!Journal::read(earlier).isOpen())
         QFile::remove(earlier);
     else if (!QFile::rename(earlier, journalOf(taken)))
         return {};
     if (!journal.take(journalOf(taken), command) || !QFile::rename(place, taken)) { // another run is just moving them
-        journal.remove();
+        QFileInfo::exists(taken) ? journal.release() : journal.remove();
         return {};
     }
     place = taken;
@@ -229,7 +223,7 @@ Result<QString> TakenData::joinOthers()
 {
     const QString taken = latestAside(place);
     const Journal::Content other = Journal::read(journalOf(taken));
-    const bool isAtWork = LockFile::isHeld(journalOf(taken));
+    const bool isAtWork = Journal::isAtWork(journalOf(taken));
     if (!other.isKilled() || other.isOlder(Journal::HoursToGoOn)) // it has ended
         return place;
     if (other.command.work == command.work) {
@@ -290,9 +284,8 @@ void TakenData::endAside(Left left)
     } else if (left == Left::Everything && hasMoved && QFile::rename(place, command.dataFile)) { // unless others came
         journal.remove();
     } else {
-        leave(place, left == Left::OtherPages   ? Journal::Out
-                     : left == Left::Deliveries ? Journal::Stopped
-                                                : Journal::ToCorrect);
+        const bool isWaiting = left == Left::Deliveries || (left == Left::Everything && command.isDelivery);
+        leave(place, left == Left::OtherPages ? Journal::Out : isWaiting ? Journal::Stopped : Journal::ToCorrect);
     }
     (void)QDir().rmdir(QFileInfo(place).path()); // when it is empty
 }

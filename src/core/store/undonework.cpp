@@ -30,25 +30,19 @@ void tellLacking(const Journal::Content &journal)
                           .arg(lacking));
 }
 
-void forgetOldJournals()
+} // namespace
+
+void UndoneWork::forgetOldJournals()
 {
     for (const QFileInfo &file : QDir(journalFolder()).entryInfoList(QDir::Files)) {
-        const Journal::Content journal = file.isReadable()
-                                             ? Journal::read(file.filePath())
-                                             : Journal::Content{.since = file.lastModified()}; // a colleague's
-        const int hours = journal.command.deletes ? Journal::DaysToCorrect * 24 : Journal::HoursToGoOn;
-        if (!journal.isOlder(hours) || LockFile::isHeld(file.filePath()))
+        const Journal::Content journal = Journal::read(file.filePath());
+        const bool isOfTaken = file.fileName().endsWith(markOf({})); // data, whatever was asked; see TakenData
+        const int hours = isOfTaken || journal.command.deletes ? Journal::DaysToKeep * 24 : Journal::HoursToGoOn;
+        if (!journal.isOlder(hours) || Journal::isAtWork(file.filePath()))
             continue;
         tellLacking(journal);
         QFile::remove(file.filePath());
     }
-}
-
-} // namespace
-
-QString UndoneWork::journalsIn(const QString &folder)
-{
-    return folderNamed(QStringLiteral("TEMP/%1/ANT").arg(InTemp::Journals)) + u'/' + markOf(realPath(folder)) + u'-';
 }
 
 QString UndoneWork::journalFor(const QString &dataVersion, const RunCommand &command)
@@ -63,7 +57,7 @@ QStringList UndoneWork::journalsOf(const QString &dataVersion)
     QStringList paths;
     for (const QFileInfo &file : QDir(journalFolder()).entryInfoList(names, QDir::Files)) {
         const bool isOfOlderData = file.lastModified().toMSecsSinceEpoch() < dataVersion.section(u'|', -1).toLongLong();
-        if (!isOfOlderData && !LockFile::isHeld(file.filePath()))
+        if (!isOfOlderData && !Journal::isAtWork(file.filePath()))
             paths += file.filePath();
     }
     return paths;

@@ -143,6 +143,7 @@ void TakenDataTest::daysOfWaiting()
         QVERIFY(replaceFile(journal, readFile(journal)->replace(today.toString(Qt::ISODate).toLatin1(),
                                                                 today.addDays(-6).toString(Qt::ISODate).toLatin1())));
         QVERIFY(run.take(file, command));
+        QVERIFY(Journal::isAtWork(journal) && !LockFile::isHeld(journal)); // on some shares nobody could write it
         if (takesSome)
             QVERIFY(Journal::begin(journal, {1, "815", "ana"}) && Journal::finish(journal, Journal::Sent));
         run.end(TakenData::Left::Deliveries);

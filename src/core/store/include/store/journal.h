@@ -49,8 +49,9 @@ public:
     // How a start has ended. A killed one says nothing.
     static constexpr QLatin1String Out{"saiu"}, Stopped{"parou"}, ToCorrect{"corrigir"};
     static constexpr QLatin1String Sent{"enviado"};
-    // How long a start goes on with an earlier one, and how long somebody may correct what is wrong.
-    static constexpr int HoursToGoOn = 20, DaysToCorrect = 20;
+    // How long a start goes on with an earlier one, how long somebody may correct what is wrong, and how long a monthly
+    // run finds what has waited since the last one.
+    static constexpr int HoursToGoOn = 20, DaysToCorrect = 20, DaysToKeep = 60;
 
     enum Arrival { NotYet, Refused, Perhaps, Arrived }; // of a document
 
@@ -59,7 +60,6 @@ public:
         QDateTime since{};       // the first start; invalid where there is none
         QDateTime lastSuccess{}; // the last start that has sent something, or the first one
         bool isGoingOn = false;  // with an earlier start
-        bool hasSent = false;
         RunCommand command{};
         QStringList lines{}; // what was noted since
 
@@ -76,6 +76,7 @@ public:
 
     // Goes on with one that is there, unless a new one is wanted.
     Result<> take(const QString &path, const RunCommand &command, bool isNew = false);
+    static bool isAtWork(const QString &path);
     static Error atWork(); // somebody else
     static Error ofOthers();
     bool isOpen() const { return lock.held(); }

@@ -24,9 +24,7 @@ public:
     };
     void end(Left left);
 
-    // Data of deliveries that are to be finished, where runs put those of this file. The oldest come first. One in ANT
-    // is asked for by its name, perhaps when somebody has corrected it; while nobody has his from it, the first command
-    // may have been wrong, and doesn't count.
+    // Data of deliveries that are to be finished, where runs put those of this file. The oldest come first.
     static QStringList waiting(const QString &dataFile);
     static QString journalOf(const QString &takenFile);
 

@@ -6,10 +6,9 @@
 // for it. All journals lie in the user's own folder: others may write beside the data, and many shares keep no secret.
 namespace UndoneWork {
 
-QString journalsIn(const QString &folder); // how the names of those begin whose data lie aside there
-
 QString journalFor(const QString &dataVersion, const RunCommand &command);
 QStringList journalsOf(const QString &dataVersion); // at which nobody works
+void forgetOldJournals();
 
 // Of a delivery. It goes on with an earlier start when people say so, or when that one was broken off today. A query
 // names other people each time, so there it is for all of them.
