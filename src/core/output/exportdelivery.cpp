@@ -633,9 +633,10 @@ void Export::tellRuntime(const std::vector<Parcel> &documents)
                           (hasNewData || std::ranges::count(documents, true, &Parcel::isWaiting) > 0);
     if (!own.isOpen())
         return;
-    (void)Journal::add(own.path(), isComplete            ? Journal::Out
-                                   : host.job.HasWaiting ? Journal::Stopped
-                                                         : Journal::ToCorrect);
-    if (documents.size() == 1 && isComplete) // nothing to ask about, and some programs send thousands of them
+    const bool isPart = isAside(document.givenFile()) && (range.first > 1 || range.last < document.pageCount());
+    (void)Journal::add(own.path(), isPart || host.job.HasWaiting ? Journal::Stopped // the others go on waiting
+                                   : isComplete                  ? Journal::Out
+                                                                 : Journal::ToCorrect);
+    if (documents.size() == 1 && isComplete && !isPart) // nothing to ask about, and some programs send thousands
         own.remove();
 }

@@ -33,6 +33,7 @@ QString reasonOf(const QString &why, const char16_t *missing)
                                                         {EFBIG, u"arquivo muito grande"},
                                                         {EACCES, u"sem permissão"},
                                                         {EPERM, u"sem permissão"},
+                                                        {EBADF, u"sem permissão"}, // it could only be locked
                                                         {EROFS, u"disco protegido"},
                                                         {EISDIR, u"é uma pasta"},
                                                         {ENAMETOOLONG, u"nome longo demais"},

@@ -19,7 +19,7 @@ QString inOneLine(QString word)
     return word.replace(u'%', QLatin1String("%25")).replace(u'\n', QLatin1String("%0A")).remove(u'\r');
 }
 
-// Beside it and hidden, since on many shares nobody can write a locked file, not even its holder.
+// Beside it and hidden, since on many shares a locked file can only be written by the handle that locked it.
 QString lockOf(const QString &path)
 {
     const QFileInfo file(path);
@@ -135,7 +135,7 @@ Error Journal::ofOthers()
                                 "ANT, o arquivo iria a todos")};
 }
 
-Result<> Journal::take(const QString &path, const RunCommand &command, bool isNew)
+Result<> Journal::take(const QString &path, const RunCommand &command, bool isNew, const QStringList &kept)
 {
     constexpr int PatienceMs = 200; // for one who only looks at it
     auto taken = LockFile::take(lockOf(path), PatienceMs);
@@ -149,13 +149,13 @@ Result<> Journal::take(const QString &path, const RunCommand &command, bool isNe
     file = path;
     if (QFileInfo(path).size() > 0 && !isNew)
         return {};
-    (void)QFile(path).open(QIODevice::WriteOnly, QFile::ReadOwner | QFile::WriteOwner); // it may hold a password
     QStringList lines{Since + QDateTime::currentDateTime().toString(Qt::ISODate)};
     for (const QString &word : command.words)
         lines += inOneLine(word);
-    const auto written = appendToDisk(path, lines.join(u'\n').toUtf8() + '\n');
+    lines += QString();
+    const auto written = replaceFile(path, (lines + kept).join(u'\n').toUtf8(), Readable::ByOwner);
     if (!written)
-        remove();
+        release();
     return written;
 }
 

@@ -96,8 +96,8 @@ void clearUp(const QString &dataFile)
         else if (!taken.isAtWork && taken.journal.isKilled())
             leave(taken.file, Journal::ToCorrect);
     if (left > 0)
-        WriteErrorLog(dataFile, QStringLiteral("Em ANT ficam %1 arquivos destes dados: use -D com o nome deles, ou "
-                                               "apague os que estes substituem")
+        WriteErrorLog(dataFile, QStringLiteral("Em ANT ficam %1 arquivos deste nome, em espera ou de outro usuario. "
+                                               "Apague os que estes dados substituem")
                                     .arg(left));
 }
 
@@ -154,8 +154,7 @@ QString TakenData::unfinishedCopy() const
 {
     if (command.isDelivery && command.deletes && isMovable(QFileInfo(place)))
         for (const Taken &taken : takenBeside(place))
-            if (taken.journal.isUnfinishedDelivery() &&
-                (taken.journal.isOpen() || !taken.journal.isOlder(Journal::HoursToGoOn)) &&
+            if (taken.journal.isUnfinishedDelivery() && !taken.journal.isOlder(Journal::HoursToGoOn) &&
                 taken.journal.command.work == command.work && sameFile(nameBefore(taken.file), place) &&
                 sameContent(taken.file, place))
                 return taken.file;
@@ -173,15 +172,14 @@ Result<QString> TakenData::takeUp()
         command.isDelivery || (command.deletes && earlier.since.isValid() && !earlier.isUnfinishedDelivery());
     if (!command.deletes)
         return place;
-    const bool isNew = earlier.command.work != command.work;
-    if (auto opened = journal.take(path, command, isNew); !opened)
+    isCorrected = earlier.command.work != command.work;
+    const QStringList documents = earlier.lines.filter(u"\t"); // some have theirs
+    if (auto opened = journal.take(path, command, isCorrected, documents); !opened)
         return opened.error();
     if (!QFileInfo::exists(place)) { // whoever was at it has just finished
         journal.remove();
         return Error::givenUp();
     }
-    if (const QStringList documents = earlier.lines.filter(u"\t"); isNew && !documents.isEmpty())
-        (void)Journal::add(path, documents.join(u'\n')); // some have theirs
     (void)Journal::goOn(path);
     return place;
 }
@@ -284,7 +282,8 @@ void TakenData::endAside(Left left)
     } else if (left == Left::Everything && hasMoved && QFile::rename(place, command.dataFile)) { // unless others came
         journal.remove();
     } else {
-        const bool isWaiting = left == Left::Deliveries || (left == Left::Everything && command.isDelivery);
+        const bool isWaiting =
+            left == Left::Deliveries || (left == Left::Everything && command.isDelivery && !isCorrected);
         leave(place, left == Left::OtherPages ? Journal::Out : isWaiting ? Journal::Stopped : Journal::ToCorrect);
     }
     (void)QDir().rmdir(QFileInfo(place).path()); // when it is empty

@@ -132,7 +132,7 @@ private:
     {
         const int pause = QApplication::keyboardInputInterval();
         return takes == Takes::SeenKeys && key.key() != Qt::Key_Escape &&
-               (!sinceKey.hasExpired(hasTyped ? 2 * pause : pause) || !sinceAnswer.hasExpired(pause / 2));
+               (!sinceKey.hasExpired(hasTyped ? 2 * pause : pause) || !sinceAnswer.hasExpired(pause * 3 / 4));
     }
 
     bool isAnswer(const QKeyEvent &letter) const

@@ -30,8 +30,8 @@ struct SentDocument
     QString key{}, recipient{};
 };
 
-// What a run was asked to do, and what it has done since, while something is left to do. Whoever is at it holds the
-// file, which only its user can read:
+// What a run was asked to do, and what it has done since, while something is left to do. Only its user can read it, and
+// whoever is at it holds a hidden file beside it:
 //
 //     Desde 2026-12-29T02:30:12
 //     EXPORT
@@ -49,9 +49,9 @@ public:
     // How a start has ended. A killed one says nothing.
     static constexpr QLatin1String Out{"saiu"}, Stopped{"parou"}, ToCorrect{"corrigir"};
     static constexpr QLatin1String Sent{"enviado"};
-    // How long a start goes on with an earlier one, how long somebody may correct what is wrong, and how long a monthly
-    // run finds what has waited since the last one.
-    static constexpr int HoursToGoOn = 20, DaysToCorrect = 20, DaysToKeep = 60;
+    // How long a start goes on with an earlier one, how long somebody may correct what is wrong, and how long a run
+    // finds what the last one has left, also when it comes once a year.
+    static constexpr int HoursToGoOn = 20, DaysToCorrect = 20, DaysToKeep = 400;
 
     enum Arrival { NotYet, Refused, Perhaps, Arrived }; // of a document
 
@@ -74,8 +74,8 @@ public:
     };
     static Content read(const QString &path);
 
-    // Goes on with one that is there, unless a new one is wanted.
-    Result<> take(const QString &path, const RunCommand &command, bool isNew = false);
+    // Goes on with one that is there, unless a new one is wanted, perhaps with documents of the old one.
+    Result<> take(const QString &path, const RunCommand &command, bool isNew = false, const QStringList &kept = {});
     static bool isAtWork(const QString &path);
     static Error atWork(); // somebody else
     static Error ofOthers();

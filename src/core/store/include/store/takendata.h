@@ -36,8 +36,9 @@ private:
     void endAside(Left left);
 
     RunCommand command;
-    QString version;       // of the data that were there
-    QString place;         // where they are
-    bool hasMoved = false; // this run has taken them there
+    QString version;          // of the data that were there
+    QString place;            // where they are
+    bool hasMoved = false;    // this run has taken them there
+    bool isCorrected = false; // the command of those in ANT
     Journal journal;
 };
