@@ -83,22 +83,22 @@ std::vector<Taken> takenBeside(const QString &dataFile)
 
 // When new data have come. Nobody has corrected old ones in time, and nobody knows how far a killed print came. What
 // these data may replace, and what this user can't finish, is told.
-void clearUp(const QString &dataFile)
+void clearUp(const RunCommand &command)
 {
     UndoneWork::forgetOldJournals();
     const QDateTime oldest = QDateTime::currentDateTime().addDays(-Journal::DaysToCorrect);
     int left = 0;
-    for (const Taken &taken : takenBeside(dataFile))
+    for (const Taken &taken : takenBeside(command.dataFile))
         if (taken.isWaiting() || !taken.journal.since.isValid())
-            left += !taken.journal.isOlder(Journal::HoursToGoOn) && sameFile(nameBefore(taken.file), dataFile);
+            left += !taken.journal.isOlder(Journal::HoursToGoOn) && sameFile(nameBefore(taken.file), command.dataFile);
         else if (!taken.isAtWork && QFileInfo(TakenData::journalOf(taken.file)).lastModified() < oldest)
             QFile::remove(taken.file);
         else if (!taken.isAtWork && taken.journal.isKilled())
             leave(taken.file, Journal::ToCorrect);
-    if (left > 0)
-        WriteErrorLog(dataFile, QStringLiteral("Em ANT ficam %1 arquivos deste nome, em espera ou de outro usuario. "
-                                               "Apague os que estes dados substituem")
-                                    .arg(left));
+    if (left > 0 && command.isDelivery)
+        WriteErrorLog(command.dataFile, QStringLiteral("Em ANT ficam %1 arquivos deste nome, em espera ou de outros. "
+                                                       "Apague os que estes substituem")
+                                            .arg(left));
 }
 
 } // namespace
@@ -212,7 +212,7 @@ Result<> TakenData::moveAway()
         else if (keepAs(taken, own) && QFile::rename(path, journalOf(own)))
             leave(own, other.isOpen() && other.command.isDelivery ? Journal::Stopped : Journal::ToCorrect);
     }
-    clearUp(command.dataFile);
+    clearUp(command);
     return {};
 }
 
