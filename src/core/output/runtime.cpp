@@ -579,16 +579,15 @@ std::optional<RunResult> Runtime::finishWaiting(const QString &given)
     std::optional<RunResult> ofThis;
     for (const QString &file : TakenData::waiting(given)) {
         const Journal::Content earlier = Journal::read(TakenData::journalOf(file));
-        const RunCommand &begun = earlier.command;
-        const bool isThis = !hasData && sameFile(nameBefore(file), given) && begun.work == today.work;
-        const QString target = withAccountOf(today.target, begun.target);
+        const bool isThis = !hasData && sameFile(nameBefore(file), given) && earlier.command.work == today.work;
+        const QString target = withAccountOf(today.target, earlier.command.target);
         if (stopRequested() || away.contains(accountIn(target)) || (!isThis && !earlier.isOlder(Journal::HoursToGoOn)))
             continue;
         RuntimeHost other(&host);
         Runtime rest(other);
         const RunResult result =
-            rest.start(begun.words + QStringList{QLatin1String("-T") + target, QLatin1String("-D") + file, "-KS",
-                                                 QLatin1String("-Q") + run.InstanceFolderSuffix});
+            rest.start(earlier.command.words + QStringList{QLatin1String("-T") + target, QLatin1String("-D") + file,
+                                                           "-KS", QLatin1String("-Q") + run.InstanceFolderSuffix});
         if (isThis)
             ofThis = worse(result, ofThis.value_or(RunResult::Complete));
         if (other.job.IsServerAway)

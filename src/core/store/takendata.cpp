@@ -96,9 +96,8 @@ void clearUp(const RunCommand &command)
         else if (!taken.isAtWork && taken.journal.isKilled())
             leave(taken.file, Journal::ToCorrect);
     if (left > 0 && command.isDelivery)
-        WriteErrorLog(command.dataFile, QStringLiteral("Em ANT ficam %1 arquivos deste nome, em espera ou de outros. "
-                                                       "Apague os que estes substituem")
-                                            .arg(left));
+        WriteErrorLog(command.dataFile,
+                      QStringLiteral("Em ANT ficam %1 deste nome. Apague os que estes dados substituem").arg(left));
 }
 
 } // namespace
@@ -172,9 +171,10 @@ Result<QString> TakenData::takeUp()
         command.isDelivery || (command.deletes && earlier.since.isValid() && !earlier.isUnfinishedDelivery());
     if (!command.deletes)
         return place;
-    isCorrected = earlier.command.work != command.work;
-    const QStringList documents = earlier.lines.filter(u"\t"); // some have theirs
-    if (auto opened = journal.take(path, command, isCorrected, documents); !opened)
+    const bool isNew = earlier.command.work != command.work;
+    if (const auto noted = readFile(path))
+        before = *noted; // a command that is refused changes nothing
+    if (auto opened = journal.take(path, command, isNew, earlier.lines.filter(u"\t")); !opened) // some have theirs
         return opened.error();
     if (!QFileInfo::exists(place)) { // whoever was at it has just finished
         journal.remove();
@@ -282,9 +282,11 @@ void TakenData::endAside(Left left)
     } else if (left == Left::Everything && hasMoved && QFile::rename(place, command.dataFile)) { // unless others came
         journal.remove();
     } else {
-        const bool isWaiting =
-            left == Left::Deliveries || (left == Left::Everything && command.isDelivery && !isCorrected);
-        leave(place, left == Left::OtherPages ? Journal::Out : isWaiting ? Journal::Stopped : Journal::ToCorrect);
+        if (left == Left::Everything && !before.isEmpty() && replaceFile(journal.path(), before, Readable::ByOwner))
+            left = command.isDelivery && Journal::read(journal.path()).isOpen() ? Left::Deliveries : Left::ToCorrect;
+        leave(place, left == Left::OtherPages   ? Journal::Out
+                     : left == Left::Deliveries ? Journal::Stopped
+                                                : Journal::ToCorrect);
     }
     (void)QDir().rmdir(QFileInfo(place).path()); // when it is empty
 }

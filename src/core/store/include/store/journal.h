@@ -49,8 +49,7 @@ public:
     // How a start has ended. A killed one says nothing.
     static constexpr QLatin1String Out{"saiu"}, Stopped{"parou"}, ToCorrect{"corrigir"};
     static constexpr QLatin1String Sent{"enviado"};
-    // How long a start goes on with an earlier one, how long somebody may correct what is wrong, and how long a run
-    // finds what the last one has left, also when it comes once a year.
+    // How long a start goes on with an earlier one, somebody may correct it, and a yearly run finds what is left.
     static constexpr int HoursToGoOn = 20, DaysToCorrect = 20, DaysToKeep = 400;
 
     enum Arrival { NotYet, Refused, Perhaps, Arrived }; // of a document

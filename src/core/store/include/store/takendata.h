@@ -36,9 +36,9 @@ private:
     void endAside(Left left);
 
     RunCommand command;
-    QString version;          // of the data that were there
-    QString place;            // where they are
-    bool hasMoved = false;    // this run has taken them there
-    bool isCorrected = false; // the command of those in ANT
+    QString version;       // of the data that were there
+    QString place;         // where they are
+    bool hasMoved = false; // this run has taken them there
     Journal journal;
+    QByteArray before; // what another start has noted there
 };
