@@ -267,6 +267,7 @@ void DeliveriesTest::everyNight_data()
     add("Aviso -KS -J2, Aviso -KS -I3, Aviso -KS -I3 -DANT", "ana, !, bia", 1);
     add("<Aviso -KS -J2, Aviso -KS -DANT", "!, ana bia", 0); // nobody had his
     add("<Aviso -KS, Aviso -KS -J2 -DANT, Aviso -KS -DANT", "!, ana, bia", 0);
+    add("<Aviso -KS, Aviso -KS -J2 -DANT, data, Novo -KS", "!, ana, ana bia bia", 0); // she was in a hurry
     add("<Aviso -J2, Aviso -KS -I3, data, Novo", "!, bia, ana ana bia", 2);
     add("<Aviso, Aviso -KS", "!, ana bia", 0);
     add("Aviso -KS -TFTP://ana:x@127.0.0.1:1/a.pdf, data, <Aviso -KS, Aviso -KS", "!, !, ana bia", 1);

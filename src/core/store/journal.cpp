@@ -46,6 +46,7 @@ RunCommand::RunCommand(const QStringList &words) : words(words)
             work += option + value.sliced(account.size()) + u'\n';
         isDelivery = isDelivery || !account.isEmpty();
         deletes = deletes || word == QLatin1String("-KS");
+        isPart = isPart || QLatin1String("-I-J-O-E").contains(option);
         if (option == QLatin1String("-D"))
             dataFile = value;
         if (option == QLatin1String("-T"))

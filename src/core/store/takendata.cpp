@@ -68,6 +68,13 @@ struct Taken
     bool isAtWork;
 
     bool isWaiting() const { return !isAtWork && journal.isOpen() && journal.command.isDelivery; }
+    // Whoever was told that some haven't gone has the same data written again, and repeats the command.
+    bool isRepeatedBy(const RunCommand &other) const
+    {
+        return journal.isUnfinishedDelivery() && !journal.isOlder(Journal::HoursToGoOn) &&
+               journal.command.work == other.work && sameFile(nameBefore(file), other.dataFile) &&
+               sameContent(file, other.dataFile);
+    }
 };
 
 // Beside this data file. Those that others have put there, or an older version, have no journal here.
@@ -127,11 +134,12 @@ Result<QString> TakenData::take(const QString &dataFile, const QStringList &word
     version = writtenFile(dataFile);
     if (isAside(dataFile))
         return takeUp();
-    if (const QString copy = unfinishedCopy(); // and no new data meanwhile
-        !copy.isEmpty() && writtenFile(dataFile) == version && QFile::remove(dataFile)) {
-        place = copy;
-        return takeUp();
-    }
+    if (command.isDelivery && command.deletes && isMovable(QFileInfo(dataFile)))
+        for (const Taken &taken : takenBeside(dataFile))
+            if (taken.isRepeatedBy(command) && writtenFile(dataFile) == version && QFile::remove(dataFile)) {
+                place = taken.file;
+                return takeUp();
+            }
     if (const QFileInfo data(dataFile); command.deletes && data.isFile()) {
         const bool goesLater = !isMovable(data) && QFileInfo(data.path()).isWritable();
         if (auto moved = moveAway(); !moved)
@@ -148,18 +156,6 @@ Result<QString> TakenData::take(const QString &dataFile, const QStringList &word
     return place;
 }
 
-// Whoever was told that some haven't gone has the same data written again, and repeats the command.
-QString TakenData::unfinishedCopy() const
-{
-    if (command.isDelivery && command.deletes && isMovable(QFileInfo(place)))
-        for (const Taken &taken : takenBeside(place))
-            if (taken.journal.isUnfinishedDelivery() && !taken.journal.isOlder(Journal::HoursToGoOn) &&
-                taken.journal.command.work == command.work && sameFile(nameBefore(taken.file), place) &&
-                sameContent(taken.file, place))
-                return taken.file;
-    return {};
-}
-
 // From ANT. A delivery is for those who lack theirs, and a print deletes nothing that they still need.
 Result<QString> TakenData::takeUp()
 {
@@ -171,10 +167,11 @@ Result<QString> TakenData::takeUp()
         command.isDelivery || (command.deletes && earlier.since.isValid() && !earlier.isUnfinishedDelivery());
     if (!command.deletes)
         return place;
-    const bool isNew = earlier.command.work != command.work;
+    const bool isOther = earlier.command.work != command.work;
+    command.isPart = command.isPart && command.isDelivery && isOther && earlier.isOpen(); // the others wait on
     if (const auto noted = readFile(path))
         before = *noted; // a command that is refused changes nothing
-    if (auto opened = journal.take(path, command, isNew, earlier.lines.filter(u"\t")); !opened) // some have theirs
+    if (auto opened = journal.take(path, command, isOther && !command.isPart, earlier.lines.filter(u"\t")); !opened)
         return opened.error();
     if (!QFileInfo::exists(place)) { // whoever was at it has just finished
         journal.remove();
@@ -275,6 +272,8 @@ void TakenData::end(Left left)
 
 void TakenData::endAside(Left left)
 {
+    if (command.isPart && !before.isEmpty() && left != Left::Nothing)
+        left = Left::Deliveries;
     if (left == Left::Nothing || (left == Left::OtherPages && !command.deletes)) { // without -KS it is a copy
         if (!QFile::remove(place))
             WriteErrorLog(place, QStringLiteral("Dados nao apagados"));

@@ -17,7 +17,7 @@ struct RunCommand
     QStringList words;
     QString dataFile, target;
     QString work; // what it makes of the data. An earlier start may have stopped at the printer, or at a password.
-    bool deletes = false, isDelivery = false;
+    bool deletes = false, isDelivery = false, isPart = false; // for some of the pages
 
     RunCommand() = default;
     explicit RunCommand(const QStringList &words);

@@ -29,7 +29,6 @@ public:
     static QString journalOf(const QString &takenFile);
 
 private:
-    QString unfinishedCopy() const;
     Result<QString> takeUp();
     Result<> moveAway();
     Result<QString> joinOthers();
