@@ -633,7 +633,7 @@ void Export::tellRuntime(const std::vector<Parcel> &documents)
                           (hasNewData || std::ranges::count(documents, true, &Parcel::isWaiting) > 0);
     if (!own.isOpen())
         return;
-    const bool isPart = isAside(document.givenFile()) && (range.first > 1 || range.last < document.pageCount());
+    const bool isPart = isAside(document.givenFile()) && int(pagesOf(range).size()) < document.pageCount();
     (void)Journal::add(own.path(), isPart || host.job.HasWaiting ? Journal::Stopped // the others go on waiting
                                    : isComplete                  ? Journal::Out
                                                                  : Journal::ToCorrect);

@@ -145,7 +145,8 @@ bool LockFile::openToAppend(QFile &file) const
 #else
     if (lock)
         return file.open(lock->handle, QIODevice::Append);
-    const int pipe = ::open(QFile::encodeName(file.fileName()).constData(), O_WRONLY | O_NONBLOCK | O_CLOEXEC);
+    const QByteArray name = QFile::encodeName(file.fileName());
+    const int pipe = ::open(name.constData(), O_WRONLY | O_NONBLOCK | O_NOCTTY | O_CLOEXEC);
     return pipe >= 0 && file.open(pipe, QIODevice::WriteOnly, QFile::AutoCloseHandle);
 #endif
 }

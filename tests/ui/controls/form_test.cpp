@@ -442,7 +442,7 @@ void FormTest::refusalsAreSeen()
         whenShown([&](QWidget *button) {
             for (; button->isVisible() && presses < 8; ++presses) {
                 QTest::keyClick(button, Qt::Key_Return);
-                QTest::qWait(isSkipping ? pause / 2 : pause * 9 / 10);
+                QTest::qWait(isSkipping ? pause / 4 : pause * 9 / 10);
             }
             if (button->isVisible())
                 QTest::keyClick(button, Qt::Key_Escape);
