@@ -1,5 +1,6 @@
 #include "formats/condition.h"
 
+#include "platform/dates.h"
 #include "platform/text.h"
 
 #include <QStringBuilder>
@@ -74,6 +75,14 @@ int compareCodes(QStringView a, QStringView b)
     return ansiByte(*x) - ansiByte(*y);
 }
 
+// Dates are counted in days: beside a number, "01/01/2027" is the number of this day. Null for any other text.
+QString countedDay(QStringView text, QStringView other)
+{
+    const bool mayBeDay = text.size() == 10 && !other.isEmpty() && isNumeric(other);
+    const QDate date = mayBeDay ? QDate::fromString(text.toString(), QStringLiteral("dd/MM/yyyy")) : QDate();
+    return date.isValid() ? QString::number(serialOf(date)) : QString();
+}
+
 } // namespace
 
 QStringList keyedValues(QStringView text, std::span<const QStringView> keys, QStringView endMark)
@@ -127,6 +136,9 @@ QString RuleText::text() const
 
 bool CompareValues(QStringView a, QStringView b, QStringView comparison)
 {
+    const QString dayA = countedDay(a, b), dayB = countedDay(b, a);
+    a = dayA.isNull() ? a : dayA;
+    b = dayB.isNull() ? b : dayB;
     const bool areNumbers = isNumeric(a) && isNumeric(b);
     a = withoutBlanksBehind(a);
     b = withoutBlanksBehind(b);

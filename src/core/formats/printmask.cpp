@@ -1,12 +1,16 @@
 #include "formats/printmask.h"
 
 #include "maskrules.h"
+#include "platform/text.h"
 
 namespace {
 
 class CheckBoxRule : public MaskRule
 {
-    void append(TextBuffer &to, QStringView value) const override { to.append(value == u"S" ? u'S' : u'N'); }
+    void append(TextBuffer &to, QStringView value) const override
+    {
+        to.append(sameText(value.trimmed(), u"S") ? u'S' : u'N');
+    }
 };
 
 QString formatted(const MaskPointer &rule, QStringView value)

@@ -39,6 +39,9 @@ private slots:
         row("characters by their byte", "€", "<", "À", true);
         row("different", "a", "<>", "b", true);
         row("at least", "2", ">=", "2.0", true);
+        row("a day that was written out", "46387", "<", "01/01/2027", true);
+        row("a written day is this day", "01/01/2027", "=", "46388", true);
+        row("two written days are texts", "31/12/2026", ">", "01/01/2027", true);
         row("no comparison", "1", "", "1", false);
     }
     void comparisons()

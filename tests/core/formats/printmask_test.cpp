@@ -85,7 +85,7 @@ constexpr Case Cases[] = {
     {"last spacing without a comma", "String", "@2,L,3", "A|", "A    "},
     {"alignment without a comma", "String", "@4,R", "AB", "AB  "},
 
-    {"check box", "CheckBox", "", "s", "N"},
+    {"check box", "CheckBox", "", "s", "S"},
     {"types without a mask", "Memo", "U,N", "text", "text"},
 };
 
