@@ -215,12 +215,13 @@ bool DocumentRun::LoadDataFile(bool askValidation)
     QString reason;
     if (const Conversion done = *isTyped ? Conversion::Done : RunConversion(reason); done != Conversion::Done) {
         logStep(host.steps, u"P12B ERRO FCONVERT", u"P12B - ERRO FCONVERT - ERRO");
-        host.report(MessageKind::Error, done == Conversion::Failed
-                                            ? QStringLiteral("Erro de execução do Script de conversão de dados")
-                                            : QStringLiteral("Processamento interrompido pelo operador"));
-        if (done == Conversion::Failed && !run.isInteractive()) {
-            WriteErrorLog(run.ProjectFile, conversionFailure(reason, scriptFile()));
-        }
+        const bool isFault = done == Conversion::Failed;
+        const QString text = isFault ? QStringLiteral("Erro de execução do Script de conversão de dados")
+                                     : QStringLiteral("Processamento interrompido pelo operador"),
+                      why = isFault ? conversionFailure(reason, scriptFile()) : QString();
+        host.report(MessageKind::Error, isFault ? text + u'\n' + why : text, text);
+        if (isFault && !run.isInteractive()) // a line of the log has no room for both
+            WriteErrorLog(run.ProjectFile, why);
         return false;
     }
     const bool isConverted = host.job.DataFileName != name;

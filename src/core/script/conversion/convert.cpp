@@ -84,7 +84,7 @@ public:
         using namespace DataFile;
         bool inPage = false, inRecord = false;
         int pages = 0;
-        size_t recordStart = 0, recordEnd = 0;
+        size_t recordStart = 0, recordEnd = 0, pageEnd = 0;
         const std::vector<QByteArrayView> &lines = together[0].lines;
         for (size_t i = 0; i < lines.size(); ++i) {
             const QByteArrayView line = lines[i];
@@ -110,10 +110,14 @@ public:
                               recordEnd);
                 appendEndPage(result);
                 inPage = false;
+                pageEnd = i;
             } else if (inRecord) {
                 addLine(result, together[0], line);
             }
         }
+        for (const Document &document : together)
+            for (size_t i = pageEnd; i < document.lines.size(); ++i)
+                leftOut += begins(document.lines[i], BeginPage); // a page that the template lacks
     }
 
     int leftOut = 0; // records that did not match those of the template
