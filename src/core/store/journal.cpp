@@ -46,7 +46,7 @@ RunCommand::RunCommand(const QStringList &words) : words(words)
             work += option + value.sliced(account.size()) + u'\n';
         isDelivery = isDelivery || !account.isEmpty();
         deletes = deletes || word == QLatin1String("-KS");
-        isPart = isPart || QLatin1String("-I-J-O-E").contains(option);
+        isPart = isPart || QLatin1String("-I-J").contains(option) || QLatin1String("-EN-ON").contains(word);
         if (option == QLatin1String("-D"))
             dataFile = value;
         if (option == QLatin1String("-T"))
@@ -154,6 +154,7 @@ Result<> Journal::take(const QString &path, const RunCommand &command, bool isNe
     for (const QString &word : command.words)
         lines += inOneLine(word);
     lines += QString();
+    (void)QFile(path).open(QIODevice::NewOnly); // it stays its maker's, also where root works in a shared folder
     const auto written = replaceFile(path, (lines + kept).join(u'\n').toUtf8(), Readable::ByOwner);
     if (!written)
         release();

@@ -51,7 +51,7 @@ void leave(const QString &takenFile, const QString &end)
     else if (end == Journal::Stopped)
         WriteErrorLog(takenFile,
                       QStringLiteral("Em espera%1: o comando com -D e este nome leva o resto agora, ou o seu "
-                                     "primeiro envio depois de 20 horas")
+                                     "primeiro envio desta pasta depois de 20 horas")
                           .arg(lacking > 0 ? QStringLiteral(", %1 documentos").arg(lacking) : QString()));
     else if (end == Journal::ToCorrect)
         WriteErrorLog(takenFile, QStringLiteral("Corrija este arquivo, e repita o comando com -D e este nome") +
@@ -104,7 +104,7 @@ void clearUp(const RunCommand &command)
             leave(taken.file, Journal::ToCorrect);
     if (left > 0 && command.isDelivery)
         WriteErrorLog(command.dataFile,
-                      QStringLiteral("Em ANT ficam %1 deste nome. Apague os que estes dados substituem").arg(left));
+                      QStringLiteral("Em ANT ficam %1 deste nome. Apague só os que estes dados substituem").arg(left));
 }
 
 } // namespace
@@ -287,5 +287,4 @@ void TakenData::endAside(Left left)
                      : left == Left::Deliveries ? Journal::Stopped
                                                 : Journal::ToCorrect);
     }
-    (void)QDir().rmdir(QFileInfo(place).path()); // when it is empty
 }

@@ -192,7 +192,7 @@ void SendingTest::dataThatStay()
         }
         preview->close();
         QVERIFY(!QFile::exists(data));
-        QCOMPARE(QFile::exists(at("ANT")), sends);
+        QCOMPARE(!filesIn(at("ANT"), "*").isEmpty(), sends);
         QVERIFY(QDir(at("ANT")).removeRecursively());
     }
 }
