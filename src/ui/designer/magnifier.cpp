@@ -19,6 +19,7 @@ TFrmzoom::TFrmzoom(PagePicture &picture, QSize page, int percent, QWidget *owner
     setObjectName("Frmzoom");
     setAttribute(Qt::WA_DeleteOnClose);
     setMouseTracking(true);
+    setAttribute(Qt::WA_NoMousePropagation); // a press on the view would delete it within its own event
     setCursor(Qt::CrossCursor);
     setFixedSize(Diameter, Diameter);
 

@@ -54,11 +54,16 @@ void TFrmMain::startAutoSave()
         autoSave.start(settings.AutoSaveMinutes * 60000);
 }
 
-// A question in the middle of a drag would take its release. The next one comes after the same time again, however long
-// this one is read.
+// A question in the middle of a drag would take its release, and under the magnifier no click reaches it.
+bool TFrmMain::isMouseBusy() const
+{
+    return !lens.isNull() || page->hasGesture() || QApplication::mouseButtons() != Qt::NoButton;
+}
+
+// The next question comes after the same time again, however long this one is read.
 void TFrmMain::saveAutomatically()
 {
-    if (!maySaveNow(settings.AutoSaveConfirm) || page->hasGesture() || QApplication::mouseButtons() != Qt::NoButton) {
+    if (!maySaveNow(settings.AutoSaveConfirm) || isMouseBusy()) {
         autoSave.start(SaveSoon);
         return;
     }
@@ -71,8 +76,7 @@ void TFrmMain::saveAutomatically()
 void TFrmMain::keepUnsaved()
 {
     const auto kept = project.keepUnsaved();
-    const bool isBusy = !maySaveNow(true) || QApplication::activeModalWidget() || page->hasGesture() ||
-                        QApplication::mouseButtons() != Qt::NoButton;
+    const bool isBusy = !maySaveNow(true) || QApplication::activeModalWidget() || isMouseBusy();
     if (!kept && !isBusy && !std::exchange(toldOfLoss, true))
         messages().warn(this, QStringLiteral("Salve com frequência: se o programa for interrompido, as alterações que "
                                              "não foram salvas não poderão ser recuperadas.\n%1")
@@ -136,7 +140,6 @@ void TFrmMain::opened()
     settings.MeasureUnit = record.scale;
     settings.GridVisible = record.grid == 'S';
     showPage();
-    showFirstObject();
     page->setFocus(); // the keys for objects work at once
 }
 

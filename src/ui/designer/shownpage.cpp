@@ -11,6 +11,7 @@
 #include <QScrollBar>
 
 #include <algorithm>
+#include <utility>
 
 namespace lvdesign {
 
@@ -46,6 +47,8 @@ void TFrmMain::showPage()
     VER->update();
     showTitle();
     commands->update();
+    if (std::exchange(shownPage, editor.page().code) != editor.page().code)
+        showFirstObject();
 }
 
 void TFrmMain::fillPageList()

@@ -58,6 +58,7 @@ void TFrmPrinter::takePrinter(int place)
     settings.even = before.even;
     settings.odd = before.odd;
     settings.objects = before.objects;
+    settings.intoFile = before.intoFile && !before.printer.isPdf;
     settings.offset = before.offset;
     settings.mode.copies = qMin(before.mode.copies, mostCopies(settings.printer));
 }

@@ -109,6 +109,7 @@ private:
     const struct Files &files() const;
     Result<> saveAs(QString fileName);
     void opened();
+    bool isMouseBusy() const;
     void keepUnsaved();
     Result<> takeUnsaved(const UnsavedProject &left);
     void noteFile(); // as the last one
@@ -122,6 +123,7 @@ private:
 
     PageCanvas *page;
     QScrollArea *fundo;
+    int shownPage = 0;
     Ruler *HOR, *VER;
     QComboBox *pagelist;
     QToolBar *ToolBar, *editBar;
