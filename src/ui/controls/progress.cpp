@@ -12,7 +12,6 @@
 #include <QVBoxLayout>
 
 QPointer<TFrmProgress> FrmProgress;
-static bool isUnseen = false; // work that goes on without its window, behind another program
 
 TFrmProgress::TFrmProgress(QWidget *owner)
     : QWidget(owner, Qt::Dialog | Qt::CustomizeWindowHint | Qt::WindowTitleHint | Qt::WindowStaysOnTopHint),
@@ -117,8 +116,7 @@ void showProgressWindow(QWidget *owner, const Progress &progress)
 {
     if (!FrmProgress) {
         // A modal window takes the keyboard, also from another program in which somebody types during a save.
-        isUnseen = !progress.cancellable && QApplication::applicationState() != Qt::ApplicationActive;
-        if (isUnseen)
+        if (!progress.cancellable && QApplication::applicationState() != Qt::ApplicationActive)
             return;
         awaitKeyboard();
         FrmProgress = new TFrmProgress(owner);
@@ -131,7 +129,6 @@ void showProgressWindow(QWidget *owner, const Progress &progress)
 
 void hideProgressWindow()
 {
-    isUnseen = false;
     if (FrmProgress)
         awaitKeyboard(FrmProgress); // also from a message over it that has just closed
     if (!FrmProgress)
@@ -144,6 +141,7 @@ void hideProgressWindow()
 
 bool progressCancelled()
 {
-    QApplication::processEvents(isUnseen ? QEventLoop::ExcludeUserInputEvents : QEventLoop::AllEvents);
+    // Without its window nothing keeps the user from commands in the middle of this one.
+    QApplication::processEvents(FrmProgress ? QEventLoop::AllEvents : QEventLoop::ExcludeUserInputEvents);
     return FrmProgress && FrmProgress->Cancelled;
 }

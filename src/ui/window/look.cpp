@@ -97,6 +97,15 @@ public:
     }
 };
 
+// A new window opens over the one that has the keyboard: the toolkit still hears the keys of a list or a page there.
+bool isCovered(const QWidget *active)
+{
+    const QWidget *above = QApplication::activeModalWidget();
+    while (above && above != active)
+        above = above->parentWidget();
+    return above && above != QApplication::activeModalWidget();
+}
+
 // Alt and a letter press their button at once: the toolkit waits for a moment, and what is typed in it would go where
 // the keyboard was. Those that no menu or button has would be typed over the text there.
 class AltLetters : public QObject
@@ -107,6 +116,8 @@ public:
 protected:
     bool eventFilter(QObject *watched, QEvent *event) override
     {
+        if (event->type() == QEvent::Shortcut && isCovered(QApplication::activeWindow()))
+            return true;
         auto *button = qobject_cast<QAbstractButton *>(watched);
         if (button && event->type() == QEvent::Shortcut && !static_cast<const QShortcutEvent *>(event)->isAmbiguous()) {
             if (button->isCheckable() && button->focusPolicy() & Qt::ClickFocus)
