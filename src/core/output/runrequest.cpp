@@ -106,11 +106,12 @@ const Parameter parameters[] = {
     {"-X", "exporttype", u"", &RunParameters::ExportType, Reading::Digit, ByStranger::Anything,
      int(ExportFormat::Last)},
     {"-T", "exportlocation",
-     u"arquivo exportado; seu nome sempre termina em .pdf, .txt ou .qdx, o das imagens em _1.bmp ou _1.gif",
+     u"arquivo exportado; seu nome sempre termina em .pdf, .txt ou .qdx (de nota.01 fica nota.pdf), o das imagens "
+     u"em _1.bmp ou _1.gif",
      &RunParameters::ExportLocation, Reading::Location, ByStranger::Anything},
     {"-R", "resolution",
-     u"senha do PDF, ou [CAMPO] que a contém (um só PDF fica com a do primeiro documento); das imagens, 96, 144, "
-     u"192 ou 288 dpi",
+     u"senha do PDF, ou [CAMPO] que a contém, como sai na página (um só PDF fica com a do primeiro documento); das "
+     u"imagens, 96, 144, 192 ou 288 dpi",
      &RunParameters::ExportResolution, Reading::Resolution, ByStranger::Anything},
     {"-L", "palette", u"1 exporta imagens em preto e branco", &RunParameters::ExportPalette, Reading::Choice,
      ByStranger::Anything, 1},
@@ -595,13 +596,13 @@ QString commandLineHelp()
                "\nCom -KS, o arquivo de dados vai logo à pasta ANT, ao lado dele, e é apagado quando tudo saiu.\n"
                "Quem espera o fim espera o lvrun, ou que ele apague o arquivo de -@.\n"
                "Se falta algo, lvrun.log diz o que fazer:\n"
-               "  Em espera: nada. O seu primeiro envio depois de 20 horas leva o resto. Para levá-lo já, repita o\n"
-               "  comando com -D e este nome.\n"
+               "  Em espera: nada. O seu primeiro envio desta pasta depois de 20 horas leva o resto. Para levá-lo já,\n"
+               "  repita o comando com -D e este nome.\n"
                "  Corrija: corrija o arquivo ali, e repita o comando com -D e este nome. Um email só vai a quem "
                "falta.\n"
                "  Nenhum dos dois: o próprio comando está errado. O arquivo ficou no seu lugar.\n"
-               "Um arquivo novo vai a todos. Quem repete em 20 horas o mesmo comando, com os mesmos dados, só alcança\n"
-               "quem falta. Cada comando precisa da sua própria cópia do arquivo.\n"
+               "Um arquivo novo vai a todos. Mas enquanto o último espera em ANT, quem repete o comando em 20 horas,\n"
+               "com os mesmos dados, só alcança quem falta. Cada comando precisa da sua própria cópia do arquivo.\n"
                "\nUma exportação que falha grava em -T uma página com o motivo, no lugar do PDF anterior. Ele fica\n"
                "quando o projeto não abre, sem -D, ou com -KS quando o arquivo de dados já não existe.\n"
                "\nUm PDF para cada cliente: no PREVIEW, F7 junta em um arquivo as páginas com a mesma chave.\n"
@@ -611,7 +612,7 @@ QString commandLineHelp()
                "\n-T também envia, por FTP ou a quem está nos campos NOME e EMAIL de cada documento:\n"
                "  \"-TFTP://usuário:senha@servidor:21/pasta/arquivo\"\n"
                "  \"-TMAILTO:servidor:usuário|senha|S:25:Remetente:eu@exemplo.com:[NOME]:[EMAIL]:Assunto:Texto\"\n"
-               "[CAMPO] vale no nome e no endereço, mas não no assunto nem no texto.\n"
+               "[CAMPO] vale no nome e no endereço, mas não no assunto nem no texto. Só o texto pode ter \":\".\n"
                "Depois da senha: S usa a senha, T usa senha e TLS, N nenhuma.\n"
                "Para enviar um arquivo como mensagem, escreva $$carta.htm no lugar de Texto.\n"
                "O lvrun.log diz quais páginas não foram enviadas, com o -I e o -J para enviar só essas.\n"
@@ -630,7 +631,7 @@ QString commandLineHelp()
                "  uma conta com um campo que a página não tem\n"
                "Um documento com a primeira delas, ou com um valor ou data que o script não leu, não é enviado a\n"
                "ninguém por email ou FTP: a resposta é 1. O motivo está em lvrun.log.\n"
-               "Um texto maior que o seu campo é cortado, e não é uma falha.\n");
+               "Um texto ou Numeric maior que o seu campo é cortado, e não é uma falha.\n");
 }
 
 // Where a value has several spellings, this is one that is read back.

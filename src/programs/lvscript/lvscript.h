@@ -44,6 +44,8 @@ LVSCRIPT_API unsigned char fedit(const unsigned char *DescFile, const unsigned c
  * script between "<" and ">", and the message, each after a line break.
  * Only after "<ok>" is OutputFile whole. After an error it holds what was written until then, or it is still the file
  * of an earlier call, when the script never began.
+ * "<ok>" says nothing of the values: only lvscript.log, beside lvrun.log, tells which ones the script misread.
+ * Print OutputFile with a project that has no script (SENHA = 0), or it is converted once more.
  */
 LVSCRIPT_API void fscript(const unsigned char *DescFile, const unsigned char *ScriptFile,
                           const unsigned char *InputFile, const unsigned char *OutputFile, unsigned char ShowProgress,

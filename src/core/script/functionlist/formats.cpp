@@ -20,7 +20,7 @@ static constexpr F functions[] = {
      .description = "Retorna o valor Numeric formatado por uma máscara\nde impressão.",
      .syntax = "FormatNumeric(num: Numeric; mask: String): String;",
      .arguments = "num: Valor a ser formatado.\n"
-                  "mask: Um algarismo para cada 0 e cada #. Os zeros à\n esquerda de # não aparecem.",
+                  "mask: Um algarismo para cada 0 e #; o resto é cortado.\n Os zeros à esquerda de # não aparecem.",
      .result = "String",
      .example = "codigo := FormatNumeric(1234,'000.000-0');"},
     {.name = "FormatFloat",
@@ -83,7 +83,7 @@ static constexpr F functions[] = {
      .syntax = "Extenso(Valor: Float; Tam: Integer; DescFracao: String; DescFracoes: String; DescUnidade: String; "
                "DescUnidades: String; CompChar: String; Case: String): String",
      .arguments = "Valor: Valor a ser escrito.\n"
-                  "Tam: Tamanho em bytes do resultado, até 255.\n"
+                  "Tam: Tamanho em bytes do resultado, até 255. O que\n não cabe nele, ou no campo, é cortado.\n"
                   "DescFracao: Nome da fração no singular (centavo).\n"
                   "DescFracoes: Nome da fração no plural (centavos).\n"
                   "DescUnidade: Nome da unidade no singular (real).\n"
@@ -94,7 +94,7 @@ static constexpr F functions[] = {
      .example = "valor := Extenso(123.45,255,'centavo','centavos',\n                 'real','reais','*','I');"},
     {.name = "StrNumeric",
      .places = F::Everywhere,
-     .description = "Retorna os algarismos de uma String no tamanho\ninformado, com zeros à esquerda.",
+     .description = "Retorna os algarismos de uma String no tamanho\ninformado: com zeros à esquerda, ou cortados.",
      .syntax = "StrNumeric(str: string; Tam: Integer): string",
      .arguments = "str: String com algarismos.\nTam: Tamanho em bytes do resultado.",
      .result = "String",

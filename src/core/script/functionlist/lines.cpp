@@ -57,7 +57,7 @@ static constexpr F functions[] = {
                "fontbold: boolean): String;",
      .arguments = "str: String a ser quebrada.\nwidthsize: Largura em pixels, 96 por polegada.\n"
                   "fontname: Nome da fonte.\nfontsize: Tamanho da fonte.\nfontbold: Fonte em negrito: true ou false.",
-     .result = "String",
+     .result = "String. O que não cabe no Memo se perde.",
      .example = "vwaux := 'Um texto que não cabe em uma linha';\nvwaux := MultLineWW(vwaux,500,'Arial',10,false);"},
 };
 const std::span<const F> linesFunctions = functions;

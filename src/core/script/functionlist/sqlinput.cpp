@@ -53,7 +53,7 @@ static constexpr F functions[] = {
      .description = "Executa um comando SQL e retorna várias linhas em\numa String: a primeira coluna de cada linha.",
      .syntax = "SQLMultLine(comando: string): String;",
      .arguments = "comando: Um comando SQL.",
-     .result = "String",
+     .result = "String. O que não cabe no Memo se perde.",
      .example = "nomes := SQLMultLine('select nome from cliente order by nome');"},
     {.name = "SQLImage",
      .places = F::InSql,

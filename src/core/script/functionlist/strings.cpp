@@ -17,6 +17,8 @@ using F = ScriptFunction;
         .example = "nome := " name_ "(' José da Silva ');"                                                            \
     }
 
+#define CODE_RESULT                                                                                                    \
+    "String de 44 caracteres (Barra) ou 58 (Linha). O que\nnão cabe no campo, ou nos tamanhos acima, é cortado."
 #define SLIP_ARGUMENTS                                                                                                 \
     "nbco: Número do banco (3 algarismos).\nmoeda: Código da moeda (1).\ndtvenc: Data de vencimento.\n"              \
     "valor: Valor do documento.\nconvenio: Número do convênio (6).\nnn: Nosso Número (17).\nservico: Serviço (2)."
@@ -25,7 +27,7 @@ using F = ScriptFunction;
         .name = name_, .places = F::Everywhere, .description = description_,                                           \
         .syntax = name_ "(nbco: string; moeda: string;\n" indent "dtvenc: date; valor: float;\n" indent                \
                         "convenio: string; nn: string;\n" indent "servico: string): String",                           \
-        .arguments = SLIP_ARGUMENTS, .result = "String",                                                               \
+        .arguments = SLIP_ARGUMENTS, .result = CODE_RESULT,                                                            \
         .example = "codigo := " name_ "('001','9',SYS_DATE,\n   150.75,'123456','12345678901234567','21');"            \
     }
 
@@ -38,7 +40,7 @@ using F = ScriptFunction;
         .name = name_, .places = F::Everywhere, .description = description_,                                           \
         .syntax = name_ "(idtprod: string; idtseg: string;\n          idtvalor: string; valor: float;\n"               \
                         "          idtemp: string; cl: string): String",                                               \
-        .arguments = BILL_ARGUMENTS "cl: Campo livre (25).", .result = "String",                                       \
+        .arguments = BILL_ARGUMENTS "cl: Campo livre (25).", .result = CODE_RESULT,                                    \
         .example = "codigo := " name_ "('8','3','6',150.75,'1234',\n   '1234567890');"                                 \
     }
 #define BILL2(name_, description_)                                                                                     \
@@ -46,7 +48,7 @@ using F = ScriptFunction;
         .name = name_, .places = F::Both, .description = description_,                                                 \
         .syntax = name_ "(idtprod: string; idtseg: string;\n          idtvalor: string; valor: float;\n"               \
                         "          idtemp: string; dtvenc: date;\n          cl: string): String",                      \
-        .arguments = BILL_ARGUMENTS "dtvenc: Data de vencimento.\ncl: Campo livre (17).", .result = "String",          \
+        .arguments = BILL_ARGUMENTS "dtvenc: Data de vencimento.\ncl: Campo livre (17).", .result = CODE_RESULT,       \
         .example = "codigo := " name_ "('8','3','6',150.75,'1234',\n   SYS_DATE,'1234567890');"                        \
     }
 
@@ -83,7 +85,7 @@ static constexpr F functions[] = {
      .arguments = "str: String a ser alinhada.\ntam: Tamanho em bytes.\npos: 0 à esquerda, 1 à direita, 2 no centro.",
      .result = "String",
      .example = "coluna := FixedStr('12,50',10,1);"},
-    FROM_TEXT("Numeric", "", "1234"),
+    FROM_TEXT("Numeric", ". Para um campo\nNumeric: IntToFloat(StrToNumeric(str))", "1234"),
     FROM_TEXT("Float", ", com ponto decimal", "1234.45"),
     FROM_TEXT("Date", " no formato\nDD/MM/AAAA", "31/12/2004"),
     FROM_TEXT("Time", " no formato\nHH:MM:SS", "10:45:00"),
@@ -94,7 +96,7 @@ static constexpr F functions[] = {
      .syntax = "ValidaCGCCPF(cgccpf: String): boolean;",
      .arguments = "cgccpf: Número com ou sem separadores.",
      .result = "Boolean",
-     .example = "If not ValidaCGCCPF('123.456.789-09') Then\n   WriteLn('CPF inválido');"},
+     .example = "If not ValidaCGCCPF('123.456.789-09') Then\n   Abort('CPF inválido');"},
     {.name = "CampoLivreEletro",
      .places = F::Everywhere,
      .description = "Retorna o campo livre no formato da EletroPaulo.",
@@ -107,7 +109,7 @@ static constexpr F functions[] = {
      .example = "livre := CampoLivreEletro(12,345,123456789,12,24,1,1);"},
     {.name = "BarCodeEmbratel",
      .places = F::Everywhere,
-     .description = "Retorna os 48 caracteres do código de barras no\nformato da Embratel.",
+     .description = "Retorna os 48 algarismos do código de barras no\nformato da Embratel, em 58 caracteres.",
      .syntax = "BarCodeEmbratel(valor: Float; empresa: String; String: Integer; vencimento: Date; sequencial: String): "
                "String;",
      .arguments =

@@ -37,7 +37,7 @@ constexpr Topic topics[] = {
      "dos Campos do tipo Float."},
     {"DECIMALS", F::InText, "Variável Interna DECIMALS",
      "Utilizada internamente pela função \"GetFloat\",\npermite definir o número de casas decimais dos\n"
-     "Campos do tipo Float caso não tenham separador\nde decimal."},
+     "Campos do tipo Float caso não tenham separador\nde decimal. Só vale com \"DECIMAL_POINT\" vazio."},
     {"FF", F::Both, "Constante Interna FF", "Retorna a String FormFeed (fim de página)."},
 
     {"Script", F::Both, "Script de Conversão",
@@ -53,7 +53,8 @@ constexpr Topic topics[] = {
      "Permite selecionar as variáveis definidas nas\npáginas do formulário."},
     {"Operadores Aritméticos", F::Both, "Operadores Aritiméticos",
      ":=    Atribuição\n+     Soma\n-     Subtração\n*     Multiplicação\n/     Divisão\n"
-     "mod   Resto da Divisão\ndiv   Valor inteiro da Divisão"},
+     "mod   Resto da Divisão\ndiv   Valor inteiro da Divisão\n\n"
+     "Uma soma de valores começa com total := 0.0."},
     {"Operadores Lógicos", F::Both, "Operadores Lógicos",
      "=     Igualdade\n>     Maior que\n>=    Maior ou Igual\n<     Menor que\n<=    Menor ou Igual\n"
      "<>    Diferente\nor    Ou\nand   E"},
@@ -73,6 +74,7 @@ QString wholeLoop(ScriptSource source)
                   {"VALOR", "GetFloat(S,6,0)", "SQL.VALOR"}};
     const bool fromText = source == ScriptSource::Text;
     QString loop = fromText ? "while ReadLn(S) <> EOF do\nBegin\n" : "while ReadSQL <> EOF do\nBegin\n";
+    loop += "   ClearFields(PAGE1,REC1);\n";
     for (const auto &entry : fields)
         loop += "   PAGE1.REC1." + QString(entry.field) + " := " + QString(fromText ? entry.fromText : entry.fromSql) +
                 ";\n";

@@ -72,7 +72,7 @@ public:
     quint16 LVpgSplit = 0, LVpgInicial = 0, LVpgFinal = 0;
     quint16 LVoffsetX = 0, LVoffsetY = 0; // 1/10 mm
     Ttipoexport LVTipoExportacao = Datafile;
-    QString LVArquivoExportacao;
+    QString LVArquivoExportacao; // with its ".pdf": else "nota.01" becomes "nota.pdf"
     Tresolution LVResolucao = p96;
     Tpaletacor LVPaletaCor = colorida;
     bool LVQuiet = false;    // no windows: what goes wrong is in the runtime's log
@@ -84,8 +84,9 @@ public:
     QString LVSQLUser, LVSQLPassword, LVSQLDataBase;
     TDuplex LVDuplex = d0Projeto;
 
-    // ---- Step mode. Copies, pages and offsets that are 0 stay as the steps before had them: LVpgInicial = 1 and a
-    // high LVpgFinal print all pages again.
+    // ---- Step mode. A step changes the command, data file, printer, pages, copies, offsets and export; the rest, as
+    // LVProjeto and LVParScript, waits for the next Execute. LVpgSplit and LVKillFile have no effect. Copies, pages and
+    // offsets that are 0 stay as the steps before had them: LVpgInicial = 1 and a high LVpgFinal print all again.
 
     bool Step();                            // writes the next step and waits until the runtime has done it
     bool SendStep(const QString &FileName); // only writes it
