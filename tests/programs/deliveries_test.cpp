@@ -213,7 +213,7 @@ void DeliveriesTest::killed()
     QVERIFY2(lvrun(other) == 0, qPrintable(log));
     QCOMPARE(recipients(), QStringList({"c7", "c13", "c27", "c33"}));
     QCOMPARE(servers.arrived().filter("Subject: Outro").size(), 4);
-    QVERIFY(filesIn(at("ANT"), "*").isEmpty());
+    QVERIFY(!QFile::exists(at("ANT")));
     QCOMPARE(lvrun(other), 1);
     QVERIFY2(log.contains("foi localizado"), qPrintable(log));
 }
@@ -328,7 +328,7 @@ void DeliveriesTest::startedTwice()
         QVERIFY2(lvrun({"-X3", "-KS", toCustomers()}) == 0, qPrintable(log));
         QCOMPARE(log.contains("outra execu"), isSame);
         QCOMPARE(readFile(at("para.txt"))->size(), isSame ? 3 : 6);
-        QVERIFY2(!QFile::exists(at("dados.txt")) && filesIn(at("ANT"), "*").isEmpty(), qPrintable(log));
+        QVERIFY2(!QFile::exists(at("dados.txt")) && !QFile::exists(at("ANT")), qPrintable(log));
     }
 }
 

@@ -264,7 +264,7 @@ void LvrunTest::earlierRunThatFailed()
     }
     const QString aside = "-DANT/" + filesIn(at("ANT"), "*-dados.txt")[0];
     QCOMPARE(lvrun(invoices + QStringList{aside, "-Tsaida", "-KS"}).status, 0);
-    QVERIFY(filesIn(at("ANT"), "*").isEmpty());
+    QVERIFY(!QFile::exists(at("ANT")));
     writeData({"Ana"});
 }
 
@@ -294,7 +294,7 @@ void LvrunTest::dataFileOfAnotherRun()
     QCOMPARE(run.exitCode(), 0);
     QCOMPARE(*readFile(at("dados.txt")), next);
     QCOMPARE(pagesOf(at("saida.pdf")), 15000);
-    QVERIFY(filesIn(at("ANT"), "*").isEmpty());
+    QVERIFY(!QFile::exists(at("ANT")));
 }
 
 void LvrunTest::protectedPdf_data()
@@ -862,7 +862,7 @@ void LvrunTest::printedOnce()
     first.kill();
     QVERIFY(first.waitForFinished(30000));
     QCOMPARE(lvrun(printing + QStringList{"-Fsaida.pdf"}).status, 0); // it begins anew
-    QVERIFY(!QFile::exists(at("dados.txt")) && filesIn(at("ANT"), "*").isEmpty());
+    QVERIFY(!QFile::exists(at("dados.txt")) && !QFile::exists(at("ANT")));
 }
 
 // Who stops a print finds in the log where it goes on, and with that the data are done.

@@ -195,12 +195,15 @@ Result<> TakenData::moveAway()
         QFile::remove(earlier);
     else if (!QFile::rename(earlier, journalOf(taken)))
         return {};
-    if (!journal.take(journalOf(taken), command) || !QFile::rename(place, taken)) { // another run is just moving them
+    const bool isNoted = bool(journal.take(journalOf(taken), command));
+    // Others that end now delete the folder while it is empty.
+    for (int i = 0; isNoted && !hasMoved && i < 3 && QFileInfo::exists(place); ++i)
+        hasMoved = makeFolder(folder) && QFile::rename(place, taken);
+    if (!hasMoved) { // another run is just moving them
         QFileInfo::exists(taken) ? journal.release() : journal.remove();
         return {};
     }
     place = taken;
-    hasMoved = true;
     for (const QString &path : UndoneWork::journalsOf(version)) {
         const Journal::Content other = Journal::read(path);
         const QString own = freePlace(version);
@@ -287,4 +290,5 @@ void TakenData::endAside(Left left)
                      : left == Left::Deliveries ? Journal::Stopped
                                                 : Journal::ToCorrect);
     }
+    (void)QDir().rmdir(QFileInfo(place).path()); // when it is empty
 }

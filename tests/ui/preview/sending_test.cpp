@@ -192,7 +192,7 @@ void SendingTest::dataThatStay()
         }
         preview->close();
         QVERIFY(!QFile::exists(data));
-        QCOMPARE(!filesIn(at("ANT"), "*").isEmpty(), sends);
+        QCOMPARE(QFile::exists(at("ANT")), sends);
         QVERIFY(QDir(at("ANT")).removeRecursively());
     }
 }
