@@ -1,6 +1,6 @@
 #include "formats/condition.h"
 
-#include "platform/dates.h"
+#include "formats/fieldvalues.h"
 #include "platform/text.h"
 
 #include <QStringBuilder>
@@ -79,8 +79,8 @@ int compareCodes(QStringView a, QStringView b)
 QString countedDay(QStringView text, QStringView other)
 {
     const bool mayBeDay = text.size() == 10 && !other.isEmpty() && isNumeric(other);
-    const QDate date = mayBeDay ? QDate::fromString(text.toString(), QStringLiteral("dd/MM/yyyy")) : QDate();
-    return date.isValid() ? QString::number(serialOf(date)) : QString();
+    const auto day = mayBeDay ? DateTextToSerial(FieldType::Date, text.toString().remove(u'/')) : std::nullopt;
+    return day ? QString::number(int(*day)) : QString();
 }
 
 } // namespace
