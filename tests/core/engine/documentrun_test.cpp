@@ -205,10 +205,14 @@ private slots:
     void losses()
     {
         const QString page = "BeginPage(P); WriteRecord(P, REC1); EndPage(P); ";
-        open(Script.arg("TEXTO", page + "MarkUp('a'); " + page + "Convert(0, FALSE, FALSE, TRUE)"));
-        write("entrada.txt", "x");
-        QVERIFY(DocumentRun(*session).StartRun());
-        QVERIFY2(LastErrorMessage().contains("MarkUp"), qPrintable(LastErrorMessage()));
+        for (const auto &[behind, told] : {std::pair{page + "Convert(0, FALSE, FALSE, TRUE)", "MarkUp"},
+                                           {page + page + "MarkUp('b'); Convert(2, FALSE, FALSE)", "2 registros"}}) {
+            open(Script.arg("TEXTO", page + "MarkUp('a'); " + behind));
+            write("entrada.txt", "x");
+            host.job.DataFileName = home->filePath("entrada.txt");
+            QVERIFY(DocumentRun(*session).StartRun());
+            QVERIFY2(LastErrorMessage().contains(told), qPrintable(LastErrorMessage()));
+        }
     }
 
     // Columns that are cut by their places count bytes: there an accent in UTF-8 would be two letters.

@@ -9,6 +9,7 @@
 #include "window/look.h"
 
 #include <QAction>
+#include <QComboBox>
 #include <QLineEdit>
 #include <QListWidget>
 #include <QPushButton>
@@ -35,6 +36,7 @@ private slots:
     void keys();
     void escapeGivesUp();
     void rightClicks();
+    void anotherPageIsShownFromItsTop();
     void savingWaits();
     void whatIsTooLargeBecomesSmaller();
     void draggingScrollsByAndBy();
@@ -222,6 +224,20 @@ void GesturesTest::rightClicks()
     QVERIFY(!window->project.Modified);
     QTest::mouseClick(window->canvas(), Qt::RightButton, {}, at({400, 400}));
     QCOMPARE(rows(), QStringLiteral("1:60,60 100x50"));
+
+    window->OpenMagnifier({100, 80});
+    QTest::mouseClick(window->findChild<QWidget *>("Frmzoom"), Qt::RightButton);
+    QTRY_VERIFY(!window->findChild<QWidget *>("Frmzoom"));
+}
+
+void GesturesTest::anotherPageIsShownFromItsTop()
+{
+    open("Box 60,60 100x50\npage B\nBox 60,60 100x50\n");
+    QScrollBar *bar = window->view()->verticalScrollBar();
+    window->scrollTo({0, 300});
+    QCOMPARE(bar->value(), 300);
+    emit window->findChild<QComboBox *>("pagelist")->activated(1);
+    QTRY_COMPARE(bar->value(), 0);
 }
 
 // Also the question whether to save: it would take the release.
