@@ -85,7 +85,7 @@ static constexpr F functions[] = {
      .arguments = "str: String a ser alinhada.\ntam: Tamanho em bytes.\npos: 0 à esquerda, 1 à direita, 2 no centro.",
      .result = "String",
      .example = "coluna := FixedStr('12,50',10,1);"},
-    FROM_TEXT("Numeric", ". Para um campo\nNumeric: IntToFloat(StrToNumeric(str))", "1234"),
+    FROM_TEXT("Numeric", ". Para um campo\nNumeric, use StrToFloat", "1234"),
     FROM_TEXT("Float", ", com ponto decimal", "1234.45"),
     FROM_TEXT("Date", " no formato\nDD/MM/AAAA", "31/12/2004"),
     FROM_TEXT("Time", " no formato\nHH:MM:SS", "10:45:00"),
