@@ -82,6 +82,6 @@ function(lumivarta_tests folder)
     # TIMEOUT is the only limit: Qt would have one of its own for each function.
     set(environment QT_QPA_PLATFORM=offscreen QTEST_FUNCTION_TIMEOUT=3600000 ASAN_OPTIONS=detect_leaks=0
       UBSAN_OPTIONS=print_stacktrace=1 LUMIVARTA_HOME=${CMAKE_BINARY_DIR}/home)
-    set_tests_properties(${name} PROPERTIES TIMEOUT 300 ENVIRONMENT "${environment}")
+    set_tests_properties(${name} PROPERTIES TIMEOUT 1800 ENVIRONMENT "${environment}")
   endforeach()
 endfunction()

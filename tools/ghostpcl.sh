@@ -18,9 +18,9 @@ trap 'rm -rf "$work"' EXIT
   . /etc/os-release
   keys=/usr/share/keyrings/debian-archive-keyring.gpg
   # Sources come from where this machine has its packages.
-  from=$(apt-get indextargets --format '$(REPO_URI) $(RELEASE) $(COMPONENT)' 'Created-By: Packages' |
-    awk -v release="$VERSION_CODENAME" '$2 == release && $3 == "main" { print $1; exit }')
-  echo "deb-src [signed-by=$keys] $from $VERSION_CODENAME main" >sources.list
+  apt-get indextargets --no-release-info 'Created-By: Packages' \
+    --format "deb-src [signed-by=$keys] \$(REPO_URI) \$(RELEASE) \$(COMPONENT)" |
+    grep " $VERSION_CODENAME main$" >sources.list
   apt=(apt-get -q -o Dir::Etc::sourcelist="$work/sources.list" -o Dir::Etc::sourceparts=/dev/null
        -o Dir::State::lists="$work/lists" -o Dir::Cache="$work/cache" -o APT::Sandbox::User="$(id -un)")
   "${apt[@]}" update

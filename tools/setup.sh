@@ -13,7 +13,7 @@ missing=$(comm -23 <(sort -u <<<"$wanted") <(sort -u <<<"$present"))
 echo "Installing" $missing
 root=; [ "$(id -u)" = 0 ] || root=sudo
 log=$(mktemp)
-if ! { $root apt-get update && $root env DEBIAN_FRONTEND=noninteractive apt-get install -y --no-install-recommends $missing; } >"$log" 2>&1; then
+if ! { $root apt-get update; $root env DEBIAN_FRONTEND=noninteractive apt-get install -y --no-install-recommends $missing; } >"$log" 2>&1; then
   tail -n 20 "$log"
   echo "These packages could not be installed."
   exit 1

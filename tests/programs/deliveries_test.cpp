@@ -320,7 +320,7 @@ void DeliveriesTest::startedTwice()
         init();
         QFile::remove(at("outro"));
         QFile::remove(at("para.txt"));
-        const QString other = BUILD_FOLDER "/bin/lvrun EXPORT -Paviso.lvr -Ddados.txt -YS -X3 -KS '" +
+        const QString other = "\"" BUILD_FOLDER "/bin/lvrun\" EXPORT -Paviso.lvr -Ddados.txt -YS -X3 -KS '" +
                               toCustomers().replace(":Aviso:", isSame ? ":Aviso:" : ":Aviso 2:") + "'";
         QVERIFY(replaceFile(sender, "#!/bin/sh\necho >>para.txt\n[ -f outro ] || { >outro; " + other.toUtf8() +
                                         "; }\necho OK >\"$1\"\n"));

@@ -60,6 +60,7 @@ void TrustTest::init()
 {
     if (::geteuid() != 0)
         QSKIP("only root can be several people");
+    ::umask(022);
     base = std::make_unique<QTemporaryDir>();
     make(".", 0, 0, 0755);
     for (const uint user : {0u, Ana, Bia})
@@ -69,7 +70,6 @@ void TrustTest::init()
 void TrustTest::cleanup()
 {
     (void)!::setresuid(0, 0, 0);
-    ::umask(022);
     setProgramFile({});
 }
 

@@ -10,6 +10,7 @@
 
 #include <set>
 #include <sys/stat.h>
+#include <sys/wait.h>
 #include <unistd.h>
 
 // Another program of the family that has a project open until it is killed.
@@ -138,12 +139,13 @@ void WorkFolderTest::colleagues()
     QVERIFY(replaceFile(archive, "x"));
     QVERIFY(::chown(folder.constData(), 0, Group) == 0 && ::chmod(folder.constData(), 02770) == 0);
     QVERIFY(become(Ana, Group));
-    {
-        Neighbour ana;
-        const QString typed = ana.folder();
-        QVERIFY(replaceFile(typed + "/default.txt", "digitado"));
-        QVERIFY(UnsavedData::announce(typed, {.archive = archive}));
-    } // which kills her program
+    if (::fork() == 0) { // her program, which ends before she saves
+        const auto typed = WorkFolder::take();
+        (void)(replaceFile(typed->path() + "/default.txt", "digitado") &&
+               UnsavedData::announce(typed->path(), {.archive = archive}));
+        ::_exit(0);
+    }
+    ::wait(nullptr);
     QVERIFY(become(Bia, Group));
     WorkFolder::sweep();
     QVERIFY(UnsavedData::of(archive).isEmpty());
