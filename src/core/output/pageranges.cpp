@@ -5,10 +5,18 @@ std::vector<PageRange> documentsByKey(const PageIndex &index, PageRange range,
 {
     // Scripts make a 0 of a blank code.
     const auto isBlank = [](const QString &key) { return key.count(u'@') + key.count(u'0') == key.size(); };
+    // A sheet of slips has the key of each, and the last one of a customer isn't always full.
+    const auto keyOf = [&](int page) {
+        const QString all = index.key(page - 1);
+        QStringList keys = all.split(u'@');
+        keys.removeIf(isBlank);
+        keys.removeDuplicates();
+        return keys.isEmpty() ? all : keys.join(u'@');
+    };
     std::vector<PageRange> documents;
     QString key;
     for (int page = range.first; page <= range.last; ++page) {
-        const QString own = index.key(page - 1);
+        const QString own = keyOf(page);
         const bool isCopy = index[page - 1].Via > 1;
         const bool isSame =
             own.isEmpty() || (own == key && (!isBlank(own) || (isAddressedAsBefore && isAddressedAsBefore(page))));

@@ -290,8 +290,8 @@ void RunRequestTest::secretsStayOutOfLogs()
 
 void RunRequestTest::documents_data()
 {
-    QTest::addColumn<QString>(
-        "keys"); // of the pages from 1; "-" has none, "_" and "0" are blank, "=" with the same address
+    // Of the pages from 1; "-" has none, "_" and "0" are blank, "=" with the same address, "a" is a sheet half full.
+    QTest::addColumn<QString>("keys");
     QTest::addColumn<QString>("documents");
     QTest::newRow("a new key begins a document") << "A-AB-C"
                                                  << "1-3 4-5 6-6";
@@ -303,6 +303,8 @@ void RunRequestTest::documents_data()
                                      << "1-1 2-2 3-4";
     QTest::newRow("keys of zeros") << "A00-0=B"
                                    << "1-1 2-2 3-4 5-6 7-7";
+    QTest::newRow("a sheet that isn't full") << "AaBbb"
+                                             << "1-2 3-5";
     QTest::newRow("the same key again, later") << "ABA"
                                                << "1-1 2-2 3-3";
 }
@@ -316,7 +318,8 @@ void RunRequestTest::documents()
         TFileIndex entry;
         entry.KeyOffset = index.keys.size();
         if (key != u'-')
-            index.keys += QByteArray(key == u'_' ? 0 : 1, key == u'=' ? '0' : key.toLatin1()) + '@';
+            index.keys += QByteArray(key == u'_' ? 0 : 1, key == u'=' ? '0' : key.toUpper().toLatin1()) +
+                          (key.isLower() ? "@0@" : "@");
         entry.KeyLength = quint32(index.keys.size() - entry.KeyOffset);
         index.entries.push_back(entry);
     }
