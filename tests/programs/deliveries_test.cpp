@@ -29,6 +29,7 @@ private slots:
     void serverTroubles();
     void attachments_data();
     void attachments();
+    void lettersWithoutKey();
     void faults_data();
     void faults();
     void byFtp();
@@ -400,6 +401,17 @@ void DeliveriesTest::attachments()
     QCOMPARE(bia >= 0, mails == 3);
     for (qsizetype i = 0; i < files.size(); ++i)
         QVERIFY2(arrived.value(bia + 3 + i).startsWith(files[i]), qPrintable(arrived.value(bia + 3 + i)));
+}
+
+// A letter in front of each bill would reach the customer before.
+void DeliveriesTest::lettersWithoutKey()
+{
+    const QByteArray data = *readFile(at("dados.txt"));
+    const qsizetype first = data.indexOf("@BEGIN_PAGE ANEXO"), last = data.lastIndexOf("@BEGIN_PAGE ANEXO");
+    QVERIFY(replaceFile(at("dados.txt"), data.sliced(first, last - first)));
+    QCOMPARE(lvrun({"-X3", toCustomers()}), 1);
+    QVERIFY2(log.contains("ANEXO precisa de uma Primary Key"), qPrintable(log));
+    QCOMPARE(recipients(), QStringList());
 }
 
 // What stands on a page decides who gets it, and whether the data are still needed.

@@ -243,6 +243,18 @@ Result<> Export::findFields() const
         for (const FieldLayout &field : page.fields)
             if (const QString name = u'[' + field.record.description + u']'; words.contains(name, Qt::CaseInsensitive))
                 return Error{QStringLiteral("%1 não vale no assunto nem no texto do email").arg(name)};
+    // A page without a key goes with the one before: a letter in front of each bill would reach the customer before.
+    const std::vector<TFileIndex> &index = document.index().entries;
+    const PageLayout &first = document.layout().pages[index[0].Page];
+    const bool mayStray =
+        isBatch && first.keyLine == 0 && index.back().Page != index[0].Page; // a back ends the data, too
+    bool hasKey = false;
+    for (const int page : mayStray ? pagesOf(range) : std::vector<int>()) {
+        if (hasKey && index[page].Page == index[0].Page)
+            return Error{QStringLiteral("A página %1 precisa de uma Primary Key, ou iria ao cliente anterior")
+                             .arg(first.page.description)};
+        hasKey = hasKey || index[page].KeyLength > 0;
+    }
     return {};
 }
 
