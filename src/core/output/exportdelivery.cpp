@@ -600,6 +600,8 @@ RunResult Export::tellOutcome(const std::vector<Parcel> &documents, const QStrin
 RunResult Export::deliver()
 {
     isBatch = isByDocument(target);
+    if (isBatch)
+        document.readKeys(); // a document archive's index lacks them
     const auto *mail = std::get_if<MailCommand>(&target);
     const auto *named = std::get_if<NamedDocuments>(&target);
     const TempFolder folder;

@@ -89,12 +89,6 @@ Result<bool> Search::matches(int page, QString &value)
     const TFileIndex &entry = document.index()[page];
     if (entry.Page != wanted.layoutPage || entry.Via != 1)
         return false;
-    // The index holds the keys; any of a page's keys may match.
-    if (field && field->record.keyCode == QLatin1String("PK")) {
-        QStringList keys = document.index().key(page).split(u'@');
-        keys.removeLast(); // behind the last "@"
-        return anyOf(keys, value);
-    }
     if (entry.Length == 0 || entry.Length > PageBlocks::Longest) // which can't be drawn either
         return false;
     const auto block = blocks.read(entry);
