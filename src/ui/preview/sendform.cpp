@@ -53,7 +53,6 @@ TFrmEnviarEmail::TFrmEnviarEmail(Host &programHost, const ProjectContent &conten
     VTSENHAPDF = fieldBox("VTSENHAPDF", "btnsenhapdf", "Campo para Senha Arquivo PDF", password);
     VTSENHAPDF->setMaxLength(32);
     VTSENHAPDF->setMinimumWidth(14 * fontMetrics().averageCharWidth());
-    limitToPdfPassword(VTSENHAPDF);
     btnsenhapdf = findChild<QPushButton *>("btnsenhapdf");
     endLine();
     // The marker is the value: other runs see it too.

@@ -30,9 +30,11 @@ QStringList fieldReferences(const ProjectContent &project, TFrmEmailFields::Kind
     if (kind == TFrmEmailFields::Qualified)
         return all;
     QStringList everywhere;
+    const auto filled = // a fixed back page has no fields
+        std::ranges::count_if(project.pages, [](const PageContent &page) { return !page.fields.empty(); });
     all.sort();
     for (const QString &field : std::as_const(all))
-        if (!everywhere.contains(field) && all.count(field) == qsizetype(project.pages.size()))
+        if (!everywhere.contains(field) && all.count(field) == filled)
             everywhere += field;
     return everywhere;
 }

@@ -71,7 +71,7 @@ void SendingTest::initTestCase()
     QVERIFY(replaceFile(at("p/project.txt"), "project NOTAS\n    paper = A5\npage NOTA\nfield NUMERO String 10\n"
                                              "    CONSISTFUNC = PK\nfield NOME String 10\nfield EMAIL String 20\n"
                                              "field VALOR Float 8\nEdit 20mm,30mm 60mmx6mm NOME\n"
-                                             "Edit 20mm,40mm 60mmx6mm VALOR\n"));
+                                             "Edit 20mm,40mm 60mmx6mm VALOR\npage VERSO\n"));
     QString data;
     for (const char *customer : {"NF 1/2.x|ANA|ana@x.com", "NF 3|BIA|", "NF 4|CAIO|caio@x.com"})
         data += QString("@BEGIN_PAGE NOTA|%1|@END_PAGE|").arg(customer);
