@@ -10,6 +10,7 @@
 #include <QFileInfo>
 #include <QGuiApplication>
 #include <QMimeData>
+#include <QScrollArea>
 
 namespace lvdesign {
 
@@ -38,13 +39,25 @@ static Result<> saveAsObject(TFrmMain &main)
     return file.isEmpty() ? Result<>(Error::givenUp()) : saveObjectFile(main.editor, file, &main);
 }
 
+// What was copied at the foot of another page lies there, too.
+static Result<> showPasted(TFrmMain &main, Result<> pasted)
+{
+    if (const ObjectRecord *object = main.editor.reference()) {
+        const QRect box =
+            main.canvas()->toWidget(QRectF(object->left, object->top, object->width, object->height)).toRect();
+        if (!main.canvas()->visibleRegion().intersects(box))
+            main.view()->ensureVisible(box.x(), box.y());
+    }
+    return pasted;
+}
+
 static Result<> pasteFromLibrary(TFrmMain &main)
 {
     const QString file = askObjectFile(main, objectFile(main));
     if (file.isEmpty())
         return Error::givenUp();
     const auto pasted = pasteObjectFile(main.editor, file, &main);
-    return pasted ? Result<>() : pasted.error();
+    return showPasted(main, pasted ? Result<>() : pasted.error());
 }
 
 static Result<> savePicture(TFrmMain &main)
@@ -100,7 +113,7 @@ CommandGroup editCommands(TFrmMain &main)
                        .popup = "im4",
                        .button = "btncolar",
                        .enabled = paste,
-                       .run = [&main] { return pasteObjects(main.editor, &main); }},
+                       .run = [&main] { return showPasted(main, pasteObjects(main.editor, &main)); }},
                       {.name = "Item2_5",
                        .text = "Li&mpar",
                        .key = QKeySequence("Del"),

@@ -1,5 +1,6 @@
 #include "allforms.h"
 #include "designer/selobjects.h"
+#include "editor/copytext.h"
 #include "platform/imagecanvas.h"
 #include "platform/messages.h"
 #include "platform/tablefile.h"
@@ -232,12 +233,16 @@ void GesturesTest::rightClicks()
 
 void GesturesTest::anotherPageIsShownFromItsTop()
 {
-    open("Box 60,60 100x50\npage B\nBox 60,60 100x50\n");
+    open("Box 60,60 100x50\nBox 60,1000 100x50\npage B\nBox 60,60 100x50\n");
+    window->editor.select({2});
+    QVERIFY(copyObjects(window->editor));
     QScrollBar *bar = window->view()->verticalScrollBar();
     window->scrollTo({0, 300});
     QCOMPARE(bar->value(), 300);
     emit window->findChild<QComboBox *>("pagelist")->activated(1);
     QTRY_COMPARE(bar->value(), 0);
+    window->commands->action("Item2_4")->trigger();
+    QVERIFY(bar->value() > 300); // what is pasted is seen
 }
 
 // Also the question whether to save: it would take the release.
