@@ -27,6 +27,7 @@ static Result<> withSampleData(TFrmMain &main, const std::function<void()> &show
     run.DataFileFolder = QFileInfo(project.OpenProjectFile).path();
     run.DataFile = main.host.job.DataFileName = storedPath(project.workFolder(), "default.txt");
     show();
+    (void)project.Page.locate("CODPAGE", {run.CurrentPageCode}); // a preview may have left another one
     run = before;
     return {};
 }

@@ -315,7 +315,7 @@ void DesignerTest::anchors()
     QCOMPARE(next.AnchorList, QList<int>{120});
 }
 
-// Shows the page that is open, and leaves the project as it was.
+// Shows the page that is open, and leaves the project as it was, on the page seen last.
 void DesignerTest::preview()
 {
     QVERIFY(window->OpenProject(sampleProject("invoice")));
@@ -328,12 +328,14 @@ void DesignerTest::preview()
         auto *preview = window->findChild<TFrmPreview *>();
         if (preview && preview->currentPage() > 0) {
             shown = preview->currentPage();
+            preview->showPage(1);
             preview->close();
         }
     });
     looking.start(10);
     window->commands->action("BtnExecutar")->trigger();
     QCOMPARE(shown, 3); // the page before it has two copies
+    QCOMPARE(window->project.Page.position(), 1);
     QVERIFY(!window->project.Modified);
     QCOMPARE(window->host.run.ProjectFile, file);
     QCOMPARE(told->said, QStringList());
