@@ -255,10 +255,13 @@ Result<> changeText(TFrmMain &main)
     }
     QString text = ownText(object);
     Result<> asked = Error::givenUp();
-    if (rowOf(object).subject == ObjectSubject::VarLabel)
+    if (rowOf(object).subject == ObjectSubject::VarLabel) {
         asked = askComputed(main, object.type, text);
-    else
+    } else {
+        if (text.endsWith("\r\n") && !text.endsWith("\r\n\r\n"))
+            text.chop(2); // a copied text ends with a line break that shows nothing
         asked = ask(TFrmDigitaLabelWrap(text, object, main.settings, &main));
+    }
     return asked ? setOwnText(editor, object.code, text) : asked;
 }
 

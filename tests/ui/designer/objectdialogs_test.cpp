@@ -147,6 +147,21 @@ private slots:
         QCOMPARE(window->editor.objects()[0].width, 16);
     }
 
+    // What is typed behind a copied text must not begin a line that its label has no room for.
+    void copiedTexts()
+    {
+        open("Label 40,40 40x16 a\nLabel 40,60 40x48 b\n    |\n    |\n");
+        for (const auto &[code, typed] : {std::pair(1, "a"), std::pair(2, "b\n\n")}) {
+            select({code});
+            window->commands->action("Item2_3")->trigger();
+            window->commands->action("Item2_4")->trigger();
+            inDialogOf("Item2_11", [&](QWidget &editor) {
+                QCOMPARE(editor.findChild<QPlainTextEdit *>("Memo1")->toPlainText(), QString(typed));
+                static_cast<QDialog &>(editor).reject();
+            });
+        }
+    }
+
     void columnSpaceFollowsAtOnce()
     {
         open("Label 40,40 40x16 a\nBox 40,80 100x50\n");
