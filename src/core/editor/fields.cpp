@@ -3,9 +3,13 @@
 #include "editor/contents.h"
 #include "editor/fieldrules.h"
 #include "names.h"
+#include "platform/files.h"
+#include "platform/paths.h"
 #include "platform/text.h"
 #include "store/columns.h"
 #include "store/entrysettings.h"
+
+#include <QRegularExpression>
 
 #include <algorithm>
 
@@ -139,6 +143,11 @@ QStringList usesOfField(const PageEditor &editor, const QString &name)
         if (relatedCheckBoxes(field).contains(upper(name)))
             uses += QStringLiteral("lista do campo %1").arg(field.description);
     }
+    const QRegularExpression variable(QStringLiteral("\\b%1\\.REC\\d+\\.%2\\b").arg(editor.page().description, name),
+                                      QRegularExpression::CaseInsensitiveOption);
+    const auto script = readFile(storedPath(editor.project.workFolder(), QStringLiteral("script.sct")));
+    if (script && fromAnsi(*script).contains(variable))
+        uses += QStringLiteral("script do projeto");
     return uses;
 }
 

@@ -1,6 +1,7 @@
 #include "editor/fieldrules.h"
 #include "editor/fields.h"
 #include "editorfixture.h"
+#include "platform/files.h"
 #include "store/columns.h"
 
 // Fields come, change and go, and the objects that show them follow.
@@ -14,6 +15,7 @@ private slots:
     void refusals();
     void defaultsOfOlderProjects();
     void deleted();
+    void namedByTheScript();
     void keys();
 };
 
@@ -101,6 +103,15 @@ void FieldsTest::deleted()
     QCOMPARE(open.places(), "2:40,80");
     VERIFY_DONE(open.editor.undo(UndoJournal::Deleted));
     QCOMPARE(open.places(), "2:40,80");
+}
+
+void FieldsTest::namedByTheScript()
+{
+    OpenPage open(Page);
+    QVERIFY(replaceFile(open.session.workFolder() + "/script.sct", "b.rec1.Total := 1; A.REC12.field7 := 'x'"));
+    QCOMPARE(usesOfField(open.editor, "FIELD7"), QStringList("script do projeto"));
+    for (const char *other : {"TOTAL", "FIELD", "FIELDX"})
+        QCOMPARE(usesOfField(open.editor, other), QStringList());
 }
 
 void FieldsTest::keys()
