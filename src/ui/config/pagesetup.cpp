@@ -267,7 +267,8 @@ Result<> TFrmPage::newPage()
         return added;
     name->setFocus();
     name->selectAll();
-    if (hasFields && messages().confirm(this, "Deseja copiar tambem a estrutura de dados da página?"))
+    if (hasFields &&
+        messages().confirm(this, "Deseja copiar tambem a estrutura de dados da página?\n\nA chave não é copiada."))
         return copyFields(editor, before.code);
     return {};
 }

@@ -6,9 +6,11 @@
 #include <QShortcut>
 
 OrderForm::OrderForm(const QString &title, const QString &listName, QList<OrderEntry> &entries, int current,
-                     QWidget *owner)
+                     QWidget *owner, const QString &hint)
     : Form(title, owner), list(new QListWidget(this))
 {
+    if (!hint.isEmpty())
+        note(hint);
     for (qsizetype i = 0; i < entries.size(); ++i) {
         auto *item = new QListWidgetItem(fieldTypeIcon(entries[i].type), entries[i].name, list);
         item->setData(Qt::UserRole, int(i));
@@ -72,7 +74,8 @@ TFrmPageOrder::TFrmPageOrder(QList<OrderEntry> &pages, int current, QWidget *own
 }
 
 TFrmFieldOrder::TFrmFieldOrder(QList<OrderEntry> &fields, int current, QWidget *owner)
-    : OrderForm("Ordenação de Campos", "fieldlist", fields, current, owner)
+    : OrderForm("Ordenação de Campos", "fieldlist", fields, current, owner,
+                "Os arquivos de dados trazem os valores nesta ordem.")
 {
     list->setSelectionMode(QAbstractItemView::ExtendedSelection);
     helpTopic("vejafieldorder");

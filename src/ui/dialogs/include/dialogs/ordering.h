@@ -16,7 +16,8 @@ struct OrderEntry
 class OrderForm : public Form
 {
 protected:
-    OrderForm(const QString &title, const QString &listName, QList<OrderEntry> &entries, int current, QWidget *owner);
+    OrderForm(const QString &title, const QString &listName, QList<OrderEntry> &entries, int current, QWidget *owner,
+              const QString &hint = {});
 
     QListWidget *list;
 
