@@ -131,7 +131,7 @@ void PagePicture::drawObjects(Canvas &canvas)
         editor.storeMeasuredSize(object.record.code, painter.DrawObject(object));
 }
 
-// What reaches into the margins is not printed.
+// They hide what reaches into them, though it is printed.
 void PagePicture::drawMargins(Canvas &canvas) const
 {
     const PageRecord &page = editor.page();
