@@ -147,7 +147,7 @@ QStringList usesOfField(const PageEditor &editor, const QString &name)
                                       QRegularExpression::CaseInsensitiveOption);
     const auto script = readFile(storedPath(editor.project.workFolder(), QStringLiteral("script.sct")));
     if (script && fromAnsi(*script).contains(variable))
-        uses += QStringLiteral("script do projeto");
+        uses += QStringLiteral("script do projeto, que deixa de funcionar");
     return uses;
 }
 

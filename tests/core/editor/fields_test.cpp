@@ -109,7 +109,7 @@ void FieldsTest::namedByTheScript()
 {
     OpenPage open(Page);
     QVERIFY(replaceFile(open.session.workFolder() + "/script.sct", "b.rec1.Total := 1; A.REC12.field7 := 'x'"));
-    QCOMPARE(usesOfField(open.editor, "FIELD7"), QStringList("script do projeto"));
+    QCOMPARE(usesOfField(open.editor, "FIELD7"), QStringList("script do projeto, que deixa de funcionar"));
     for (const char *other : {"TOTAL", "FIELD", "FIELDX"})
         QCOMPARE(usesOfField(open.editor, other), QStringList());
 }
