@@ -91,6 +91,7 @@ void BuiltInsTest::results_data()
     // Dates
     row("FormatDate(44260, 'DD/MM/AAAA') + FormatDate(44260, ' D/M/AA')", "05/03/20215/3/21");
     row("FormatDate(44260, 'DD de MMMM de AAAA')", "05 Março 2021");
+    row("FormatDate(44260, 'DD/MM') + FormatDate(44260, ' MM/DD')", "05/0303/05");
     row("FormatDate(44260, 'd/MMM/AAAA') + FormatDate(44260, 'MM-DD-aaaa') + FormatDate(44260, 'AAAA.MM.DD')",
         "MAR/202103-052021.03.05");
     row("FormatDate(0) + FormatDate(-3.0, 'DD') + FormatDate(44259.75)", "04032021");
@@ -98,6 +99,8 @@ void BuiltInsTest::results_data()
         "03:07 pm1515070912 am");
     row("FormatDateTime(Moment, 'DD/MM/AAAA') + '|' + FormatDateTime(Moment, '') + FormatDateTime(Moment, 'HHMM')",
         "05/03/2021 |05032021150709 15:07");
+    row("FormatDateTime(0) + FormatDateTime(0, 'HH:MM') + FormatDateTime(Half, ' DD/MM/AAAA HH')",
+        " 00:0030/12/1899 12");
 
     // Numbers with masks
     row("FormatFloat(1234.567, '#,##0.00') + ' ' + FormatFloat(1234.567, '9.999,99') + ' ' + FormatFloat(-5, "

@@ -63,9 +63,9 @@ void FormatDateMask(QByteArray &text, const QByteArray &mask, const CalendarTime
     };
     const qsizetype d = find('D'), m = find('M'), a = find('A');
     const DatePart day = partOf(mask, d, 'D'), month = partOf(mask, m, 'M'), year = partOf(mask, a, 'A');
-    const std::array<DatePart, 3> parts = d < m && m < a   ? std::array{day, month, year}
-                                          : m < d && d < a ? std::array{month, day, year}
-                                                           : std::array{year, month, day};
+    const std::array<DatePart, 3> parts = d < m && (m < a || a < 0) ? std::array{day, month, year}
+                                          : m < d && d < a          ? std::array{month, day, year}
+                                                                    : std::array{year, month, day};
     for (size_t i = 0; i < 3; ++i) {
         if (parts[i].count == 0)
             continue;
@@ -116,6 +116,8 @@ ScriptValue formatDateTime(BuiltInHost &, TArgList &args)
         return text;
     }
     const qsizetype hours = mask.toUpper().indexOf('H');
+    if (args.real(0) == 0 && hours != 0) // an empty value has no date
+        return text;
     if (const QByteArray dateMask = trimBytes(hours < 0 ? mask : mask.first(hours)); !dateMask.isEmpty())
         FormatDateMask(text, dateMask, moment);
     text += ' ';
