@@ -273,8 +273,8 @@ private slots:
         const QString beside = installed.filePath("conexoes.ini");
         fill(installed.filePath("loja.sqlite"),
              {"create table loja (nome text)", "insert into loja values ('Centro')"});
-        QVERIFY(replaceFile(beside, "[TESTE]\nDRIVER=SQLITE\nDATABASE=nada.sqlite\n\n"
-                                    "[Loja]\nDRIVER=SQLITE\nDATABASE=loja.sqlite\n"));
+        QVERIFY(replaceFile(beside, "\xEF\xBB\xBF[Loja]\nDRIVER=SQLITE\nDATABASE=loja.sqlite\n\n"
+                                    "[TESTE]\nDRIVER=SQLITE\nDATABASE=nada.sqlite\n"));
         setProgramFile(installed.filePath("lvrun"));
         const auto restored = qScopeGuard([] { setProgramFile({}); });
         const auto connect = [](const QString &name) { return SqlSession().ConnectDatabase({}, {}, name); };

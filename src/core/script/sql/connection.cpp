@@ -67,12 +67,18 @@ static bool isSection(const QString &line)
     return line.startsWith(u'[') && line.trimmed().endsWith(u']');
 }
 
+static QStringList settingsIn(const QString &file)
+{
+    const auto text = readFile(file);
+    return text ? linesOf(isUtf8(*text) ? QString::fromUtf8(*text) : fromAnsi(*text)) : QStringList();
+}
+
 // Nothing when there is no such section. The user's own one comes first.
 static std::optional<QStringList> sectionNamed(const QString &name)
 {
     for (const QString &file : settingsFiles()) {
         std::optional<QStringList> section;
-        for (const QString &line : linesOfFile(file)) {
+        for (const QString &line : settingsIn(file)) {
             if (isSection(line) && section)
                 return section;
             if (isSection(line) && sameText(line.trimmed().mid(1).chopped(1), name))
@@ -171,7 +177,7 @@ QList<SqlSession::Source> sqlSources(ScriptKind kind)
     }
     QStringList names;
     for (const QString &file : settingsFiles())
-        for (const QString &line : linesOfFile(file))
+        for (const QString &line : settingsIn(file))
             if (isSection(line))
                 if (const QString name = line.trimmed().mid(1).chopped(1); !names.contains(name, Qt::CaseInsensitive))
                     names += name;
