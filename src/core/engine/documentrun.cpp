@@ -61,8 +61,9 @@ QString conversionFailure(const QString &result, const QString &scriptFile)
     if (!parts.hasMatch())
         return result.simplified();
     const auto script = readScriptFile(scriptFile);
-    const int line = script ? script->lineAt(intOr(parts.capturedView(2), 0)) : 0;
-    return (line > 0 ? QStringLiteral("script.sct, linha %1: ").arg(line) : QString()) +
+    const int place = intOr(parts.capturedView(2), 0);
+    const QString before = script ? script->script.join(u"\r\n").left(qMax(0, place - 1)) : QString();
+    return (place > 0 ? QStringLiteral("Linha %1 do script: ").arg(before.count(u'\n') + 1) : QString()) +
            QStringLiteral("%1 <%2> %3").arg(parts.captured(3).simplified(), parts.captured(2), parts.captured(1));
 }
 

@@ -67,17 +67,13 @@ Result<ScriptFile> readScriptFile(const QString &path, LastLine last)
     ScriptFile file;
     QStringList *current = nullptr;
     QString foreignEnd; // of the unknown section that is open
-    int number = 0;
     for (const QString &line : *lines) {
-        ++number;
         if (const Section *const section = marked(line)) {
             if (!foreignEnd.isEmpty())
                 file.others += std::exchange(foreignEnd, {});
             current = line.startsWith(Begin) ? &(file.*section->lines) : nullptr;
         } else if (current) {
             current->append(line);
-            if (current == &file.script)
-                file.scriptLines += number;
         } else if (!foreignEnd.isEmpty() || line.startsWith(Begin)) {
             if (foreignEnd.isEmpty())
                 foreignEnd = End + line.mid(Begin.size());
@@ -118,16 +114,6 @@ Result<> writeScriptFile(const QString &path, const ScriptFile &file)
     }
     all.removeLast();
     return replaceFile(path, toAnsi(all.join(u"\r\n") + "\r\n"));
-}
-
-int ScriptFile::lineAt(int position) const
-{
-    for (qsizetype i = 0; position > 0 && i < script.size(); ++i) {
-        position -= int(script[i].size()) + 2; // the line's end counts
-        if (position <= 0)
-            return scriptLines[i];
-    }
-    return 0;
 }
 
 static constexpr struct

@@ -172,9 +172,12 @@ private slots:
                                << ""
                                << "O Arquivo de Dados nao tem paginas";
         QTest::newRow("missing") << "" << QString() << "Arquivo de Dados nao foi localizado";
-        // The line is the one that an editor shows; a message of several lines keeps their order.
+        // The line is the one that the script editor shows; a message of several lines keeps their order.
         QTest::newRow("script fails") << Script.arg("TEXTO", "n := 1;\nAbort('fim' + NL + 'de linha')") << Ready
-                                      << "script.sct, linha 10: fim de linha <10> <error3>";
+                                      << "Linha 2 do script: fim de linha <10> <error3>";
+        QTest::newRow("spreadsheet") << Script.arg("TEXTO", EachLine) << "PK\3\4\rxl"
+                                     << "Linha 1 do script: A entrada não é um texto. Se é uma planilha, salve-a como "
+                                        "CSV <7> <error3>";
     }
 
     void faults()

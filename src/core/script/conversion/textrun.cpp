@@ -120,6 +120,8 @@ qint64 TextRun::ReadInputLine(QByteArray &line)
         if (feed)
             break;
     }
+    if (inputPosition == 0 && (line.startsWith("PK\x03\x04") || line.startsWith("\xD0\xCF\x11\xE0")))
+        fail(QStringLiteral("A entrada não é um texto. Se é uma planilha, salve-a como CSV"));
     if (inputPosition == 0 && !hasFeed && line.trimmed().contains('\r'))
         fail(QStringLiteral(
             "As linhas da entrada terminam só com CR, e seriam lidas como uma única. Salve o arquivo com "

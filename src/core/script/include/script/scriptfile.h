@@ -15,10 +15,7 @@ struct ScriptFile
     QStringList sql; // see SqlSection
     QStringList extPar;
     QStringList script;
-    QStringList others;     // sections that only other programs know, with their marker lines
-    QList<int> scriptLines; // the numbers of the script's lines in the file, from 1
-
-    int lineAt(int position) const; // the file's line that holds a position of the script, from 1; 0 when none does
+    QStringList others; // sections that only other programs know, with their marker lines
 };
 
 // Runs have always left out the last line of the file; an editor must not lose it.
