@@ -260,8 +260,12 @@ Result<> TypedDocument::reload()
     return load(quiet);
 }
 
-Result<> TypedDocument::replaceRange(qint64 from, qint64 length, const QByteArray &text)
+Result<> TypedDocument::replaceRange(qint64 from, qint64 length, QByteArray text)
 {
+    char last = '\n'; // of the line before, which may lack its end
+    if (!text.isEmpty() && from > 0 && index.data->read(from - 1, &last, 1) == 1 && last != '\n' &&
+        (last != '\f' || project->isFormatted()))
+        text.prepend("\r\n");
     const auto written = writeRange(from, length, text);
     return written ? reload() : written;
 }
@@ -312,12 +316,8 @@ Result<int> TypedDocument::insertPage(int before, int kind)
         return insertDocument(before);
     const bool atEnd = before >= pageCount();
     const qint64 at = !atEnd ? startOf(before) : pages.empty() ? index.data->size() : endOf(pageCount() - 1);
-    QByteArray text = samplePage(kind);
-    char last = '\n';
-    if (at > 0 && index.data->read(at - 1, &last, 1) == 1 && last != '\n')
-        text.prepend("\r\n");
     const int inserted = qMin(before, pageCount());
-    if (auto done = replaceRange(at, 0, text); !done)
+    if (auto done = replaceRange(at, 0, samplePage(kind)); !done)
         return done.error();
     return inserted;
 }

@@ -73,7 +73,8 @@ Result<> TFrmEntry::insertPage()
     auto *question = new TFrmInserePagina(kinds, document->layoutPage(at.page), this);
     question->ask([this, question]() -> Result<> {
         typed();
-        const auto inserted = document->insertPage(at.page + (question->isBefore ? 0 : 1), question->kind);
+        const int before = question->isBefore ? at.page : document->behind(at.page);
+        const auto inserted = document->insertPage(before, question->kind);
         if (!inserted)
             return inserted.error();
         at = {*inserted, 1, -1};

@@ -43,6 +43,7 @@ private slots:
     void typing();
     void typingOnBehindARefusal();
     void typingAhead();
+    void nextDocument();
     void clicking();
     void labelWithoutData();
     void buttonsStayUnderTheMouse();
@@ -204,6 +205,18 @@ void EntryWindowTest::typingAhead()
     for (const char key : {'\r', 'e', 'v', 'a', '\r'})
         QTest::keyClick(keyboard, key);
     QVERIFY2(data().startsWith("@BEGIN_PAGE P|EVA|9.00|"), qPrintable(data()));
+}
+
+// It has a back page without fields, and stands behind a last line without an end.
+void EntryWindowTest::nextDocument()
+{
+    open("project Teste\n TYPEPROJECT = T\npage P\nfield NOME String 10\npage VERSO\n");
+    QVERIFY(replaceFile(sample->DataFile, "ana"));
+    QVERIFY(window->OpenDataFile());
+    QTest::keyClick(window->windowHandle(), Qt::Key_N, Qt::ControlModifier);
+    for (const char key : {'\r', 'b', '\r'})
+        QTest::keyClick(window->windowHandle(), key);
+    QCOMPARE(data(), "ana|b|");
 }
 
 void EntryWindowTest::clicking()

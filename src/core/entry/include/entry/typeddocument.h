@@ -53,6 +53,7 @@ public:
     // Pages begin with the default values of their fields. Those of plain-text projects are told apart by counting
     // alone, so whole documents are inserted and deleted there; pages that are printed once stay with the first.
     bool hasWholeDocuments() const { return !project->isFormatted(); }
+    int behind(int page) const { return (hasWholeDocuments() ? documentOf(page).last : page) + 1; }
     Result<int> insertPage(int before, int kind = 0); // kind: position in ProjectLayout::pages; answers the new page
     Result<> deletePage(int page);
 
@@ -76,7 +77,7 @@ private:
     Result<> load(Host &reader);
     Result<> reload();
     Result<> writeRange(qint64 from, qint64 length, const QByteArray &text);
-    Result<> replaceRange(qint64 from, qint64 length, const QByteArray &text);
+    Result<> replaceRange(qint64 from, qint64 length, QByteArray text);
     Result<QByteArray> blockOf(int page) const;
     const PageLines *pageLines(int page) const;
     int lastFilledLabel(int page) const;
