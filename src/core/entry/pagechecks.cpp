@@ -15,7 +15,7 @@ class RecordChecks
 public:
     RecordChecks(const PageLayout &page, const RecordValues &values) : layout(page), values(values) {}
 
-    QString faultOf(int slot) const
+    QString faultOf(int slot, bool isTypedNow) const
     {
         const FieldLayout &field = layout.fields[size_t(slot)];
         if (field.record.isEntry != 'S') // nobody could put it right
@@ -25,8 +25,9 @@ public:
         if (isBlank(slot))
             return {};
         for (const RuleText &rule : validationRules(field.record))
-            if (const QString fault = faultBy(rule, field); !fault.isEmpty())
-                return fault;
+            if (isTypedNow || !(rule.left + rule.right).contains(QLatin1String("[SYS_"), Qt::CaseInsensitive))
+                if (const QString fault = faultBy(rule, field); !fault.isEmpty())
+                    return fault;
         return {};
     }
 
@@ -89,7 +90,7 @@ bool ruleHolds(QString left, const QString &comparison, QString right)
     return CompareValues(left.trimmed(), right.trimmed(), comparison);
 }
 
-std::optional<EntryFault> faultOnPage(TypedDocument &document, int page)
+std::optional<EntryFault> faultOnPage(TypedDocument &document, int page, const QList<FieldPosition> &typedNow)
 {
     const auto data = document.ParsePage(page);
     if (!data)
@@ -101,12 +102,14 @@ std::optional<EntryFault> faultOnPage(TypedDocument &document, int page)
         if (!(*data)->hasRecord(values.record))
             continue;
         const RecordChecks checks(layout, values);
-        for (int slot = 0; slot < int(layout.fields.size()); ++slot)
-            if (const QString fault = checks.faultOf(slot); !fault.isEmpty()) {
+        for (int slot = 0; slot < int(layout.fields.size()); ++slot) {
+            const FieldPosition at{page, values.record, slot};
+            if (const QString fault = checks.faultOf(slot, typedNow.contains(at)); !fault.isEmpty()) {
                 if (document.holdsDefaults(page, values.record))
                     break;
-                return EntryFault{{page, values.record, slot}, fault};
+                return EntryFault{at, fault};
             }
+        }
     }
     return {};
 }

@@ -78,7 +78,6 @@ Result<> TFrmEntry::insertPage()
         if (!inserted)
             return inserted.error();
         at = {*inserted, 1, -1};
-        pageTyped = false;
         drawPage();
         return {};
     });
@@ -96,7 +95,6 @@ Result<> TFrmEntry::deletePage()
     if (auto done = document->deletePage(at.page); !done)
         return done;
     at = {qMin(at.page, pageCount() - 1), 1, -1};
-    pageTyped = false;
     drawPage();
     return {};
 }
@@ -110,7 +108,7 @@ Result<> TFrmEntry::choosePage()
 
 Result<> TFrmEntry::checkAll()
 {
-    if (auto left = leaveField(); !left)
+    if (auto left = leavePage(); !left)
         return left;
     constexpr int Often = 200; // pages between two looks at the progress window
     bool stopped = false;

@@ -195,7 +195,6 @@ Result<> TFrmEntry::goTo(const FieldPosition &to)
         return {};
     }
     at = to;
-    pageTyped = false;
     drawPage();
     return {};
 }
@@ -211,8 +210,8 @@ Result<> TFrmEntry::refuse(const EntryFault &fault)
 {
     if (fault.at.page != at.page) {
         at = fault.at;
-        pageTyped = true;
         drawPage();
+        typedNow += fault.at; // it is asked again
     } else {
         edit(fault.at);
     }
@@ -223,9 +222,10 @@ Result<> TFrmEntry::leavePage()
 {
     if (auto left = leaveField(); !left)
         return left;
-    if (document && pageTyped)
-        if (const auto fault = faultOnPage(*document, at.page))
+    if (document && !typedNow.isEmpty())
+        if (const auto fault = faultOnPage(*document, at.page, typedNow))
             return refuse(*fault);
+    typedNow.clear(); // it was right today, and the window may stay open until tomorrow
     return {};
 }
 
@@ -254,9 +254,12 @@ Result<> TFrmEntry::store(const QString &value, bool keepsText)
                                                       sameText(document->value({at.page, at.record, slot}), u"S"))
                 values.push_back({slot, "N"});
     typed();
+    const bool isNew = document->holdsDefaults(at.page, at.record); // its other defaults go out with it
     if (auto done = document->setValues(at.page, at.record, values); !done)
         return done;
-    pageTyped = true;
+    for (int slot = 0; slot < int(layout.fields.size()); ++slot)
+        if (isNew || slot == at.slot)
+            typedNow += FieldPosition{at.page, at.record, slot};
     if (keepsText)
         editor->keepTyped();
     else
@@ -290,6 +293,7 @@ void TFrmEntry::typed()
 void TFrmEntry::drawPage()
 {
     dropEditor();
+    typedNow.clear();
     const PageGeometry &size = document->pageLayout(at.page).page.x;
     trouble.clear();
     page->setPage({size.width, size.height}, [this](Canvas &canvas) { compose(canvas); });

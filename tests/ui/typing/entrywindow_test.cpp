@@ -43,6 +43,7 @@ private slots:
     void typing();
     void typingOnBehindARefusal();
     void typingAhead();
+    void nextDay();
     void nextDocument();
     void clicking();
     void labelWithoutData();
@@ -205,6 +206,30 @@ void EntryWindowTest::typingAhead()
     for (const char key : {'\r', 'e', 'v', 'a', '\r'})
         QTest::keyClick(keyboard, key);
     QVERIFY2(data().startsWith("@BEGIN_PAGE P|EVA|9.00|"), qPrintable(data()));
+}
+
+// Yesterday's dates are past now, which holds back nothing but a date that is typed today.
+void EntryWindowTest::nextDay()
+{
+    open("project Teste\npage P\nfield NOME String 10\n"
+         "field DIA Date 8\n COMBO = @EXP1=[DIA]@OPER=>=@EXP2=[SYS_DATE]@MSG=Passou\n");
+    const QByteArray page = "@BEGIN_PAGE P\r\nana\r\n01022020\r\n@END_PAGE\r\n";
+    QVERIFY(replaceFile(sample->DataFile, page + page));
+    QVERIFY(window->OpenDataFile());
+    int printed = 0;
+    window->askPrintSettings = [&printed](Host &, const ProjectLayout &, PrintSystem &) {
+        ++printed;
+        return std::optional<PrintSettings>();
+    };
+    const auto print = [this] { window->commands->action("Item1_7")->trigger(); };
+    press("bia+eva");
+    QCOMPARE(window->position().page, 1);
+    print();
+    QCOMPARE(printed, 1);
+    press(">02022020");
+    print();
+    QCOMPARE(printed, 1);
+    QVERIFY2(messagesHere->said.value(0).contains("Passou"), qPrintable(messagesHere->said.join(u'|')));
 }
 
 // It has a back page without fields, and stands behind a last line without an end.

@@ -10,8 +10,8 @@ struct EntryFault
 };
 
 // The mandatory fields and the rules of a page, which may compare one field with another. A label that still holds its
-// defaults was not filled in, and is not asked about.
-std::optional<EntryFault> faultOnPage(TypedDocument &document, int page);
+// defaults was not filled in, and is not asked about. Only what is typed now has to fit today's date.
+std::optional<EntryFault> faultOnPage(TypedDocument &document, int page, const QList<FieldPosition> &typedNow = {});
 
 // The first fault of all pages. The work is told each page, and may end the search by answering false.
 std::optional<EntryFault> faultInDocument(TypedDocument &document, const std::function<bool(int page)> &goOn);

@@ -125,7 +125,7 @@ private:
 
     std::unique_ptr<TypedDocument> document;
     FieldPosition at;
-    bool pageTyped = false; // since it was shown
+    QList<FieldPosition> typedNow; // on the page that is shown
     std::vector<FieldPlace> places;
     int drawnDpi = 96;
     QString trouble;
