@@ -133,6 +133,8 @@ bool TFrmEntry::OpenDataFile()
     else if (files->readOnly)
         panel->setNotice("Somente para leitura: estes documentos podem ser impressos e exportados, mas "
                          "não alterados.");
+    else if (document->pageCount() > 0 && !document->holdsDefaults(0, 1))
+        panel->setNotice("Para continuar depois da última página: Ctrl+Page Down e Ctrl+N.");
     setWindowTitle(QStringLiteral("Projeto: ") + document->layout().project.description);
     if (document->pageCount() == 0)
         if (const auto first = document->insertPage(0); !first) {
