@@ -7,6 +7,7 @@ TFrmtipodatafile::TFrmtipodatafile(DataSource &chosen, QWidget *owner) : Form("T
     setObjectName("Frmtipodatafile");
     radio("tipo", "Informe o Tipo de Arquivo de Dados a ser utilizado",
           {"Conteúdo pré-definido", "Arquivo Local", "Arquivo Remoto (FTP)"}, chosen);
+    note("Ao salvar, também com outro nome, os dados voltam ao arquivo escolhido.");
     confirm("btnconfirma", "Con&firma");
     cancel("btncancela", "&Cancela");
 }

@@ -14,6 +14,7 @@ int main(int count, char **arguments)
 {
     if (const auto answered = answerHelp(count, arguments, [] {
             return "lvfiller [formulário.lvf [dados.txt]]      preenche um formulário\n\n"
+                   "Ao salvar, também com outro nome, os dados voltam a dados.txt.\n"
                    "Ao terminar responde 0; 1 se não pôde começar.\n";
         }))
         return *answered;
