@@ -19,8 +19,10 @@ static constexpr F functions[] = {
      .question = F::NumericMask,
      .description = "Retorna o valor Numeric formatado por uma máscara\nde impressão.",
      .syntax = "FormatNumeric(num: Numeric; mask: String): String;",
-     .arguments = "num: Valor a ser formatado.\n"
-                  "mask: Um algarismo para cada 0 e #; o resto é cortado.\n Os zeros à esquerda de # não aparecem.",
+     .arguments =
+         "num: Valor a ser formatado.\n"
+         "mask: Um algarismo para cada 0 e #; o resto é cortado:\n com '0', de 12 fica 1. Sem mask sai o número "
+         "todo.\n Os zeros à esquerda de # não aparecem.",
      .result = "String",
      .example = "codigo := FormatNumeric(1234,'000.000-0');"},
     {.name = "FormatFloat",
@@ -31,7 +33,8 @@ static constexpr F functions[] = {
      .syntax = "FormatFloat(val: Float; mask: String): String;",
      .arguments = "val: Valor a ser formatado.\n"
                   "mask: 9.999,99 ou 9,999.99. O último separador é o dos\n decimais. Antes pode haver um texto entre "
-                  "aspas.\n As casas a mais são cortadas. Para arredondar antes:\n IntToNumeric(val*100)/100",
+                  "aspas.\n Sem 9 na máscara, zero não aparece.\n As casas a mais são cortadas. Para arredondar "
+                  "antes:\n IntToNumeric(val*100)/100",
      .result = "String",
      .example = "total := FormatFloat(1234.5,'\"R$ \"9.999,99');"},
     {.name = "FormatDate",
@@ -40,7 +43,7 @@ static constexpr F functions[] = {
      .question = F::DateMask,
      .description = "Retorna a data formatada por uma máscara de\nimpressão.",
      .syntax = "FormatDate(val: Date; mask: String): String;",
-     .arguments = "val: Data a ser formatada.\nmask: D dia, M mês, A ano.",
+     .arguments = "val: Data a ser formatada.\nmask: D dia, M mês, A ano, em maiúsculas.",
      .result = "String",
      .example = "hoje := FormatDate(SYS_DATE,'DD/MM/AAAA');"},
     {.name = "FormatTime",

@@ -26,7 +26,8 @@ constexpr Topic topics[] = {
     {"FIELDS_SEP", F::InText, "Variável Interna FIELDS_SEP",
      "Permite definir o caractere utilizado como\nSeparador de Campos nos registros lidos do Arquivo\nde Entrada."},
     {"DATE_MASK", F::InText, "Variável Interna DATE_MASK",
-     "Utilizada internamente pela função \"GetDate\",\npermite definir o formato dos Campos do tipo Date."},
+     "Utilizada internamente pela função \"GetDate\",\npermite definir o formato dos Campos do tipo Date.\n"
+     "Com AA, o ano 85 é 2085."},
     {"DATETIME_MASK", F::InText, "Variável Interna DATETIME_MASK",
      "Utilizada internamente pela função \"GetDateTime\",\npermite definir o formato dos Campos do tipo\n"
      "DateTime."},
