@@ -98,9 +98,10 @@ void clearUp(const RunCommand &command)
     for (const Taken &taken : takenBeside(command.dataFile))
         if (taken.isWaiting() || !taken.journal.since.isValid())
             left += !taken.journal.isOlder(Journal::HoursToGoOn) && sameFile(nameBefore(taken.file), command.dataFile);
-        else if (!taken.isAtWork && QFileInfo(TakenData::journalOf(taken.file)).lastModified() < oldest)
-            QFile::remove(taken.file);
-        else if (!taken.isAtWork && taken.journal.isKilled())
+        else if (!taken.isAtWork && QFileInfo(TakenData::journalOf(taken.file)).lastModified() < oldest) {
+            if (QFile::remove(taken.file) && taken.journal.end() != Journal::Out)
+                WriteErrorLog(taken.file, QStringLiteral("Apagado: em 20 dias ninguém o corrigiu"));
+        } else if (!taken.isAtWork && taken.journal.isKilled())
             leave(taken.file, Journal::ToCorrect);
     if (left > 0 && command.isDelivery)
         WriteErrorLog(command.dataFile,

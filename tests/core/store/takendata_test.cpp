@@ -1,4 +1,5 @@
 #include "platform/files.h"
+#include "platform/log.h"
 #include "platform/paths.h"
 #include "platform/trust.h"
 #include "store/takendata.h"
@@ -22,6 +23,7 @@ private slots:
     void stories_data();
     void stories();
     void daysOfWaiting();
+    void daysToCorrect();
     void notMovable();
     void table();
     void sentFromWindow();
@@ -150,6 +152,24 @@ void TakenDataTest::daysOfWaiting()
         QCOMPARE(TakenData::waiting(data).size(), qsizetype(takesSome));
         QVERIFY(QFile::exists(file));
     }
+}
+
+// Whoever printed them may have forgotten the pages that lack.
+void TakenDataTest::daysToCorrect()
+{
+    QDir(home.filePath("ANT")).removeRecursively();
+    const QString data = home.filePath("dados.txt");
+    TakenData run;
+    QVERIFY(replaceFile(data, "x"));
+    const auto file = run.take(data, {"PRINT", "-KS"});
+    QVERIFY(file);
+    run.end(TakenData::Left::ToCorrect);
+    QFile journal(TakenData::journalOf(*file));
+    const auto old = QDateTime::currentDateTime().addDays(-21);
+    QVERIFY(journal.open(QIODevice::Append) && journal.setFileTime(old, QFileDevice::FileModificationTime));
+    journal.close();
+    QVERIFY(replaceFile(data, "y") && run.take(data, {"PRINT", "-KS"}));
+    QVERIFY(!QFile::exists(*file) && LastErrorHeader().startsWith(*file));
 }
 
 // What can't leave its folder is deleted at the end. A mail that would come again each night isn't sent.
