@@ -452,6 +452,7 @@ void DeliveriesTest::byFtp()
     QCOMPARE(*readFile(at("ftp/avisos.txt")), *readFile(at("dados.txt")));
     QVERIFY2(lvrun({"-X2", "-I3", "-J4", to("pasta com espaço/P.gif")}) == 0, qPrintable(log));
     QCOMPARE(filesIn(at("ftp/pasta com espaço"), "*"), QStringList({"p_1.gif", "p_2.gif"}));
+    QVERIFY2(lvrun({"-X3", to("a.pdf", "ana@x.com").replace("S3nha:x", "S3n@ha")}) == 0, qPrintable(log));
     QCOMPARE(lvrun({"-X3", to("a.pdf", "ana")}), 1);
     QVERIFY2(log.contains("senha n") && !log.contains("S3nha"), qPrintable(log));
     QCOMPARE(lvrun({"-X3", "-TFTP://sem endereço"}), 1);

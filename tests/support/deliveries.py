@@ -68,7 +68,8 @@ smtp, tls = serve(), serve(tls_context=context)
 logging.basicConfig(level=logging.CRITICAL)
 authorizer = DummyAuthorizer()
 os.makedirs(os.path.join(folder, "ftp", "pasta com espaço"))
-authorizer.add_user("Ana", "S3nha:x", os.path.join(folder, "ftp"), perm="elradfmw")
+for user, password in ("Ana", "S3nha:x"), ("ana@x.com", "S3n@ha"):
+    authorizer.add_user(user, password, os.path.join(folder, "ftp"), perm="elradfmw")
 FTPHandler.authorizer = authorizer
 FTPHandler.encoding = "utf8"
 ftp = ThreadedFTPServer(("127.0.0.1", 0), FTPHandler)

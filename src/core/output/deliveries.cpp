@@ -99,7 +99,7 @@ std::optional<MailCommand> NormalizeMailTarget(const QString &location)
 std::optional<FtpCommand> NormalizeFtpTarget(const QString &location, const QString &extension)
 {
     // User and password count as typed; servers know the rest in lower case.
-    static const QRegularExpression form(QStringLiteral("^ftp://([^:]+):([^@]+)@([^:/]+):([^/]*)/([^;]+)"),
+    static const QRegularExpression form(QStringLiteral("^ftp://([^:]+):(.+)@([^:/@]+):([^/]*)/([^;]+)"),
                                          QRegularExpression::CaseInsensitiveOption);
     const auto parts = form.match(location.trimmed());
     FtpCommand command;
@@ -123,7 +123,7 @@ std::optional<FtpCommand> NormalizeFtpTarget(const QString &location, const QStr
 std::optional<FtpCommand> NormalizeFtpSource(const QString &address)
 {
     static const QRegularExpression form(
-        QStringLiteral("ftp://([^:@]+):([^@]+)@([^:/]+):(\\d+)/([^;]+)(?:;type=([A-Za-z]))?"),
+        QStringLiteral("ftp://([^:]+):(.+)@([^:/@]+):(\\d+)/([^;]+)(?:;type=([A-Za-z]))?"),
         QRegularExpression::CaseInsensitiveOption);
     const auto parts = form.match(address);
     FtpCommand command;

@@ -84,7 +84,9 @@ QString maskSecrets(const QString &text)
         {QRegularExpression(QStringLiteral("(//|(?:FTP|MAILTO):)([^/\\s@:]*):(?!//)([^\\s@]*)@"),
                             QRegularExpression::CaseInsensitiveOption),
          QStringLiteral("\\1\\2:***@")},
-        {QRegularExpression(QStringLiteral("(FTP://[^:/@]*:)[^@\\r\\n]*@"), QRegularExpression::CaseInsensitiveOption),
+        // The server follows. Without its port nobody can tell it from a path with "@", so all of that goes.
+        {QRegularExpression(QStringLiteral("(FTP://[^:/]*:)(?:.*@(?=[^:/@]+:)|.*@)"),
+                            QRegularExpression::CaseInsensitiveOption),
          QStringLiteral("\\1***@")},
         // A parameter of its own ends with its line, or where the next one begins.
         {QRegularExpression(QStringLiteral("((?:^|^-A|,)\\s*(?:password|senha|pwd)\\s*=)[^,;\\r\\n]+"),

@@ -33,7 +33,8 @@ QString accountIn(const QString &target)
     if (target.startsWith(QLatin1String("MAILTO:"), Qt::CaseInsensitive))
         return target.section(u':', 0, 3, QString::SectionIncludeTrailingSep);
     const bool isFtp = target.startsWith(QLatin1String("FTP:"), Qt::CaseInsensitive);
-    return isFtp ? target.left(qMax<qsizetype>(4, target.indexOf(u'@') + 1)) : QString();
+    // A password may hold "@", and so may a path: the port stands between them.
+    return isFtp ? target.left(qMax<qsizetype>(4, target.lastIndexOf(u'@', target.lastIndexOf(u':')) + 1)) : QString();
 }
 
 RunCommand::RunCommand(const QStringList &words) : words(words)

@@ -268,7 +268,8 @@ void FilesTest::secrets()
     QCOMPARE(maskSecrets("FTP:joao:segredo@host/dados"), QStringLiteral("FTP:joao:***@host/dados"));
     QCOMPARE(maskSecrets("ftp://joao:segredo@host"), QStringLiteral("ftp://joao:***@host"));
     QCOMPARE(maskSecrets("UID=sa;PWD=abc;X=1"), QStringLiteral("UID=sa;PWD=***;X=1"));
-    QCOMPARE(maskSecrets("-TFTP://ana:minha s/e:nha@host:21/a"), QStringLiteral("-TFTP://ana:***@host:21/a"));
+    QCOMPARE(maskSecrets("-TFTP://ana@x.com:minha s/e:n@ha@host:21/a"),
+             QStringLiteral("-TFTP://ana@x.com:***@host:21/a"));
     QCOMPARE(maskSecrets("MAILTO:smtp:ana|s3|n ha|S:25:Loja"), QStringLiteral("MAILTO:smtp:ana|***|S:25:Loja"));
     QCOMPARE(maskSecrets("-ASENHA=minha senha,MES=3"), QStringLiteral("-ASENHA=***,MES=3"));
     QCOMPARE(maskSecrets("host=h password='a b' dbname=x"), QStringLiteral("host=h password=*** dbname=x"));
