@@ -62,7 +62,7 @@ private:
     }
     QString toCustomers() const
     {
-        return QString("-TMAILTO:localhost:ana|s3|nha|S:%1:Loja:loja@exemplo.com:[NOME]:[EMAIL]:Aviso:Olá@")
+        return QString("-TMAILTO:localhost:ana|s3|nha|S:%1:Loja:loja@exemplo.com:[NOME]:[EMAIL]:Aviso:Olá,@loja@x.com")
             .arg(servers.smtp);
     }
     QStringList recipients() const // in the order in which their mails arrived
@@ -399,6 +399,7 @@ void DeliveriesTest::attachments()
     QStringList arrived = servers.arrived();
     const qsizetype bia = arrived.indexOf("To: Bia <bia@x.com>");
     QCOMPARE(bia >= 0, mails == 3);
+    QVERIFY(bia < 0 || arrived.value(bia + 2).endsWith("'Olá,\\nloja@x.com'"));
     for (qsizetype i = 0; i < files.size(); ++i)
         QVERIFY2(arrived.value(bia + 3 + i).startsWith(files[i]), qPrintable(arrived.value(bia + 3 + i)));
 }

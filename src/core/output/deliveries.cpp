@@ -87,9 +87,13 @@ std::optional<MailCommand> NormalizeMailTarget(const QString &location)
     const QString recipient = field(7);
     mail.message.recipientAddress = fieldReference(recipient).isEmpty() ? lower(recipient) : recipient;
     mail.message.subject = field(8);
-    const QString text = fields.section(u':', 8);
-    mail.message.text = text.trimmed().startsWith(QLatin1String("$$")) ? messageFile(text.trimmed().sliced(2).trimmed())
-                                                                       : UnpackMessageText(text);
+    // In an address "@" is what it is. In front of "www." it begins a line.
+    static const QRegularExpression inAddress(QStringLiteral("(?<=\\w)@(?!www\\.)(?=[\\w.-]+\\.[a-z])"),
+                                              QRegularExpression::CaseInsensitiveOption);
+    QString text = fields.section(u':', 8);
+    mail.message.text = text.trimmed().startsWith(QLatin1String("$$"))
+                            ? messageFile(text.trimmed().sliced(2).trimmed())
+                            : UnpackMessageText(text.replace(inAddress, TypedAt));
     if (mail.account.server.isEmpty() || mail.message.senderAddress.isEmpty() ||
         mail.message.recipientAddress.isEmpty())
         return std::nullopt;

@@ -12,8 +12,6 @@
 
 namespace {
 
-constexpr QChar TypedAt(0x81);
-
 using Lines = std::unique_ptr<curl_slist, void (*)(curl_slist *)>;
 
 void add(Lines &lines, const QByteArray &line)

@@ -57,6 +57,7 @@ struct MailCommand
 Result<MailCommand> parseMailCommand(const QString &text);
 QString mailCommandText(const MailCommand &command);
 
-// Lines of a message as one line: each is followed by "@"; an "@" that was typed travels as the character 0x81.
+// Lines of a message as one line: each is followed by "@"; an "@" that was typed travels as another character.
+constexpr QChar TypedAt(0x81);
 QString PackMessageText(const QString &text);
 QString UnpackMessageText(const QString &packed);
