@@ -1,6 +1,7 @@
 #include "formats/condition.h"
 
-#include "formats/fieldvalues.h"
+#include "formats/readings.h"
+#include "platform/numberformat.h"
 #include "platform/text.h"
 
 #include <QStringBuilder>
@@ -75,12 +76,15 @@ int compareCodes(QStringView a, QStringView b)
     return ansiByte(*x) - ansiByte(*y);
 }
 
-// Dates are counted in days: beside a number, "01/01/2027" is the number of this day. Null for any other text.
+// Dates are counted in days: beside a number, "1/1/2027" is the number of this day. "12:00" is half a day beside a
+// time, but "18:30" stays a text beside 18. Null for any other text.
 QString countedDay(QStringView text, QStringView other)
 {
-    const bool mayBeDay = text.size() == 10 && !other.isEmpty() && isNumeric(other);
-    const auto day = mayBeDay ? DateTextToSerial(FieldType::Date, text.toString().remove(u'/')) : std::nullopt;
-    return day ? QString::number(int(*day)) : QString();
+    const bool mayBeDay = (text.count(u'/') == 2 || (text.contains(u':') && Decimal(other).whole.isEmpty())) &&
+                          !other.isEmpty() && isNumeric(other);
+    const auto moment = mayBeDay ? WrittenMoment::read(text, u"DD/MM/AAAA HH:MM:SS") : std::nullopt;
+    const auto day = moment && !moment->hasRemark ? moment->value() : std::nullopt;
+    return day ? FloatToStrPoint(*day) : QString();
 }
 
 } // namespace

@@ -41,6 +41,9 @@ private slots:
         row("at least", "2", ">=", "2.0", true);
         row("a day that was written out", "46387", "<", "01/01/2027", true);
         row("a written day is this day", "01/01/2027", "=", "46388", true);
+        row("a day without zeros", "46387", "<", "1/1/2027", true);
+        row("noon is half a day", "0.5", "=", "12:00", true);
+        row("an hour beside a text", "18:30", ">=", "18", true);
         row("two written days are texts", "31/12/2026", ">", "01/01/2027", true);
         row("no comparison", "1", "", "1", false);
     }
