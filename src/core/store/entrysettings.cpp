@@ -1,6 +1,6 @@
 #include "store/entrysettings.h"
 
-#include "formats/fieldvalues.h"
+#include "formats/readings.h"
 #include "platform/numberformat.h"
 #include "platform/text.h"
 
@@ -116,9 +116,11 @@ Evaluated ruleValue(const QString &side, FieldType type, const QList<FieldSlot> 
 {
     if (side.isEmpty()) // of CGC and CPF
         return {};
-    const QString date = QString(side).remove(u'\'').trimmed();
-    if (const auto day = type == FieldType::Date ? DateTextToSerial(type, date) : std::nullopt) // compared as a day
-        return {FloatToStrPoint(*day)};
+    // Dates are compared as days, with or without apostrophes.
+    const auto date =
+        type == FieldType::Date ? WrittenMoment::read(QString(side).remove(u'\''), u"DD/MM/AAAA") : std::nullopt;
+    if (date && date->hasCentury && !date->hasRemark && date->value())
+        return {FloatToStrPoint(*date->value())};
     const TextExpression expression(side, fields);
     return expression.missingFields().isEmpty() ? expression.ResolveText(page, TextExpression::AreDayZero)
                                                 : Evaluated::failed(1);

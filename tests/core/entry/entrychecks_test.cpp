@@ -221,6 +221,7 @@ void EntryChecksTest::pages()
                         "field TOTAL Float 10.2\n COMBO = @EXP1=[TOTAL]@OPER=>=@EXP2=[PARTE]@MSG=Maior que o total\n"
                         "field PARTE Float 10.2\n"
                         "field DIA Date\n COMBO = @EXP1=[DIA]@OPER=>=@EXP2=01012024@MSG=Antes de 2024\n"
+                        " | @EXP1=[DIA]@OPER=<@EXP2=1/1/2100@MSG=Depois de 2099\n"
                         "field NOTA Numeric 4\n COMBO = @EXP1=[NOTA]@OPER=<@EXP2=[ANTIGO]@MSG=Alta demais\n"));
     auto content = readProjectText(folder.path());
     QVERIFY2(content, content ? "" : qPrintable(content.error().text));
