@@ -246,7 +246,7 @@ Reading FieldLayout::readingOf(const QString &line, const QString &value) const
     const bool isCode = type == FieldType::Numeric, isLong = text.size() > record.size;
     if (isCode ? !isLong && std::ranges::all_of(text, isDigit) : !isLong || type != FieldType::String)
         return Reading::AsWritten;
-    if (!isCode && isCutAmount(line, record.size))
+    if (!isCode && isCutNumber(line, record.size))
         return Reading::OtherCode;
 
     const QStringView kept = isLong ? QStringView(line).first(record.size).trimmed() : text;

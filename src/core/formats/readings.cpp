@@ -274,10 +274,15 @@ bool isShownAsWritten(QStringView text, QStringView shown)
     return written && there && !written->hasRemark && written->value() == there->value();
 }
 
-bool isCutAmount(QStringView text, qsizetype size)
+bool isCutNumber(QStringView text, qsizetype size)
 {
     constexpr double Cent = 0.00999;
-    const auto written = text.size() > size ? WrittenAmount::read(text, u',') : std::nullopt;
+    constexpr int DigitsOfSlip = 44; // which nobody can pay without the last ones
+    if (text.size() <= size)
+        return false;
+    if (std::ranges::count_if(text, isDigit) >= DigitsOfSlip && std::ranges::none_of(text, isLetter))
+        return std::ranges::any_of(text.sliced(size), isDigit);
+    const auto written = WrittenAmount::read(text, u',');
     if (!written || written->hasRemark || written->part.isEmpty())
         return false;
     const auto left = WrittenAmount::read(text.first(size), u',');

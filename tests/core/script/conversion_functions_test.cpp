@@ -390,17 +390,19 @@ private slots:
         QTEST(conversion.losses.join(u'/').section(": ", 1), "told");
     }
 
-    // Of amounts alone: texts and codes are cut on purpose.
+    // Of amounts and slips alone: texts and codes are cut on purpose.
     void cutAmounts()
     {
         Conversion conversion;
         conversion.request.isForPages = true;
         conversion.layout += "PAGE=FICHA,N,1,1,1,1,1\nFIELD=FICHA,V,STRING,8,1,0,\n";
-        conversion.input = "1.234.567,89\n123.456,78\n12,34567\n1.234,5000\n12.345.678/0001-95\nRua 7, 1234,50\n";
+        conversion.input = "1.234.567,89\n123.456,78\n12,34567\n1.234,5000\n12.345.678/0001-95\nRua 7, 1234,50\n"
+                           "23793.38128 60000.000003 00000.000405 1 84660000010000\n";
         QCOMPARE(conversion.run("WHILE ReadLn(L) <> EOF DO BEGIN FICHA.REC1.V := L; BeginPage(FICHA); "
                                 "WriteRecord(FICHA, REC1); EndPage(FICHA) END"),
                  "<ok>|");
-        QCOMPARE(conversion.marks(), "code 1.234.567,89, code 123.456,78");
+        QCOMPARE(conversion.marks(), "code 1.234.567,89, code 123.456,78, "
+                                     "code 23793.38128 60000.000003 00000.000405 1 84660000010000");
     }
 
     // Other programs get the values alone.

@@ -43,7 +43,7 @@ static Origin originOf(ConversionRun &run, const DataLayout::Field &field)
     const ScriptValue &value = field.variable->Value();
     Origin origin = value.origin;
     if (field.form == DataFile::ValueForm::Text && value.kind() == ScriptValue::Text &&
-        value.bytes().size() > field.size && isCutAmount(fromAnsi(value.bytes()), field.size))
+        value.bytes().size() > field.size && isCutNumber(fromAnsi(value.bytes()), field.size))
         origin |= run.noteMisread(value.bytes(), 0, Reading::OtherCode);
     if (value.kind() == ScriptValue::Array)
         for (const ScriptValue &element : value.array().elements)

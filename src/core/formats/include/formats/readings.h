@@ -41,8 +41,9 @@ struct WrittenAmount
 // Whether a text that was misread stands on the page all the same, since a mask or a script has put back what it lost.
 bool isShownAsWritten(QStringView text, QStringView shown);
 
-// Whether so many letters of a text that is nothing but an amount show another one: "1.234.56" of "1.234.567,89".
-bool isCutAmount(QStringView text, qsizetype size);
+// Whether so many letters of a text that is nothing but an amount show another one, "1.234.56" of "1.234.567,89", or
+// a slip's line lacks digits.
+bool isCutNumber(QStringView text, qsizetype size);
 
 // A date, a time or both, in the order of a mask such as "DD/MM/AA HH:MM", or with the four digits of the year first.
 struct WrittenMoment
