@@ -31,7 +31,11 @@ TFrmNumericEditMask::TFrmNumericEditMask(QString &EditMaskNumeric, const QString
     });
     btnincmascara = action("btnincmascara", "&Incluir a Máscara", [this] { return include(); });
     btnexcmasc = action("btnexcmasc", "&Excluir a Máscara selecionada", [this] { return exclude(); });
-    confirm("btnconfirma", "Con&firma");
+    confirm("btnconfirma", "Con&firma", [this]() -> Result<> {
+        if (!mask.isEmpty() && CountDigitPlaceholders(mask) == 0) // "999-9" is the same for everybody
+            return Error{"A máscara precisa de um 0 para cada algarismo"};
+        return {};
+    });
     cancel("btncancela", "&Cancela");
     helpTopic("vejamascaranumeric");
     help("btnajuda", "&Ajuda");

@@ -7,6 +7,7 @@
 #include <QApplication>
 #include <QClipboard>
 #include <QListWidget>
+#include <QRegularExpression>
 #include <QToolButton>
 
 // The checker counts characters as a text box does: one for a line end.
@@ -30,9 +31,15 @@ static Result<> told(QWidget &dialog, Result<> tested, const QStringList &expres
         return tested;
     const bool isSurprising =
         std::ranges::any_of(expressions, [](const QString &each) { return TextExpression(each, {}).multipliesSums(); });
-    messages().inform(&dialog, isSurprising ? "Expressão OK\n\nAs contas são feitas da esquerda para a direita. Para "
-                                              "multiplicar ou dividir antes de somar, use parênteses."
-                                            : "Expressão OK");
+    // A thousand and a day, for those who wrote them.
+    const QRegularExpression misleading(QStringLiteral(R"(\s*([1-9]\d{0,2}\.\d{3}|\d+/\d+/\d+)\s*)"));
+    QString text = "Expressão OK";
+    if (isSurprising)
+        text += "\n\nAs contas são feitas da esquerda para a direita. Para multiplicar ou dividir antes de somar, use "
+                "parênteses.";
+    if (expressions.indexOf(misleading) >= 0)
+        text += "\n\nMas 1.000 é 1, e uma data fica entre apóstrofos: '01/01/2027'.";
+    messages().inform(&dialog, text);
     return {};
 }
 
