@@ -116,10 +116,8 @@ Evaluated ruleValue(const QString &side, FieldType type, const QList<FieldSlot> 
 {
     if (side.isEmpty()) // of CGC and CPF
         return {};
-    // Dates are compared as days, with or without apostrophes.
-    const auto date =
-        type == FieldType::Date ? WrittenMoment::read(QString(side).remove(u'\''), u"DD/MM/AAAA") : std::nullopt;
-    if (date && date->hasCentury && !date->hasRemark && date->value())
+    const auto date = WrittenMoment::read(QString(side).remove(u'\''), u"DD/MM/AAAA");
+    if (type == FieldType::Date && date && date->hasCentury && !date->hasRemark && date->value()) // compared as a day
         return {FloatToStrPoint(*date->value())};
     const TextExpression expression(side, fields);
     return expression.missingFields().isEmpty() ? expression.ResolveText(page, TextExpression::AreDayZero)
