@@ -13,9 +13,15 @@ namespace {
 class RecordChecks
 {
 public:
-    RecordChecks(const PageLayout &page, const RecordValues &values) : layout(page), values(values) {}
+    RecordChecks(const PageLayout &page, const RecordValues &values, const QList<FieldPosition> &typedNow)
+        : layout(page), values(values)
+    {
+        for (const FieldPosition &at : typedNow)
+            if (at.record == values.record)
+                typed += nameOf(page.fields[size_t(at.slot)]);
+    }
 
-    QString faultOf(int slot, bool isTypedNow) const
+    QString faultOf(int slot) const
     {
         const FieldLayout &field = layout.fields[size_t(slot)];
         if (field.record.isEntry != 'S') // nobody could put it right
@@ -24,14 +30,19 @@ public:
             return QStringLiteral("O campo %1 é obrigatório").arg(fieldLabel(field.record));
         if (isBlank(slot))
             return {};
-        for (const RuleText &rule : validationRules(field.record))
-            if (isTypedNow || !(rule.left + rule.right).contains(QLatin1String("[SYS_"), Qt::CaseInsensitive))
+        for (const RuleText &rule : validationRules(field.record)) {
+            const QString named = upper(rule.left + rule.right) + nameOf(field);
+            const auto isNamed = [&named](const QString &name) { return named.contains(name); };
+            if (!isNamed(QStringLiteral("[SYS_")) || std::ranges::any_of(typed, isNamed))
                 if (const QString fault = faultBy(rule, field); !fault.isEmpty())
                     return fault;
+        }
         return {};
     }
 
 private:
+    static QString nameOf(const FieldLayout &field) { return u'[' + upper(field.record.description) + u']'; }
+
     bool isBlank(int slot) const
     {
         QStringView value;
@@ -76,6 +87,7 @@ private:
 
     const PageLayout &layout;
     const RecordValues &values;
+    QStringList typed; // now, as rules name it
 };
 
 } // namespace
@@ -101,15 +113,13 @@ std::optional<EntryFault> faultOnPage(TypedDocument &document, int page, const Q
     for (values.record = 1; values.record <= layout.page.cells(); ++values.record) {
         if (!(*data)->hasRecord(values.record))
             continue;
-        const RecordChecks checks(layout, values);
-        for (int slot = 0; slot < int(layout.fields.size()); ++slot) {
-            const FieldPosition at{page, values.record, slot};
-            if (const QString fault = checks.faultOf(slot, typedNow.contains(at)); !fault.isEmpty()) {
+        const RecordChecks checks(layout, values, typedNow);
+        for (int slot = 0; slot < int(layout.fields.size()); ++slot)
+            if (const QString fault = checks.faultOf(slot); !fault.isEmpty()) {
                 if (document.holdsDefaults(page, values.record))
                     break;
-                return EntryFault{at, fault};
+                return EntryFault{{page, values.record, slot}, fault};
             }
-        }
     }
     return {};
 }

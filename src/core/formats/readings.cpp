@@ -277,10 +277,10 @@ bool isShownAsWritten(QStringView text, QStringView shown)
 bool isCutNumber(QStringView text, qsizetype size)
 {
     constexpr double Cent = 0.00999;
-    constexpr int DigitsOfSlip = 44; // which nobody can pay without the last ones
     if (text.size() <= size)
         return false;
-    if (std::ranges::count_if(text, isDigit) >= DigitsOfSlip && std::ranges::none_of(text, isLetter))
+    const auto digits = std::ranges::count_if(text, isDigit);
+    if ((digits == 47 || digits == 48) && std::ranges::none_of(text, isLetter)) // of a slip, which nobody could pay
         return std::ranges::any_of(text.sliced(size), isDigit);
     const auto written = WrittenAmount::read(text, u',');
     if (!written || written->hasRemark || written->part.isEmpty())

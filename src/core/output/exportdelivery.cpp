@@ -136,7 +136,11 @@ SentDocument Export::identityOf(const Parcel &parcel)
 {
     static const QRegularExpression beginning(QStringLiteral("(^|@)[ 0]*"));
     const auto [first, last] = parcel.pages;
-    QString key = isBatch ? document.index().key(first - 1).replace(beginning, QStringLiteral(" ")).simplified()
+    QStringList keys; // the last sheet of a booklet may have fewer
+    for (int page = first; page <= last; ++page)
+        keys += document.index().key(page - 1);
+    keys.removeDuplicates();
+    QString key = isBatch ? keys.join(QString()).replace(beginning, QStringLiteral(" ")).simplified()
                           : QStringLiteral("%1-%2").arg(first).arg(last);
     if (const auto *mail = std::get_if<MailCommand>(&target); mail && key.isEmpty())
         if (const auto names = valuesOf(fieldReference(mail->message.recipientName), pagesOf(parcel.pages)))

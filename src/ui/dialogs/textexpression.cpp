@@ -38,7 +38,7 @@ static Result<> told(QWidget &dialog, Result<> tested, const QStringList &expres
         text += "\n\nAs contas são feitas da esquerda para a direita. Para multiplicar ou dividir antes de somar, use "
                 "parênteses.";
     if (expressions.indexOf(misleading) >= 0)
-        text += "\n\nMas 1.000 é 1, e uma data fica entre apóstrofos: '01/01/2027'.";
+        text += "\n\nMas 1.500 é 1,5, e uma data fica entre apóstrofos: '01/01/2027'.";
     messages().inform(&dialog, text);
     return {};
 }

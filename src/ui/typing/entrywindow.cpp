@@ -274,12 +274,16 @@ Result<> TFrmEntry::store(const QString &value, bool keepsText)
 
 void TFrmEntry::takeWhatFits()
 {
-    if (!editor || !editor->isChanged())
-        return;
-    const auto value = editor->value();
-    if (const auto taken = value ? store(*value, true) : Result<>(value.error()); !taken)
-        host.report(MessageKind::Refusal,
-                    QStringLiteral("%1\n\nO conteúdo digitado neste campo não foi gravado.").arg(taken.error().text));
+    if (editor && editor->isChanged()) {
+        const auto value = editor->value();
+        if (const auto taken = value ? store(*value, true) : Result<>(value.error()); !taken)
+            host.report(
+                MessageKind::Refusal,
+                QStringLiteral("%1\n\nO conteúdo digitado neste campo não foi gravado.").arg(taken.error().text));
+    }
+    // A past date is saved, but once the file is opened again nobody asks about it.
+    if (const auto fault = faultOnPage(*document, at.page, typedNow); fault && !faultOnPage(*document, at.page))
+        host.report(MessageKind::Refusal, fault->text);
 }
 
 void TFrmEntry::typed()

@@ -229,7 +229,8 @@ void EntryWindowTest::nextDay()
     press(">02022020");
     print();
     QCOMPARE(printed, 1);
-    QVERIFY2(messagesHere->said.value(0).contains("Passou"), qPrintable(messagesHere->said.join(u'|')));
+    window->commands->action("Item1_5")->trigger(); // saves it, and tells
+    QCOMPARE(messagesHere->said.filter("Passou").size(), 2);
 }
 
 // It has a back page without fields, and stands behind a last line without an end.
