@@ -280,7 +280,8 @@ bool isCutNumber(QStringView text, qsizetype size)
     if (text.size() <= size)
         return false;
     const auto digits = std::ranges::count_if(text, isDigit);
-    if ((digits == 47 || digits == 48) && std::ranges::none_of(text, isLetter)) // of a slip, which nobody could pay
+    const auto isOfSlip = [](QChar c) { return isDigit(c) || c == u' ' || c == u'.' || c == u'-'; };
+    if ((digits == 47 || digits == 48) && std::ranges::all_of(text, isOfSlip)) // nobody could pay it
         return std::ranges::any_of(text.sliced(size), isDigit);
     const auto written = WrittenAmount::read(text, u',');
     if (!written || written->hasRemark || written->part.isEmpty())

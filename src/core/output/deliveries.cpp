@@ -89,7 +89,7 @@ std::optional<MailCommand> NormalizeMailTarget(const QString &location)
     mail.message.subject = field(8);
     // In an address "@" is what it is. In front of "www." and "Sr.Silva" it begins a line.
     static const QRegularExpression inAddress(
-        QStringLiteral("(?<=\\w)@(?!www\\.)(?=[a-z\\d.-]+\\.[a-z]|[A-Z\\d.-]+\\.[A-Z]{2})"));
+        QStringLiteral("(?<=\\w)@(?!(?i)www\\.)(?=[a-z\\d.-]+\\.[a-z]{2}|[A-Z\\d.-]+\\.[A-Z]{2})"));
     QString text = fields.section(u':', 8);
     mail.message.text = text.trimmed().startsWith(QLatin1String("$$"))
                             ? messageFile(text.trimmed().sliced(2).trimmed())

@@ -282,8 +282,9 @@ void TFrmEntry::takeWhatFits()
                 QStringLiteral("%1\n\nO conteúdo digitado neste campo não foi gravado.").arg(taken.error().text));
     }
     // A past date is saved, but once the file is opened again nobody asks about it.
-    if (const auto fault = faultOnPage(*document, at.page, typedNow); fault && !faultOnPage(*document, at.page))
-        host.report(MessageKind::Refusal, fault->text);
+    const auto now = faultOnPage(*document, at.page, typedNow), later = faultOnPage(*document, at.page);
+    if (files->DataModified() && now && (!later || later->text != now->text))
+        host.report(MessageKind::Refusal, now->text);
 }
 
 void TFrmEntry::typed()

@@ -169,7 +169,7 @@ void TakenDataTest::daysToCorrect()
     QVERIFY(journal.open(QIODevice::Append) && journal.setFileTime(old, QFileDevice::FileModificationTime));
     journal.close();
     QVERIFY(replaceFile(data, "y") && run.take(data, {"PRINT", "-KS"}));
-    QVERIFY(!QFile::exists(*file) && LastErrorHeader().startsWith(*file));
+    QVERIFY(!QFile::exists(*file) && LastErrorMessage().startsWith("Apagado"));
 }
 
 // What can't leave its folder is deleted at the end. A mail that would come again each night isn't sent.

@@ -156,8 +156,8 @@ private slots:
             window->commands->action("Item2_3")->trigger();
             window->commands->action("Item2_4")->trigger();
             inDialogOf("Item2_11", [&](QWidget &editor) {
-                QCOMPARE(editor.findChild<QPlainTextEdit *>("Memo1")->toPlainText(), QString(typed));
                 static_cast<QDialog &>(editor).reject();
+                QCOMPARE(editor.findChild<QPlainTextEdit *>("Memo1")->toPlainText(), QString(typed));
             });
         }
     }
