@@ -283,8 +283,10 @@ void TFrmEntry::takeWhatFits()
     }
     // A past date is saved, but once the file is opened again nobody asks about it.
     const auto now = faultOnPage(*document, at.page, typedNow), later = faultOnPage(*document, at.page);
-    if (files->DataModified() && now && (!later || later->text != now->text))
+    if (files->DataModified() && now && (!later || later->text != now->text)) {
         host.report(MessageKind::Refusal, now->text);
+        typedNow.clear(); // and the page can be left
+    }
 }
 
 void TFrmEntry::typed()
