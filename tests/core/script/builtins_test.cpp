@@ -91,7 +91,7 @@ void BuiltInsTest::results_data()
     // Dates
     row("FormatDate(44260, 'DD/MM/AAAA') + FormatDate(44260, ' D/M/AA')", "05/03/20215/3/21");
     row("FormatDate(44260, 'DD de MMMM de AAAA')", "05 Março 2021");
-    row("FormatDate(44260, 'DD/MM') + FormatDate(44260, ' MM/DD')", "05/0303/05");
+    row("FormatDate(44260, 'DD/MM') + FormatDate(44260, ' MM/DD') + FormatDate(44260, 'DDMM')", "05/0303/050305");
     row("FormatDate(44260, 'd/MMM/AAAA') + FormatDate(44260, 'MM-DD-aaaa') + FormatDate(44260, 'AAAA.MM.DD')",
         "MAR/202103-052021.03.05");
     row("FormatDate(0) + FormatDate(-3.0, 'DD') + FormatDate(44259.75)", "04032021");

@@ -63,9 +63,10 @@ void FormatDateMask(QByteArray &text, const QByteArray &mask, const CalendarTime
     };
     const qsizetype d = find('D'), m = find('M'), a = find('A');
     const DatePart day = partOf(mask, d, 'D'), month = partOf(mask, m, 'M'), year = partOf(mask, a, 'A');
-    const std::array<DatePart, 3> parts = d < m && (m < a || a < 0) ? std::array{day, month, year}
-                                          : m < d && d < a          ? std::array{month, day, year}
-                                                                    : std::array{year, month, day};
+    const bool isDayFirst = d < m && (m < a || (a < 0 && day.after != 'M')); // "DDMM" has always been month and day
+    const std::array<DatePart, 3> parts = isDayFirst       ? std::array{day, month, year}
+                                          : m < d && d < a ? std::array{month, day, year}
+                                                           : std::array{year, month, day};
     for (size_t i = 0; i < 3; ++i) {
         if (parts[i].count == 0)
             continue;
