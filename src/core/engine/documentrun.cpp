@@ -61,8 +61,8 @@ QString conversionFailure(const QString &result, const QString &scriptFile)
     if (!parts.hasMatch())
         return result.simplified();
     const auto script = readScriptFile(scriptFile);
-    const int place = intOr(parts.capturedView(2), 0);
-    const QString before = script ? script->script.join(u"\r\n").left(qMax(0, place - 1)) : QString();
+    const int place = script ? intOr(parts.capturedView(2), 0) : 0;
+    const QString before = place > 0 ? script->script.join(u"\r\n").left(place - 1) : QString();
     return (place > 0 ? QStringLiteral("Linha %1 do script: ").arg(before.count(u'\n') + 1) : QString()) +
            QStringLiteral("%1 <%2> %3").arg(parts.captured(3).simplified(), parts.captured(2), parts.captured(1));
 }

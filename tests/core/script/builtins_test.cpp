@@ -99,7 +99,7 @@ void BuiltInsTest::results_data()
         "03:07 pm1515070912 am");
     row("FormatDateTime(Moment, 'DD/MM/AAAA') + '|' + FormatDateTime(Moment, '') + FormatDateTime(Moment, 'HHMM')",
         "05/03/2021 |05032021150709 15:07");
-    row("FormatDateTime(0) + FormatDateTime(0, 'HH:MM') + FormatDateTime(Half, ' DD/MM/AAAA HH')",
+    row("FormatDateTime(0) + FormatDateTime(0, ' HH:MM') + FormatDateTime(Half, ' DD/MM/AAAA HH')",
         " 00:0030/12/1899 12");
 
     // Numbers with masks

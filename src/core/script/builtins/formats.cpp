@@ -117,9 +117,10 @@ ScriptValue formatDateTime(BuiltInHost &, TArgList &args)
         return text;
     }
     const qsizetype hours = mask.toUpper().indexOf('H');
-    if (args.real(0) == 0 && hours != 0) // an empty value has no date
+    const QByteArray dateMask = trimBytes(hours < 0 ? mask : mask.first(hours));
+    if (args.real(0) == 0 && !dateMask.isEmpty()) // an empty value has no date
         return text;
-    if (const QByteArray dateMask = trimBytes(hours < 0 ? mask : mask.first(hours)); !dateMask.isEmpty())
+    if (!dateMask.isEmpty())
         FormatDateMask(text, dateMask, moment);
     text += ' ';
     if (hours >= 0)
