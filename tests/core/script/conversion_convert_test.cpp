@@ -76,6 +76,15 @@ private slots:
             conversion.run("WHILE ReadLn(L) <> EOF DO BEGIN WriteLn(L); MarkUp(L) END; Convert(1, FALSE, FALSE, TRUE)"),
             "<ok>|");
         QCOMPARE(conversion.output(), "abril\nagua\nÁgua\nÂmbar\nb\nCasa\nçedilha\nzebra\n");
+
+        QString sheets; // of one customer
+        for (int i = 1; i <= 300; ++i)
+            sheets += QString::number(i) + '\n';
+        conversion.input = sheets;
+        QCOMPARE(conversion.run("WHILE ReadLn(L) <> EOF DO BEGIN WriteLn(L); MarkUp('Ana') END; "
+                                "Convert(1, FALSE, FALSE, TRUE)"),
+                 "<ok>|");
+        QCOMPARE(conversion.output(), sheets);
     }
 
     void refusals()

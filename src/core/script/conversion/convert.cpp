@@ -25,17 +25,15 @@ struct Options
     bool restartNumbers = false;
 };
 
-// Portuguese rules whatever the computer's own language, letter case ignored. Equal keys go by their offsets as text.
+// Portuguese rules whatever the computer's own language, letter case ignored. Equal keys stay in their order.
 void sortMarks(Marks &marks)
 {
     QCollator rules(QLocale(QLocale::Portuguese, QLocale::Brazil));
     rules.setCaseSensitivity(Qt::CaseInsensitive);
     std::vector<std::pair<QCollatorSortKey, size_t>> order;
     order.reserve(marks.size());
-    for (const auto &mark : marks) {
-        const QByteArray entry = mark.key + "@$" + QByteArray::number(mark.start) + ',' + QByteArray::number(mark.end);
-        order.emplace_back(rules.sortKey(fromAnsi(entry)), order.size());
-    }
+    for (const auto &mark : marks)
+        order.emplace_back(rules.sortKey(fromAnsi(mark.key)), order.size());
     std::stable_sort(order.begin(), order.end(),
                      [](const auto &a, const auto &b) { return a.first.compare(b.first) < 0; });
     Marks sorted;
