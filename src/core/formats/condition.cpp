@@ -24,8 +24,6 @@ struct Decimal
     {
         const bool hasSign = text.startsWith(u'-');
         text = text.sliced(hasSign);
-        if (text.count(u'.') > 1)
-            return; // no number, which counts as 0
         const qsizetype point = text.indexOf(u'.');
         whole = point < 0 ? text : text.first(point);
         part = point < 0 ? QStringView() : text.sliced(point + 1);
@@ -49,7 +47,7 @@ bool isNumeric(QStringView text)
 {
     const QStringView value = withoutBlanksBehind(text);
     const QStringView digits = value.sliced(value.startsWith(u'-') && value.size() > 1);
-    return (text.isEmpty() || !value.isEmpty()) &&
+    return (text.isEmpty() || !value.isEmpty()) && digits.count(u'.') < 2 && // "8471.30.12" is a code
            std::all_of(digits.begin(), digits.end(), [](QChar c) { return (c >= u'0' && c <= u'9') || c == u'.'; });
 }
 

@@ -22,7 +22,7 @@ private slots:
         row("numbers written differently", "010.50", "=", "10.5", true);
         row("decimals", "0.5", "<", "0.51", true);
         row("numbers of seventeen digits", "12345678901234567", "=", "12345678901234568", false);
-        row("two points count as 0", "1.2.3", "=", "0", true);
+        row("codes with points", "1.2.3", "=", "4.5.6", false);
         row("nothing is equal to nothing", "", "=", "", true);
         row("nothing is 0", "", "<=", "0", true);
         row("a debt is below a credit", "-5", "<", "3", true);
