@@ -2,6 +2,7 @@
 
 #include "formats/fieldvalues.h"
 #include "platform/dates.h"
+#include "platform/numberformat.h"
 #include "platform/text.h"
 
 #include <QRegularExpression>
@@ -271,7 +272,8 @@ bool isShownAsWritten(QStringView text, QStringView shown)
     // Who made 12 of "12.000" has taken the point of the thousands for a decimal sign.
     const auto grouped = WrittenAmount::read(text, u','), written = grouped ? grouped : WrittenAmount::read(text),
                there = WrittenAmount::read(shown);
-    return written && there && !written->hasRemark && written->value() == there->value();
+    return written && there && !written->hasRemark && written->value() == there->value() &&
+           (there->whole.size() < 16 || written->whole == there->whole); // a double has 15 digits of any number
 }
 
 bool isCutNumber(QStringView text, qsizetype size)
@@ -374,7 +376,7 @@ Reading readingOfCode(QByteArrayView bytes, double value, QByteArrayView decimal
     for (const QChar c : text)
         if (isDigit(c) && !(digits.isEmpty() && c == u'0'))
             digits.append(char(c.unicode()));
-    const bool hasAll = QByteArrayView(digits) == QByteArray::number(value, 'f', 0);
+    const bool hasAll = QByteArrayView(digits) == toAnsi(fixedNumber(value, 0)); // as it is written
     return hasAll && !text.contains(u',') ? Reading::AsWritten : Reading::OtherCode;
 }
 
