@@ -61,6 +61,7 @@ void BuiltInsTest::results_data()
     row("FormatDateTime(StrToDateTime('05/03/2021 15:07:09'))", "05/03/2021 15:07:09");
     row("Round(2.5) + Round(-2.5) + Round(2.51) * 10 + Round(7) * 100 + Round(1e15)", "730");
     row("Ceil(-1.5) + Ceil(2.0) * 10 + Floor(-1.5) * 100", "-181");
+    row("Ceil(3586.80 / 6 * 100) + FloatToInt(0.29 * 100) + Frac(0.29 * 100) + Floor(12.9999999) * 100000", "1259809");
     row("NumericToInt(-1.9) + FloatToInt(5) * 10", "49");
     row("IntToNumeric(2.5) + IntToFloat(1) + Frac(-2.75)", "3.25");
     row("FormatFloat(IntToNumeric(12.345 * 100) / 100, '9.99')", "12.35");
@@ -91,7 +92,9 @@ void BuiltInsTest::results_data()
     // Dates
     row("FormatDate(44260, 'DD/MM/AAAA') + FormatDate(44260, ' D/M/AA')", "05/03/20215/3/21");
     row("FormatDate(44260, 'DD de MMMM de AAAA')", "05 Março 2021");
-    row("FormatDate(44260, 'DD/MM') + FormatDate(44260, ' MM/DD') + FormatDate(44260, 'DDMM')", "05/0303/050305");
+    row("FormatDate(44260, 'DD/MM') + FormatDate(44260, ' MM/DD') + FormatDate(44260, 'DDMM') + ' ' + "
+        "FormatDate(44260, 'DDMMAAAA')",
+        "05/0303/050305 05032021");
     row("FormatDate(44260, 'd/MMM/AAAA') + FormatDate(44260, 'MM-DD-aaaa') + FormatDate(44260, 'AAAA.MM.DD')",
         "MAR/202103-052021.03.05");
     row("FormatDate(0) + FormatDate(-3.0, 'DD') + FormatDate(44259.75)", "04032021");
@@ -117,8 +120,8 @@ void BuiltInsTest::results_data()
     row("FormatNumeric(-5, '0##') + ' ' + FormatNumeric(-5, '###') + FormatNumeric(-1234, '####0')", "-05 -5-1234");
     row("StrNumeric('12.345-6', 10) + ' ' + StrNumeric('123456', 3) + StrNumeric('1', 0)", "0000123456 123");
     row("FormatString('abcdef', 'U,2,3') + FormatString('abcdef', 'U,2,0') + FormatString('abcdef', 'x,3') + "
-        "FormatString('aB', 'l')",
-        "BCDABCDEFcdefab");
+        "FormatString('aB', 'l') + FormatString('abcdef', 'U,S,2,3') + FormatString('a|b', '@2,R,1')",
+        "BCDABCDEFcdefabBC a b");
     row("Extenso(1.5, 255, 'centavo', 'centavos', 'real', 'reais', '', '')", "Um Real e Cinquenta Centavos");
     row("Extenso(1.5, 10, 'centavo', 'centavos', 'real', 'reais', '*', '') + Extenso(1, 10, 'c', 'c', 'real', 'reais', "
         "'*', 'U')",

@@ -71,8 +71,9 @@ void FormatDateMask(QByteArray &text, const QByteArray &mask, const CalendarTime
         if (parts[i].count == 0)
             continue;
         append(text, parts[i], date);
-        // A separator needs something after it.
-        if (parts[i].after && ((i == 0 && parts[1].count > 0) || (i < 2 && parts[2].count > 0)))
+        // A separator needs something after it, and is no part itself: "DDMMAAAA" has none.
+        if (parts[i].after && !QByteArrayView("DMA").contains(parts[i].after) &&
+            ((i == 0 && parts[1].count > 0) || (i < 2 && parts[2].count > 0)))
             text += parts[i].after;
     }
 }
@@ -214,6 +215,8 @@ ScriptValue formatString(BuiltInHost &, TArgList &args)
                                           : args.bytes(0);
     if (options.size() < 2)
         return text;
+    if (options.size() > 3 || options[0].startsWith('@')) // as the editor's dialog writes it
+        return toAnsi(FormatStringMask(fromAnsi(args.bytes(1)), fromAnsi(text)));
     if (options.size() == 2) {
         const int start = readInteger(options[1]).value_or(0);
         return start == 0 ? text : subString(text, start, INT_MAX);

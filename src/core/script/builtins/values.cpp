@@ -23,15 +23,15 @@ double halfEven(double value)
 }
 double truncated(double value)
 {
-    return std::trunc(value);
+    return std::trunc(decimalSum(value, 0));
 }
 double above(double value)
 {
-    return std::ceil(value);
+    return std::ceil(decimalSum(value, 0));
 }
 double below(double value)
 {
-    return std::floor(value);
+    return std::floor(decimalSum(value, 0));
 }
 
 ScriptValue strToNumeric(BuiltInHost &host, TArgList &args)
@@ -76,7 +76,7 @@ ScriptValue intToNumeric(BuiltInHost &, TArgList &args)
 }
 ScriptValue frac(BuiltInHost &, TArgList &args)
 {
-    return decimalSum(args.real(0), -std::trunc(args.real(0)));
+    return decimalSum(args.real(0), -truncated(args.real(0)));
 }
 
 ScriptValue intToStrBin(BuiltInHost &, TArgList &args)

@@ -14,9 +14,7 @@ static constexpr F functions[] = {
     CONVERSION("IntToFloat", "Retorna o Float de um Integer.", "Integer", "Float", "x := IntToFloat(12);"),
     CONVERSION("NumericToInt", "Retorna o Integer de um Numeric. Um valor além de\n2147483647 retorna 0.", "Numeric",
                "Integer", "i := NumericToInt(12.0);"),
-    CONVERSION("FloatToInt",
-               "Retorna o Integer de um Float, sem os decimais:\n0.29*100 dá 28. Para centavos, use Round. Um valor\n"
-               "além de 2147483647 retorna 0.",
+    CONVERSION("FloatToInt", "Retorna o Integer de um Float, sem os decimais. Um\nvalor além de 2147483647 retorna 0.",
                "Float", "Integer", "i := FloatToInt(12.7);"),
     CONVERSION("Round", "Retorna o inteiro mais próximo. No meio, vale o par:\n2.5 dá 2 e 3.5 dá 4.", "Float",
                "Integer", "i := Round(12.7);"),
