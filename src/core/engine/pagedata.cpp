@@ -315,8 +315,8 @@ int PageData::recordConvert(int number) const
 QString PageData::captured(QStringView fieldName) const
 {
     const int slot = page->slotOf(fieldName);
-    for (int number = page->page.cells(); number >= 1; --number)
-        if (const FieldValue *value = field(number, slot))
-            return value->formatted.isNull() ? QStringLiteral("") : value->formatted;
+    for (int number = 1; number <= page->page.cells(); ++number)
+        if (const FieldValue *value = field(number, slot); value && !value->formatted.trimmed().isEmpty())
+            return value->formatted;
     return {};
 }

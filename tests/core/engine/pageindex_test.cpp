@@ -304,6 +304,9 @@ void PageIndexTest::recordsAndMemos()
     QCOMPARE(data.field(3, 1)->lines, QStringLiteral("só uma\r\n"));
     QCOMPARE(data.recordConvert(3), 17);
     QCOMPARE(data.recordConvert(2), 0);
+    QVERIFY(parse(data, layout,
+                  "@BEGIN_PAGE E|@BEGIN_RECORD 1|c||||@END_RECORD|@BEGIN_RECORD 3|||||@END_RECORD|@END_PAGE|"));
+    QCOMPARE(data.captured(u"a"), QStringLiteral("c"));
 
     const ProjectLayout plain(project('T', {page(1, "P", {field("A", "String", 20)})}));
     QVERIFY(parse(data, plain, "ABC\rABC|ABC\rXYZ|a\tb|"));

@@ -41,7 +41,7 @@ public:
     const std::vector<PageCommand> &commands() const { return commandLines; }
     bool hasMisreadValues() const { return anyMisread; }
 
-    // The formatted value of a field by its name, from the last record that has one; null when no record has.
+    // The formatted value of a field, from the first record where it is filled in.
     QString captured(QStringView fieldName) const;
 
 private:
