@@ -287,7 +287,7 @@ bool DocumentRun::readKeys()
     for (const TFileIndex &entry : found->entries)
         places.insert(entry.Offset, &entry);
     for (TFileIndex &entry : pages.entries)
-        if (const TFileIndex *known = places.value(entry.Offset)) {
+        if (const TFileIndex *known = places.value(entry.Offset); known && entry.Page <= known->Page) { // no back
             entry.KeyOffset = known->KeyOffset;
             entry.KeyLength = known->KeyLength;
         }
