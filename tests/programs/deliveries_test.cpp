@@ -62,7 +62,8 @@ private:
     }
     QString toCustomers() const
     {
-        return QString("-TMAILTO:localhost:ana|s3|nha|S:%1:Loja:loja@exemplo.com:[NOME]:[EMAIL]:Aviso:Olá,@loja@x.com")
+        return QString(
+                   "-TMAILTO:localhost:ana|s3|nha|S:%1:Loja:loja@exemplo.com:[NOME]:[EMAIL]:Aviso:Eva@eva.azul@x.io")
             .arg(servers.smtp);
     }
     QStringList recipients() const // in the order in which their mails arrived
@@ -399,20 +400,25 @@ void DeliveriesTest::attachments()
     QStringList arrived = servers.arrived();
     const qsizetype bia = arrived.indexOf("To: Bia <bia@x.com>");
     QCOMPARE(bia >= 0, mails == 3);
-    QVERIFY(bia < 0 || arrived.value(bia + 2).endsWith("'Olá,\\nloja@x.com'"));
+    QVERIFY(bia < 0 || arrived.value(bia + 2).endsWith("'Eva\\neva.azul@x.io'"));
     for (qsizetype i = 0; i < files.size(); ++i)
         QVERIFY2(arrived.value(bia + 3 + i).startsWith(files[i]), qPrintable(arrived.value(bia + 3 + i)));
 }
 
-// A letter in front of each bill would reach the customer before.
+// A letter in front of each bill would reach the customer before. A cover is the same for everybody.
 void DeliveriesTest::lettersWithoutKey()
 {
-    const QByteArray data = *readFile(at("dados.txt"));
+    const QByteArray data = *readFile(at("dados.txt")), cover = "@BEGIN_PAGE CAPA\r\n@END_PAGE\r\n";
     const qsizetype first = data.indexOf("@BEGIN_PAGE ANEXO"), last = data.lastIndexOf("@BEGIN_PAGE ANEXO");
-    QVERIFY(replaceFile(at("dados.txt"), data.sliced(first, last - first)));
-    QCOMPARE(lvrun({"-X3", toCustomers()}), 1);
-    QVERIFY2(log.contains("ANEXO precisa de uma Primary Key"), qPrintable(log));
-    QCOMPARE(recipients(), QStringList());
+    for (const QByteArray &before : {QByteArray(), cover}) {
+        QVERIFY(replaceFile(at("dados.txt"), before + data.sliced(first, last - first)));
+        QCOMPARE(lvrun({"-X3", toCustomers()}), 1);
+        QVERIFY2(log.contains("ANEXO precisa de uma Primary Key"), qPrintable(log));
+        QCOMPARE(recipients(), QStringList());
+    }
+    QVERIFY(replaceFile(at("dados.txt"), QByteArray(data).replace("@BEGIN_PAGE AVISO", cover + "@BEGIN_PAGE AVISO")));
+    lvrun({"-X3", toCustomers()});
+    QCOMPARE(recipients().size(), 3);
 }
 
 // What stands on a page decides who gets it, and whether the data are still needed.

@@ -87,9 +87,9 @@ std::optional<MailCommand> NormalizeMailTarget(const QString &location)
     const QString recipient = field(7);
     mail.message.recipientAddress = fieldReference(recipient).isEmpty() ? lower(recipient) : recipient;
     mail.message.subject = field(8);
-    // In an address "@" is what it is. In front of "www." and "Sr.Silva" it begins a line.
-    static const QRegularExpression inAddress(
-        QStringLiteral("(?<=\\w)@(?!(?i)www\\.)(?=[a-z\\d.-]+\\.[a-z]{2}|[A-Z\\d.-]+\\.[A-Z]{2})"));
+    // "@" begins a line, but not in an address. "V.Sa.", "ana.silva" and "fatura.pdf" are none.
+    static const QRegularExpression inAddress(QStringLiteral(
+        "(?<=\\w)@(?!(?i)www\\.)(?=[\\w.-]+\\.([a-z]{2}|(?i)com|net|org|br|info|site|shop|online|app)\\b)"));
     QString text = fields.section(u':', 8);
     mail.message.text = text.trimmed().startsWith(QLatin1String("$$"))
                             ? messageFile(text.trimmed().sliced(2).trimmed())

@@ -248,15 +248,17 @@ Result<> Export::findFields() const
             if (const QString name = u'[' + field.record.description + u']'; words.contains(name, Qt::CaseInsensitive))
                 return Error{QStringLiteral("%1 não vale no assunto nem no texto do email").arg(name)};
     // A page without a key goes with the one before: a letter in front of each bill would reach the customer before.
+    // A cover without fields is the same for everybody, and a kind that also ends the data is a back.
     const std::vector<TFileIndex> &index = document.index().entries;
-    const PageLayout &first = document.layout().pages[index[0].Page];
+    const auto &kinds = document.layout().pages;
+    const auto first = std::ranges::find_if(index, [&](auto &each) { return !kinds[each.Page].fields.empty(); });
     const bool mayStray =
-        isBatch && first.keyLine == 0 && index.back().Page != index[0].Page; // a back ends the data, too
+        isBatch && first != index.end() && kinds[first->Page].keyLine == 0 && index.back().Page != first->Page;
     bool hasKey = false;
     for (const int page : mayStray ? pagesOf(range) : std::vector<int>()) {
-        if (hasKey && index[page].Page == index[0].Page)
+        if (hasKey && index[page].Page == first->Page)
             return Error{QStringLiteral("A página %1 precisa de uma Primary Key, ou iria ao cliente anterior")
-                             .arg(first.page.description)};
+                             .arg(kinds[first->Page].page.description)};
         hasKey = hasKey || index[page].KeyLength > 0;
     }
     return {};
