@@ -273,16 +273,20 @@ bool confirmPrintSettings(Host &host, const ProjectRecord &project, PrintSetting
     job.JobLastPage = settings.lastPage;
     run.PrintEven = settings.even;
     run.PrintOdd = settings.odd;
-    job.JobBin1 = settings.trays.Bin;
-    job.JobBin2 = settings.trays.Interleave ? settings.trays.AuxBin : 0;
-    job.JobInterleave = settings.trays.Interleave;
-    job.JobInterleaveCount = settings.trays.Interleave ? settings.trays.Every : 1;
-    job.JobTrayList = settings.trayList;
+    run.ObjectsMode = settings.objects;
+    if (settings.printer.trays.size() > 1) { // where there was no choice, none was made
+        job.JobBin1 = settings.trays.Bin;
+        job.JobBin2 = settings.trays.Interleave ? settings.trays.AuxBin : 0;
+        job.JobInterleave = settings.trays.Interleave;
+        job.JobInterleaveCount = settings.trays.Interleave ? settings.trays.Every : 1;
+        job.JobTrayList = settings.trayList;
+    }
     job.JobOffsetLeft = settings.offset.x();
     job.JobOffsetTop = settings.offset.y();
     job.JobResolution = settings.mode.resolution;
     run.Copies = settings.mode.copies;
-    run.Duplex = settings.mode.duplex;
+    if (settings.printer.duplex)
+        run.Duplex = settings.mode.duplex;
     return !run.isInteractive() || acceptsResolution(host, project.resolution, settings.mode.resolution);
 }
 

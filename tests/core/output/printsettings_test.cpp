@@ -62,6 +62,7 @@ void PrintSettingsTest::confirmedByAPerson()
     PrinterDescription printer;
     printer.name = printer.driver = "Laser";
     printer.trays = {{7, "Automática", {}}, {2, "Inferior", {}}};
+    printer.duplex = true;
     Host host;
     host.job.DocPageCount = 9;
     host.job.DocCurrentPage = 4;
@@ -89,6 +90,8 @@ void PrintSettingsTest::confirmedByAPerson()
 
     settings.even = true;
     settings.trays.Bin = 2;
+    settings.mode.duplex = 1;
+    settings.objects = 1;
     settings.mode.resolution = 300;
     settings.intoFile = true;
     const QString old = home.filePath("velho.prn");
@@ -100,10 +103,16 @@ void PrintSettingsTest::confirmedByAPerson()
     QVERIFY(confirmPrintSettings(host, project, settings));
     QCOMPARE(settings.mode.tray, 2);
 
-    const PrintSettings next = proposedPrintSettings(host, project, printer);
+    PrintSettings next = proposedPrintSettings(host, project, {}); // a printer that has neither trays nor duplex
     QCOMPARE(next.firstPage, 4);
-    QCOMPARE(next.trays.Bin, 2);
     QCOMPARE(next.printFile, old);
+    next.intoFile = false;
+    next.mode.resolution = 600;
+    QVERIFY(confirmPrintSettings(host, project, next));
+    next = proposedPrintSettings(host, project, printer);
+    QCOMPARE(next.trays.Bin, 2);
+    QCOMPARE(next.mode.duplex, 1);
+    QCOMPARE(next.objects, 1);
 }
 
 QTEST_GUILESS_MAIN(PrintSettingsTest)
