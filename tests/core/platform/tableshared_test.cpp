@@ -89,7 +89,8 @@ void TableSharedTest::writesEveryPost()
 
 void TableSharedTest::seesThePostsOfOthers()
 {
-    Dataset rows(*openSharedTable(path));
+    const TablePointer table = *openSharedTable(path);
+    Dataset rows(table);
     QVERIFY(rows.find({20}));
     rows.set(NOTE, QStringLiteral("mine"));
     QSignalSpy told(&rows, &Dataset::rowChanged);
@@ -101,6 +102,8 @@ void TableSharedTest::seesThePostsOfOthers()
     const TablePointer written = *readTable(path);
     QCOMPARE(written->cell(2, 1).toString() + written->cell(2, 2).toString(), QStringLiteral("theirsmine"));
     QCOMPARE(rows.integer(CODE), 20);
+    otherProgramSets(25, QStringLiteral("later"));
+    QCOMPARE(Dataset(table).count(), 5);
 }
 
 void TableSharedTest::takesBackWhatCannotBeWritten()

@@ -20,8 +20,8 @@ void Dataset::Private::openTable(TablePointer next)
         moved();
         return;
     }
-    rows->observers.push_back(this);
     rows->look();
+    rows->observers.push_back(this); // not before: it has no order yet for what others have changed
     // What was set for another table and doesn't fit this one shows the rows by their key, or none of them.
     searched = rows->primary().positions;
     if (const auto resolved = resolveOrder(); !resolved)
