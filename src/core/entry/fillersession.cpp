@@ -376,6 +376,13 @@ Result<> FillerSession::writeBack()
         const QByteArray now = fingerprintOf(origin.file);
         if (!now.isEmpty() && now != originSeen && host.ask(aboutOthersChanges(origin.file)) != Answer::Yes)
             return Error::givenUp();
+        if (const QFileInfo file(origin.file); !file.exists() && file.dir().exists()) // a run has taken it
+            if (host.ask({.text = QStringLiteral("O arquivo %1 foi retirado por outro programa desde que foi aberto "
+                                                 "aqui. Se for gravado de novo, os documentos podem sair outra vez."
+                                                 "\n\nDeseja gravá-lo?")
+                                      .arg(shown(origin.file)),
+                          .costsWork = true}) != Answer::Yes)
+                return {}; // the archive has the data
         auto written = copyOver(DataFile(), origin.file);
         if (written)
             originSeen = fingerprintOf(origin.file);

@@ -128,6 +128,7 @@ bool TFrmEntry::OpenDataFile()
         return false;
     }
     document = std::move(opened);
+    deriveJobSettings(host, session.content());
     if (!files)
         panel->setNotice("Para experimentar: o que for digitado aqui não será guardado.");
     else if (files->readOnly)
@@ -227,7 +228,7 @@ Result<> TFrmEntry::leavePage()
     if (document && !typedNow.isEmpty())
         if (const auto fault = faultOnPage(*document, at.page, typedNow))
             return refuse(*fault);
-    typedNow.clear(); // it was right today, and the window may stay open until tomorrow
+    typedNow.clear();
     return {};
 }
 
@@ -283,10 +284,10 @@ void TFrmEntry::takeWhatFits()
     }
     // A past date is saved, but once the file is opened again nobody asks about it.
     const auto now = faultOnPage(*document, at.page, typedNow), later = faultOnPage(*document, at.page);
-    if (files->DataModified() && now && (!later || later->text != now->text)) {
+    if (!now)
+        typedNow.clear(); // it was right today, and the window may stay open until tomorrow
+    else if (files->DataModified() && (!later || later->text != now->text))
         host.report(MessageKind::Refusal, now->text);
-        typedNow.clear(); // and the page can be left
-    }
 }
 
 void TFrmEntry::typed()

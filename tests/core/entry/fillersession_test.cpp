@@ -144,9 +144,16 @@ void FillerSessionTest::fromAFileAndBack()
     QCOMPARE(told->said.size(), 1);
     QVERIFY2(told->said[0].contains(file("dados.txt")), qPrintable(told->said[0]));
     QVERIFY(one.session.DataModified());
+
+    // A run has taken it away, and would do so once more.
     QVERIFY(QDir().rename(file("dados.txt"), file("x")));
-    VERIFY_DONE(one.session.SaveProject());
-    QVERIFY(!one.session.DataModified());
+    for (const Answer answer : {Answer::No, Answer::Yes}) {
+        one.type("Rita");
+        told->answers = {answer};
+        VERIFY_DONE(one.session.SaveProject());
+        QVERIFY(!one.session.DataModified());
+        QCOMPARE(QFile::exists(file("dados.txt")), answer == Answer::Yes);
+    }
     QCOMPARE(*readFile(file("dados.txt")), Filler::page("Rita"));
     QVERIFY(QFile::remove(file("dados.txt")));
 
