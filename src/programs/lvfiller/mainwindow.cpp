@@ -186,7 +186,7 @@ void TFrmMain::CloseProject()
 {
     files.CloseProject();
     DataFile.clear();
-    run.ProjectFile.clear();
+    run = {}; // with what was chosen for printing
 }
 
 QStringList TFrmMain::recentProjects() const

@@ -147,12 +147,13 @@ Result<> TFrmEntry::withDocument(const std::function<Result<>(DocumentRun &run)>
 
 Result<> TFrmEntry::runDocument(const QString &dataFile, const std::function<Result<>(DocumentRun &run)> &work)
 {
-    const RunParameters before = host.run;
-    const auto restore = qScopeGuard([&] { host.run = before; });
     host.run.RunMode = 0;
     host.run.DataFile = host.job.DataFileName = dataFile;
     host.run.DataFileFolder = QFileInfo(host.run.ProjectFile).path(); // and not that of the work folder
-    deriveJobSettings(host, session.content());
+    // What is proposed for printing again must not leave out the pages that were typed since.
+    host.run.PrintEven = host.run.PrintOdd = {};
+    if (host.job.JobPages == 2)
+        host.job.JobPages = 0;
     DocumentRun run(session);
     if (!run.LoadDataFile(false))
         return Error::givenUp();
@@ -178,7 +179,14 @@ Result<> TFrmEntry::print()
 
 Result<> TFrmEntry::exportPages()
 {
-    return withDocument([this](DocumentRun &run) { return chooseAndExport(run, session, this, true); });
+    return withDocument([this](DocumentRun &run) {
+        const auto restore = qScopeGuard([this, printed = host.run, job = host.job] {
+            host.run = printed;
+            host.job = job;
+        });
+        host.job.JobPages = 0; // who prints each page when it is typed exports them all in the evening
+        return chooseAndExport(run, session, this, true);
+    });
 }
 
 Result<> TFrmEntry::sendData()

@@ -216,21 +216,26 @@ void EntryWindowTest::nextDay()
     const QByteArray page = "@BEGIN_PAGE P\r\nana\r\n01022020\r\n@END_PAGE\r\n";
     QVERIFY(replaceFile(sample->DataFile, page + page));
     QVERIFY(window->OpenDataFile());
-    int printed = 0;
-    window->askPrintSettings = [&printed](Host &, const ProjectLayout &, PrintSystem &) {
-        ++printed;
+    QList<int> proposed; // copies and pages
+    window->askPrintSettings = [&proposed](Host &asking, const ProjectLayout &, PrintSystem &) {
+        proposed << asking.run.Copies << asking.job.JobPages;
+        asking.run.Copies = 3;
+        asking.job.JobPages = 2; // some of them
         return std::optional<PrintSettings>();
     };
     const auto print = [this] { window->commands->action("Item1_7")->trigger(); };
     press("bia+eva");
     QCOMPARE(window->position().page, 1);
     print();
-    QCOMPARE(printed, 1);
+    print(); // as before, but all pages
+    QCOMPARE(proposed, QList<int>({-1, 0, 3, 0}));
     press(">02022020");
     print();
-    QCOMPARE(printed, 1);
+    QCOMPARE(proposed.size(), 4);
     window->commands->action("Item1_5")->trigger(); // saves it, and tells
     QCOMPARE(messagesHere->said.filter("Passou").size(), 2);
+    print();
+    QCOMPARE(proposed.size(), 4);
 }
 
 // It has a back page without fields, and stands behind a last line without an end.
