@@ -286,8 +286,10 @@ bool DocumentRun::readKeys()
     QHash<qint64, const TFileIndex *> places;
     for (const TFileIndex &entry : found->entries)
         places.insert(entry.Offset, &entry);
+    // A fixed back has its place where the next customer begins.
     for (TFileIndex &entry : pages.entries)
-        if (const TFileIndex *known = places.value(entry.Offset); known && entry.Page <= known->Page) { // no back
+        if (const TFileIndex *known = places.value(entry.Offset);
+            known && (entry.Page <= known->Page || !project->pages[entry.Page].fields.empty())) {
             entry.KeyOffset = known->KeyOffset;
             entry.KeyLength = known->KeyLength;
         }

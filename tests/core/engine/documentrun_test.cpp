@@ -288,6 +288,28 @@ private slots:
         QCOMPARE(firstName(run), QStringLiteral("Ana"));
     }
 
+    void keysOfADocument()
+    {
+        write("projeto/project.txt", "project T\n    TYPEPROJECT = T\npage CAPA\npage P\nfield NOME String 20\n"
+                                     "    CONSISTFUNC = PK\npage VERSO\n");
+        session = std::make_unique<ProjectSession>(host);
+        QVERIFY(openProjectText(*session, home->filePath("projeto")));
+        write("entrada.txt", "Ana\nBia\n");
+        DocumentRun run(*session);
+        Settings::remove("Viewer/Program");
+        QVERIFY(run.StartRun());
+        QByteArray index;
+        for (const TFileIndex &entry : run.index().entries)
+            index += indexLine(entry.Page + 1, entry.Page + 1, entry);
+        QVERIFY(replaceFile(home->filePath("entrada.idx"), index));
+        Settings::setText("Viewer/Program", "lvrun.exe");
+        QVERIFY(run.StartRun() && run.readKeys());
+        QString keys;
+        for (int page = 0; page < run.pageCount(); ++page)
+            keys += run.index().key(page) + '/';
+        QCOMPARE(keys, QString("Ana@/Ana@//Bia@/Bia@//"));
+    }
+
     void oldSymbols()
     {
         open();
