@@ -88,8 +88,9 @@ std::optional<MailCommand> NormalizeMailTarget(const QString &location)
     mail.message.recipientAddress = fieldReference(recipient).isEmpty() ? lower(recipient) : recipient;
     mail.message.subject = field(8);
     // "@" begins a line, but not in an address. "V.Sa.", "ana.silva" and "fatura.pdf" are none.
-    static const QRegularExpression inAddress(QStringLiteral(
-        "(?<=\\w)@(?!(?i)www\\.)(?=[\\w.-]+\\.([a-z]{2}|(?i)com|net|org|br|info|site|shop|online|app)\\b)"));
+    static const QRegularExpression inAddress(
+        QStringLiteral("(?<=\\w)@(?!(?i)www\\.)(?=([a-z\\d.-]+\\.[a-z]{2}|(?i)[\\w.-]+\\."
+                       "(com|net|org|br|info|edu|gov|site|shop|store|online|app|dev|tech|digital|cloud))\\b)"));
     QString text = fields.section(u':', 8);
     mail.message.text = text.trimmed().startsWith(QLatin1String("$$"))
                             ? messageFile(text.trimmed().sliced(2).trimmed())
