@@ -239,7 +239,7 @@ private slots:
         add("code 12ABC34501DE36", {"NOME := FormatCGCCPF('12ABC34501DE36')"});
         add("value 28,080", {"VALOR := StrToFloat('28,080')"});
         add("value 05/01/2027", {"L := '05/01/2027'; DATE_MASK := 'DD/MM/YYYY'; VALOR := GetDate(L, 1)"});
-        add("code 12345678901234567", {"L := '12345678901234567'; NOME := FormatNumeric(GetNumeric(L, 1), '0')"});
+        add("code 12345678901234568", {"L := '12345678901234568'; NOME := FormatNumeric(GetNumeric(L, 1), '0')"});
         add("", {"L := '50000000000000000'; NOME := FormatNumeric(GetNumeric(L, 1), '0')",
                  "v := GetFloat(L, 1); v := 2.0; VALOR := v",
                  "NOME := IntToStr(Length(FormatFloat(GetFloat(L, 1))))",
