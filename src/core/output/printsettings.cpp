@@ -274,7 +274,9 @@ bool confirmPrintSettings(Host &host, const ProjectRecord &project, PrintSetting
     run.PrintEven = settings.even;
     run.PrintOdd = settings.odd;
     run.ObjectsMode = settings.objects;
-    if (settings.printer.trays.size() > 1) { // where there was no choice, none was made
+    // Only what somebody has changed is proposed for the next printer, too.
+    const PrintSettings proposed = proposedPrintSettings(host, project, settings.printer);
+    if (settings.trays != proposed.trays || settings.trayList != proposed.trayList) {
         job.JobBin1 = settings.trays.Bin;
         job.JobBin2 = settings.trays.Interleave ? settings.trays.AuxBin : 0;
         job.JobInterleave = settings.trays.Interleave;
@@ -283,9 +285,10 @@ bool confirmPrintSettings(Host &host, const ProjectRecord &project, PrintSetting
     }
     job.JobOffsetLeft = settings.offset.x();
     job.JobOffsetTop = settings.offset.y();
-    job.JobResolution = settings.mode.resolution;
+    if (settings.mode.resolution != proposed.mode.resolution)
+        job.JobResolution = settings.mode.resolution;
     run.Copies = settings.mode.copies;
-    if (settings.printer.duplex)
+    if (settings.mode.duplex != proposed.mode.duplex)
         run.Duplex = settings.mode.duplex;
     return !run.isInteractive() || acceptsResolution(host, project.resolution, settings.mode.resolution);
 }

@@ -150,10 +150,10 @@ Result<> TFrmEntry::runDocument(const QString &dataFile, const std::function<Res
     host.run.RunMode = 0;
     host.run.DataFile = host.job.DataFileName = dataFile;
     host.run.DataFileFolder = QFileInfo(host.run.ProjectFile).path(); // and not that of the work folder
-    // What is proposed for printing again must not leave out the pages that were typed since.
+    // What is proposed for printing again must not leave out the pages that were typed since, or replace a file.
     host.run.PrintEven = host.run.PrintOdd = {};
-    if (host.job.JobPages == 2)
-        host.job.JobPages = 0;
+    host.run.PrintFileName.clear();
+    host.job.JobFirstPage = host.job.JobLastPage = -1;
     DocumentRun run(session);
     if (!run.LoadDataFile(false))
         return Error::givenUp();

@@ -103,7 +103,9 @@ void PrintSettingsTest::confirmedByAPerson()
     QVERIFY(confirmPrintSettings(host, project, settings));
     QCOMPARE(settings.mode.tray, 2);
 
-    PrintSettings next = proposedPrintSettings(host, project, {}); // a printer that has neither trays nor duplex
+    PrinterDescription other; // with neither these trays nor duplex
+    other.trays = {{1, "Superior", {}}, {4, "Manual", {}}};
+    PrintSettings next = proposedPrintSettings(host, project, other);
     QCOMPARE(next.firstPage, 4);
     QCOMPARE(next.printFile, old);
     next.intoFile = false;

@@ -216,11 +216,11 @@ void EntryWindowTest::nextDay()
     const QByteArray page = "@BEGIN_PAGE P\r\nana\r\n01022020\r\n@END_PAGE\r\n";
     QVERIFY(replaceFile(sample->DataFile, page + page));
     QVERIFY(window->OpenDataFile());
-    QList<int> proposed; // copies and pages
+    QList<int> proposed; // copies and first page
     window->askPrintSettings = [&proposed](Host &asking, const ProjectLayout &, PrintSystem &) {
-        proposed << asking.run.Copies << asking.job.JobPages;
+        proposed << asking.run.Copies << asking.job.JobFirstPage;
         asking.run.Copies = 3;
-        asking.job.JobPages = 2; // some of them
+        asking.job.JobFirstPage = 2;
         return std::optional<PrintSettings>();
     };
     const auto print = [this] { window->commands->action("Item1_7")->trigger(); };
@@ -228,7 +228,7 @@ void EntryWindowTest::nextDay()
     QCOMPARE(window->position().page, 1);
     print();
     print(); // as before, but all pages
-    QCOMPARE(proposed, QList<int>({-1, 0, 3, 0}));
+    QCOMPARE(proposed, QList<int>({-1, -1, 3, -1}));
     press(">02022020");
     print();
     QCOMPARE(proposed.size(), 4);
