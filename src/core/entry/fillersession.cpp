@@ -378,9 +378,9 @@ Result<> FillerSession::writeBack()
             return Error::givenUp();
         if (const QFileInfo file(origin.file); !file.exists() && file.dir().exists()) // a run has taken it
             if (host.ask({.text = QStringLiteral("O arquivo %1 foi retirado por outro programa desde que foi aberto "
-                                                 "aqui. Se for gravado de novo, os documentos podem sair outra vez."
-                                                 "\n\nDeseja gravá-lo?")
-                                      .arg(shown(origin.file)),
+                                                 "aqui. Os dados estão salvos em %2.\n\nDeseja repor o arquivo? Os "
+                                                 "documentos podem sair outra vez.")
+                                      .arg(shown(origin.file), shown(ProjectArchive)),
                           .costsWork = true}) != Answer::Yes)
                 return {}; // the archive has the data
         auto written = copyOver(DataFile(), origin.file);

@@ -276,13 +276,14 @@ bool confirmPrintSettings(Host &host, const ProjectRecord &project, PrintSetting
     run.ObjectsMode = settings.objects;
     // Only what somebody has changed is proposed for the next printer, too.
     const PrintSettings proposed = proposedPrintSettings(host, project, settings.printer);
-    if (settings.trays != proposed.trays || settings.trayList != proposed.trayList) {
+    if (settings.trays != proposed.trays) {
         job.JobBin1 = settings.trays.Bin;
         job.JobBin2 = settings.trays.Interleave ? settings.trays.AuxBin : 0;
         job.JobInterleave = settings.trays.Interleave;
         job.JobInterleaveCount = settings.trays.Interleave ? settings.trays.Every : 1;
-        job.JobTrayList = settings.trayList;
     }
+    if (settings.trayList != proposed.trayList)
+        job.JobTrayList = settings.trayList;
     job.JobOffsetLeft = settings.offset.x();
     job.JobOffsetTop = settings.offset.y();
     if (settings.mode.resolution != proposed.mode.resolution)
