@@ -17,7 +17,7 @@ std::vector<PageRange> documentsByKey(const PageIndex &index, PageRange range,
     QString key;
     for (int page = range.first; page <= range.last; ++page) {
         const QString own = keyOf(page);
-        const bool isCopy = index[page - 1].Via > 1;
+        const bool isCopy = index[page - 1].Via > 1 && own == key; // archives of odd pages lack some firsts
         const bool isSame =
             own.isEmpty() || (own == key && (!isBlank(own) || (isAddressedAsBefore && isAddressedAsBefore(page))));
         if (!documents.empty() && (isCopy || (!key.isEmpty() && isSame))) {

@@ -290,7 +290,8 @@ void RunRequestTest::secretsStayOutOfLogs()
 
 void RunRequestTest::documents_data()
 {
-    // Of the pages from 1; "-" has none, "_" and "0" are blank, "=" with the same address, "a" is a sheet half full.
+    // Of the pages from 1; "-" has none, "_" and "0" are blank, "=" with the same address, "a" is a sheet half full,
+    // "2" a second copy.
     QTest::addColumn<QString>("keys");
     QTest::addColumn<QString>("documents");
     QTest::newRow("a new key begins a document") << "A-AB-C"
@@ -305,6 +306,8 @@ void RunRequestTest::documents_data()
                                    << "1-1 2-2 3-4 5-6 7-7";
     QTest::newRow("a sheet that isn't full") << "AaBbb"
                                              << "1-2 3-5";
+    QTest::newRow("a copy without its first") << "A2"
+                                              << "1-1 2-2";
     QTest::newRow("the same key again, later") << "ABA"
                                                << "1-1 2-2 3-3";
 }
@@ -317,6 +320,7 @@ void RunRequestTest::documents()
     for (const QChar key : keys) {
         TFileIndex entry;
         entry.KeyOffset = index.keys.size();
+        entry.Via = key == u'2' ? 2 : 1;
         if (key != u'-')
             index.keys += QByteArray(key == u'_' ? 0 : 1, key == u'=' ? '0' : key.toUpper().toLatin1()) +
                           (key.isLower() ? "@0@" : "@");
