@@ -90,7 +90,7 @@ std::optional<MailCommand> NormalizeMailTarget(const QString &location)
     // "@" begins a line, but not in an address. "V.Sa.", "ana.silva" and "fatura.pdf" are none.
     static const QRegularExpression inAddress(
         QStringLiteral("(?<=\\w)@(?!(?i)www\\.)(?=([a-z\\d.-]+\\.[a-z]{2}|(?i)[\\w.-]+\\."
-                       "(com|net|org|br|info|edu|gov|site|shop|store|online|app|dev|tech|digital|cloud))\\b)"));
+                       "(com|net|org|br|info|edu|gov|site|shop|store|online|app|dev|tech|digital|cloud|rio))\\b)"));
     QString text = fields.section(u':', 8);
     mail.message.text = text.trimmed().startsWith(QLatin1String("$$"))
                             ? messageFile(text.trimmed().sliced(2).trimmed())
