@@ -240,26 +240,20 @@ private slots:
         add("value 28,080", {"VALOR := StrToFloat('28,080')"});
         add("value 05/01/2027", {"L := '05/01/2027'; DATE_MASK := 'DD/MM/YYYY'; VALOR := GetDate(L, 1)"});
         add("code 12345678901234568", {"L := '12345678901234568'; NOME := FormatNumeric(GetNumeric(L, 1), '0')"});
-        add("", {"L := '50000000000000000'; NOME := FormatNumeric(GetNumeric(L, 1), '0')",
-                 "v := GetFloat(L, 1); v := 2.0; VALOR := v",
-                 "NOME := IntToStr(Length(FormatFloat(GetFloat(L, 1))))",
-                 "NOME := FormatFloat(GetFloat(L, 3), '9,9') + 'C'",
-                 "IF GetFloat(L, 1) > 5.0 THEN VALOR := 1.0",
-                 "VALOR := (GetNumeric(L, 4) + GetNumeric(L, 4)) / 100.0",
-                 "VALOR := GetFloat(L, 1) * 3.0 * 0.01",
+        add("", {"L := '50000000000000000'; NOME := FormatNumeric(GetNumeric(L, 1), '0')"});
+        add("", {"v := GetFloat(L, 1); v := 2.0; VALOR := v", "NOME := IntToStr(Length(FormatFloat(GetFloat(L, 1))))",
+                 "NOME := FormatFloat(GetFloat(L, 3), '9,9') + 'C'", "IF GetFloat(L, 1) > 5.0 THEN VALOR := 1.0",
+                 "VALOR := (GetNumeric(L, 4) + GetNumeric(L, 4)) / 100.0", "VALOR := GetFloat(L, 1) * 3.0 * 0.01",
                  "NOME := IntToStr(StrToNumeric(GetString(L, 4)) DIV 100)",
-                 "NOME := FormatNumeric(GetNumeric(L, 4), '####,##')",
-                 "NOME := Replace(GetString(L, 1), '.', '')",
+                 "NOME := FormatNumeric(GetNumeric(L, 4), '####,##')", "NOME := Replace(GetString(L, 1), '.', '')",
                  "VALOR := StrToFloat(Replace(GetString(L, 1), '.', '')) / 100.0",
                  "VALOR := StrToFloat(Replace(Replace('1.234,50', '.', ''), ',', '.')) + 1.0",
                  "d := GetFloat(L, 2) + GetFloat(L, 3); NOME := LinhaBBC18('001', '9', 0, GetFloat(L, 6) - d, '1', "
                  "'1', '1')",
-                 "v := GetFloat(L, 6); Dec(v, GetFloat(L, 2)); VALOR := v",
-                 "VALOR := - GetFloat(L, 3)",
+                 "v := GetFloat(L, 6); Dec(v, GetFloat(L, 2)); VALOR := v", "VALOR := - GetFloat(L, 3)",
                  "NOME := StrNumeric('BL 2 AP 31', 8)",
                  "NOME := FormatCGCCPF('529.982.247-25') + FormatCGCCPF('0,00') + FormatCGCCPF('CPF 529.982.247.00')",
-                 "VALOR := GetDate(L, 5)",
-                 "NOME := FormatDate(GetDate(L, 5), 'DD/MM/AAAA')",
+                 "VALOR := GetDate(L, 5)", "NOME := FormatDate(GetDate(L, 5), 'DD/MM/AAAA')",
                  "NOME := LinhaBBC18('001', '9', GetDate(L, 5), 1.0, '1', '1', '1')"});
     }
     void whatIsMadeOfMisreadValues()
