@@ -1,8 +1,10 @@
 #include "creating.h"
 
+#include "editor/fieldrules.h"
 #include "engine/pagepainter.h"
 #include "formats/barcodetypes.h"
 #include "formats/chartsettings.h"
+#include "formats/fieldtype.h"
 #include "formats/framesize.h"
 #include "platform/text.h"
 #include "render/barcode.h"
@@ -42,8 +44,14 @@ Result<ObjectRecord> newEdit(const PageEditor &editor, QPoint at, int code)
         return noSuchField();
     const ObjectRecord preferences = objectPreferences(ObjectKind::Edit);
     takeText(object, preferences);
-    const bool bare = preferences.border != 'S' && field->sample.isEmpty();
-    setSize(object, measuredText(editor, preferences, bare ? QStringLiteral(" ") : field->sample));
+    // Its values may be wider than its example: "Dinheiro" than "PIX", "MG" than "XX", "Dezembro" than other months.
+    FieldRecord full = *field;
+    full.value = QLatin1String(fieldTypeOf(field->type) < FieldType::Date ? "" : "20122012201220");
+    takeSize(full, field->size);
+    const bool hasCells = preferences.border == 'S' && preferences.formatBorder != 0;
+    const QSize size = measuredText(editor, preferences, hasCells ? full.sample : full.sample + u' ');
+    const int example = measuredText(editor, preferences, field->sample).width(), room = editor.cell().width() - at.x();
+    setSize(object, {std::max(example, std::min(size.width(), room)), size.height()});
     return std::move(object);
 }
 
@@ -102,9 +110,9 @@ Result<int> CreateMemoObject(PageEditor &editor, QPoint at, int code)
     auto [field, object] = Bound(editor, ObjectKind::Memo, at, code);
     if (!field)
         return noSuchField();
-    const ObjectRecord preferences = objectPreferences(ObjectKind::Memo);
+    ObjectRecord preferences = objectPreferences(ObjectKind::Memo);
+    preferences.formatBorder = 0;
     takeText(object, preferences);
-    object.formatBorder = 0;
     const QStringList lines = linesOf(field->valueText);
     object.sample = lines.value(0);
     object.varLabel = field->valueText;
@@ -113,9 +121,11 @@ Result<int> CreateMemoObject(PageEditor &editor, QPoint at, int code)
     const QSize letter = plainTextSize(editor, preferences, QStringLiteral("X"));
     int width = letter.width();
     for (const QString &line : lines)
-        width =
-            std::max(width, plainTextSize(editor, preferences, preferences.border == 'S' ? u' ' + line : line).width());
-    setSize(object, {width, letter.height() * field->lines});
+        width = std::max(width, measuredText(editor, preferences, line).width());
+    // Beyond the paper, each line of a long text would lose its end.
+    const int room = std::max(editor.cell().width() - at.x(), 10 * letter.width());
+    const int linesEach = (std::max(width, room) + room - 1) / room;
+    setSize(object, {std::min(width, room), letter.height() * field->lines * linesEach});
     return insertSelected(editor, object);
 }
 

@@ -79,7 +79,7 @@ QSize measuredText(const PageEditor &editor, const ObjectRecord &preferences, co
     if (preferences.border != 'S')
         return plainTextSize(editor, preferences, text);
     if (preferences.formatBorder == 0)
-        return plainTextSize(editor, preferences, u' ' + text);
+        return plainTextSize(editor, preferences, u'M' + text); // half a letter stays free at both ends
     // Each letter has a cell of its own.
     ObjectRecord cells = preferences;
     cells.fontName = QStringLiteral("Courier New");

@@ -134,7 +134,7 @@ Result<> PlaceFields(PageEditor &editor, const FieldSpacing &spacing, const QLis
     const auto places = placesFor(editor, spacing, fields.size());
     QList<int> selected = editor.selection();
     for (qsizetype i = 0; i < fields.size(); ++i) {
-        auto object = newEdit(editor, {}, fields[i]);
+        auto object = newEdit(editor, places[size_t(i)].at, fields[i]);
         if (!object)
             return object.error();
         place(editor, *object, places[size_t(i)]);

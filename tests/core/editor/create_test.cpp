@@ -124,7 +124,9 @@ void CreateTest::fields()
     OpenPage page("field NOME String 20\n    RESULTMASK = Maria\nfield VAZIO String 20\n"
                   "field OBS Memo 60x4\nfield VENDAS Graphic 2x3\n    FIELDVALUE = String,Float\n"
                   "field COD BarCode 10\n    TYPECODBAR = Code39\nfield QR BarCode 10\n    TYPECODBAR = QrCode\n"
-                  "    FIELDVALUETEXT = 1\nfield ATIVO CheckBox 1\n    SUMARY = Ativo\nfield LOGO Image 20\n");
+                  "    FIELDVALUETEXT = 1\nfield ATIVO CheckBox 1\n    SUMARY = Ativo\nfield LOGO Image 20\n"
+                  "field MES Date 8\n    EDITMASK = MMMM\n    RESULTMASK = Maio\n"
+                  "field VALOR Float 10.2\n    EDITMASK = 9.999,99\n    RESULTMASK = 1,50\n");
     PageEditor &editor = page.editor;
     QVERIFY(page.session.Fields.locate("DESCRIPTION", {"VAZIO"}));
     page.session.Fields.set(FIELDS::RESULTMASK, QVariant());
@@ -135,13 +137,15 @@ void CreateTest::fields()
     for (const ObjectRecord &object : editor.objects())
         names += object.description + ' ' + object.fieldName;
     QCOMPARE(names.join(u','), "Edit1 NOME,Edit2 VAZIO,Memo1 OBS,Graphic1 VENDAS,BarCode1 COD,BarCode2 QR,"
-                               "CheckBox1 ATIVO,VarImage1 LOGO");
+                               "CheckBox1 ATIVO,VarImage1 LOGO,Edit3 MES,Edit4 VALOR");
 
     const auto text = [&](ObjectKind kind, const char *shown) {
         return measuredText(editor, objectPreferences(kind), shown);
     };
-    QCOMPARE(page.box(1).size(), text(ObjectKind::Edit, "Maria"));
-    QCOMPARE(page.box(2).size(), text(ObjectKind::Edit, " "));
+    for (const int name : {1, 2}) // whatever their example is
+        QCOMPARE(page.box(name).size(), text(ObjectKind::Edit, "XXXXXXXXXXXXXXXXXXXX "));
+    QCOMPARE(page.box(9).size(), text(ObjectKind::Edit, "Dezembro "));
+    QCOMPARE(page.box(10).size(), text(ObjectKind::Edit, "9.999.999,99 "));
     const QSize letter = text(ObjectKind::Memo, "X");
     QCOMPARE(page.box(3).size(), QSize(letter.width(), 4 * letter.height()));
     const ChartSettings chart = ChartSettings::parse(editor.object(4)->varLabel);
