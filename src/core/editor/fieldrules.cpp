@@ -3,6 +3,7 @@
 #include "creating.h"
 #include "formats/chartrows.h"
 #include "formats/fieldvalues.h"
+#include "formats/maskparts.h"
 #include "formats/placeholder.h"
 #include "formats/printmask.h"
 #include "platform/text.h"
@@ -205,17 +206,23 @@ void takeBarcodeType(FieldRecord &field, const QString &type)
 
 void takeSize(FieldRecord &field, int size)
 {
-    // A mask of zeros for each digit would cut the new ones.
-    const bool maskFollows = field.type == u"Numeric" && field.printMask == QString(field.size, u'0');
+    // A mask with a place for each digit would cut the new ones.
+    const bool isPlain = field.printMask == QString(field.size, u'0'),
+               isFull = size > field.size && CountDigitPlaceholders(field.printMask) == field.size;
     field.size = held(sizeLimits(field), size);
-    if (maskFollows)
+    if (field.type == u"Numeric" && (isPlain || isFull))
         field.printMask = QString(field.size, u'0');
     fitDefault(field);
 }
 
 void takeDecimals(FieldRecord &field, int decimals)
 {
-    field.decimals = held(decimalLimits(field), decimals);
+    // A mask of two decimals would cut the third one.
+    FloatMaskParts mask = FloatMaskParts::parse(field.printMask);
+    const bool maskFollows = mask.decimals == field.decimals && mask.mask() == field.printMask;
+    field.decimals = mask.decimals = held(decimalLimits(field), decimals);
+    if (maskFollows)
+        field.printMask = mask.mask();
     fitDefault(field);
 }
 

@@ -389,6 +389,11 @@ Result<> TFrmPage::changeMask()
         break;
     case FieldType::Float:
         changed = confirmed(TFrmFloatEditMask(now.printMask, now.decimals, QString(now.value).remove(u'.'), this));
+        // A field of two decimals would fill up the third one with a zero.
+        if (const int more = FloatMaskParts::parse(now.printMask).decimals - now.decimals; changed && more > 0) {
+            takeSize(now, now.size + more);
+            takeDecimals(now, now.decimals + more);
+        }
         break;
     default:
         changed = confirmed(TFrmStringEditMask(now.printMask, now.value, this));

@@ -169,10 +169,18 @@ void FieldRulesTest::lines()
     code.printMask = "000-00";
     takeSize(code, 9);
     QCOMPARE(code.printMask, "000-00");
+    code.printMask = "(00) 000-0000";
+    takeSize(code, 8);
+    QCOMPARE(code.printMask, "(00) 000-0000");
+    takeSize(code, 9);
+    takeSize(code, 10); // it would cut the last digit
+    QCOMPARE(code.sample, "9999999999");
 
     FieldRecord price = fieldOf("Float");
+    price.printMask = "\"R$ \"9.999,99";
     takeDecimals(price, 9);
     QCOMPARE(price.decimals, 8);
+    QCOMPARE(price.printMask, "\"R$ \"9.999,99999999");
     QCOMPARE(sizeLimits(price).least, 10);
 }
 
