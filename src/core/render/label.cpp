@@ -1,6 +1,7 @@
 #include "render/renderers.h"
 
 #include "drawing.h"
+#include "formats/readings.h"
 #include "labelline.h"
 
 namespace {
@@ -36,9 +37,13 @@ void drawLines(RenderState &state, const TobLabel &label, const TextFit &fit, QS
         else if (label.VAlignment != 1)
             across += (frame.depth - down(count)) / 2;
         const bool isSeen = across < frame.depth && across + fit.output->height() > 0;
-        const bool isCut = isSeen ? DrawTextLine(state, label, fit, frame, lines[i], across, canvas)
-                                  : label.IsData && hasDigit(lines[i].text);
-        if (isCut && isNumber(label, paragraphOf(text, lines[i].text)))
+        if (isSeen ? !DrawTextLine(state, label, fit, frame, lines[i], across, canvas) : !label.IsData)
+            continue;
+        // The end of a long text may be cut on purpose. An amount isn't, nor is the price behind an item.
+        const QStringView line = lines[i].text, item = paragraphOf(text, line),
+                          last = item.trimmed().split(u' ').last();
+        const auto price = isSeen || last.data() < line.data() ? std::nullopt : WrittenAmount::read(last);
+        if (hasDigit(line) && (isNumber(label, item) || (price && !price->hasRemark && price->part.size() == 2)))
             state.CutsDigit = true;
     }
 }

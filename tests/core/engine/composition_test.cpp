@@ -257,6 +257,9 @@ private slots:
         row("a code that is cut at its beginning", "Edit 0,0 40x20 NOME\n    ALIGNMENT = 2", "00112345", true);
         row("a line of a memo", "Memo 0,0 50x40 ITENS\n    ALIGNMENT = 2", "112345.67", true);
         row("a line below a memo", "Memo 0,0 99x6 ITENS\n    VALIGNMENT = 1", "12.50", true);
+        row("an item below a memo", "Memo 0,0 99x14 ITENS\n    VALIGNMENT = 1", "Porca 12,50", true);
+        row("an address below a memo", "Memo 0,0 99x14 ITENS\n    ALIGNMENT = 2\n    VALIGNMENT = 1", "Rua Direita 12",
+            false);
         row("over the edge of the paper", "Edit 760,0 90x20 VALOR", "112345.67", true);
         row("inside of it", "Edit 700,0 200x20 VALOR", "112345.67", false);
         row("beyond the paper", "Edit 900,0 90x20 VALOR", "112345.67", false);
@@ -284,10 +287,10 @@ private slots:
         TestDocument document("field VALOR Float 12.2\n    EDITMASK = 9.999,99\nfield PRECO Float 12.2\n"
                               "    EDITMASK = 'R$ '9.999,99\nfield NOME String 30\nfield CODIGO BarCode 10\n"
                               "    TYPECODBAR = Code128b\nfield EAN BarCode 12\n    TYPECODBAR = Ean13dv\n"
-                              "field ITENS Memo 20x1\nfield MOEDA String 3\nfield CARTAO BarCode 14\n"
+                              "field ITENS Memo 20x2\nfield MOEDA String 3\nfield CARTAO BarCode 14\n"
                               "    TYPECODBAR = Code39\n" +
                                   object + "\n",
-                              pageOf({value, value, value, value, value, value, "R$", value}), false);
+                              pageOf({value, value, value, value, value, value, value, "R$", value}), false);
         RecordingCanvas canvas(Dpi);
         const std::vector<PageFault> faults = document.draw(canvas).faults;
         QCOMPARE(faults.size(), isTold);
