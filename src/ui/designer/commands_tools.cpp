@@ -16,6 +16,8 @@ static Result<> withSampleData(TFrmMain &main, const std::function<void()> &show
         if (auto saved = main.SaveIfModified(true); !saved)
             return saved;
     ProjectSession &project = main.project;
+    if (auto written = project.WriteLayoutIndex(); !written) // for the data that a script converts
+        return written;
     if (auto written = project.WriteSampleDataFile(project.workFolder()); !written)
         return written;
     RunParameters &run = main.host.run;
