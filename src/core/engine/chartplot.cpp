@@ -23,7 +23,7 @@ public:
     }
 
     // At the first of the places where it covers no other.
-    void add(std::vector<QRect> &taken, std::initializer_list<QPoint> places, const QString &text)
+    void add(std::vector<QRect> &taken, const std::vector<QPoint> &places, const QString &text)
     {
         const QSize own = size(text);
         const auto isFree = [&](QPoint place) {
@@ -59,9 +59,10 @@ public:
         grid();
         if (scale.minimum < 0 && scale.maximum > 0)
             area.line({plot.x(), yOf(0)}, {right(), yOf(0)}, Black, 0, area.thin());
-        for (int i = 0; i < settings.seriesCount; ++i)
-            if (settings.series[size_t(i)].type == ChartSeries::Bar)
-                bars(i);
+        for (int row = 0; row < rows.size(); ++row) // the depth of each lies behind the next one
+            for (int i = 0; i < settings.seriesCount; ++i)
+                if (settings.series[size_t(i)].type == ChartSeries::Bar)
+                    drawBar(row, i);
         valueAxis(); // an axis in the middle of the chart would be lost behind its bars
         rowAxis();
         for (int i = 0; i < settings.seriesCount; ++i) {
@@ -69,7 +70,8 @@ public:
                 curve(i);
             helperLines(i);
         }
-        std::vector<QRect> taken;
+        const QRect whole(0, 0, area.width(), area.height()); // no mark leaves it or covers the labels of the rows
+        std::vector<QRect> taken{whole.translated(0, -whole.height()), whole.translated(0, bottom())};
         for (int i = 0; i < settings.seriesCount; ++i)
             if (settings.series[size_t(i)].marksVisible)
                 marks(i, taken);
@@ -325,29 +327,27 @@ private:
         return {left, qMin(base, end), qMax(1, x + width * (place + 1) / columns - left), std::abs(base - end)};
     }
 
-    void bars(int index)
+    void drawBar(int row, int index)
     {
         const ChartSeries &series = settings.series[size_t(index)];
         const int outline = series.barBorder ? Black : -1;
-        for (int row = 0; row < rows.size(); ++row) {
-            const QRect column = bar(row, index);
-            const int color = pointColor(settings, rows[row], index);
-            if (depth > 0 && column.height() > 0) {
-                const int side = qMax(1, depth / qMax(1, settings.seriesCount)), x = column.x() + column.width();
-                const QPoint back(side, -side);
-                area.polygon({column.topLeft(), column.topLeft() + back, QPoint(x, column.y()) + back, {x, column.y()}},
-                             color, outline);
-                area.polygon({{x, column.y()},
-                              QPoint(x, column.y()) + back,
-                              QPoint(x, column.y() + column.height()) + back,
-                              {x, column.y() + column.height()}},
-                             darker(color), outline);
-            }
-            if (series.patternStyle != ClearPattern)
-                area.box(column, color, -1);
-            area.hatch(column, series.patternColor, series.patternStyle);
-            area.box(column, -1, outline);
+        const QRect column = bar(row, index);
+        const int color = pointColor(settings, rows[row], index);
+        if (depth > 0 && column.height() > 0) {
+            const int side = qMax(1, depth / qMax(1, settings.seriesCount)), x = column.x() + column.width();
+            const QPoint back(side, -side);
+            area.polygon({column.topLeft(), column.topLeft() + back, QPoint(x, column.y()) + back, {x, column.y()}},
+                         color, outline);
+            area.polygon({{x, column.y()},
+                          QPoint(x, column.y()) + back,
+                          QPoint(x, column.y() + column.height()) + back,
+                          {x, column.y() + column.height()}},
+                         darker(color), outline);
         }
+        if (series.patternStyle != ClearPattern)
+            area.box(column, color, -1);
+        area.hatch(column, series.patternColor, series.patternStyle);
+        area.box(column, -1, outline);
     }
 
     // Between the points of a series; a band where the chart has depth.
@@ -397,18 +397,21 @@ private:
             const double value = rows[row].points[index].value;
             const QString label = chartNumber(value, settings.y.valuesFormat);
             const QSize size = marks.size(label);
-            if (series.type == ChartSeries::Bar) {
-                const QRect column = bar(row, index);
-                const int x = column.x() + (column.width() - size.width()) / 2;
-                const int above = column.y() - gap - size.height(), below = column.y() + column.height() + gap;
-                if (value < 0)
-                    marks.add(taken, {{x, below}, {x, below + size.height()}}, label);
-                else
-                    marks.add(taken, {{x, above}, {x, above - size.height()}}, label);
-            } else {
-                const int x = rowCentre(row) - size.width() / 2, y = yOf(value);
-                marks.add(taken, {{x, y - 2 * gap - size.height()}, {x, y + 2 * gap}}, label);
+            const bool isBar = series.type == ChartSeries::Bar, isDown = isBar && value < 0;
+            const QRect of = isBar ? bar(row, index) : QRect(rowCentre(row), yOf(value) - gap, 0, 2 * gap);
+            const int x = of.x() + (of.width() - size.width()) / 2;
+            const int y = isBar && settings.stacked ? of.y() + (of.height() - size.height()) / 2 // the next one follows
+                          : isDown                  ? of.y() + of.height() + gap
+                                                    : of.y() - gap - size.height();
+            // By half lines away from its point, or on the other side of it; there, a stack has its other layers.
+            const int step = (isDown ? size.height() : -size.height()) / 2;
+            std::vector<QPoint> places;
+            for (int away = 0; away < 12; ++away) {
+                places.emplace_back(x, y + away * step);
+                if (!settings.stacked)
+                    places.emplace_back(x, y - (4 + away) * step);
             }
+            marks.add(taken, places, label);
         }
     }
 
@@ -487,13 +490,16 @@ void drawPie(ChartArea &area, const ChartSettings &settings, const QList<ChartRo
         from += angle;
         const QString label = chartNumber(row.points[0].value, settings.y.valuesFormat);
         const QSize size = marks.size(label);
-        // Slices that are too thin for their values have them further out, by turns.
-        const auto outside = [&](int distance) {
-            const double x = circle.width() / 2.0 + distance + size.width() / 2.0;
-            const double y = circle.height() / 2.0 + distance + size.height() / 2.0;
-            return circle.topLeft() + QPoint((circle.width() - size.width()) / 2 + int(std::cos(middle) * x),
-                                             (circle.height() - size.height()) / 2 - int(std::sin(middle) * y));
-        };
-        marks.add(taken, {outside(area.pixels(2)), outside(area.pixels(2) + size.height())}, label);
+        // Slices that are too thin for their values have them a line further out, or further along the rim.
+        std::vector<QPoint> places;
+        for (int i = 0; i < 24; ++i) {
+            const double angle = middle + i / 2 * 0.09, distance = area.pixels(2) + i % 2 * size.height();
+            const double x = (circle.width() + size.width()) / 2.0 + distance;
+            const double y = (circle.height() + size.height()) / 2.0 + distance;
+            places.push_back(circle.topLeft() +
+                             QPoint((circle.width() - size.width()) / 2 + int(std::cos(angle) * x),
+                                    (circle.height() - size.height()) / 2 - int(std::sin(angle) * y)));
+        }
+        marks.add(taken, places, label);
     }
 }

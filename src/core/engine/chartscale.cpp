@@ -18,6 +18,12 @@ double roundStep(double least)
     return 10 * power;
 }
 
+int decimalsOf(const QString &picture)
+{
+    const qsizetype point = picture.indexOf(u'.');
+    return point < 0 ? 0 : int(picture.size() - point - 1);
+}
+
 } // namespace
 
 ChartScale::ChartScale(const ChartSettings &settings, const QList<ChartRow> &rows, int mostSteps)
@@ -52,7 +58,8 @@ ChartScale::ChartScale(const ChartSettings &settings, const QList<ChartRow> &row
     const bool fixedMost = fixed(axis.maximum, axis.automaticMaximum, most);
     if (!(most > least))
         most = least + 1;
-    step = roundStep((most - least) / qMax(1, mostSteps));
+    // Finer steps would have the same label twice.
+    step = roundStep(qMax((most - least) / qMax(1, mostSteps), std::pow(10, -decimalsOf(axis.valuesFormat))));
     double asked = 0;
     // New charts have a step of 1, which asks for nothing where the scale is automatic.
     if (parseNumber(axis.increment, asked) && asked > (axis.automatic ? 1 : 0) && (most - least) / asked <= mostSteps)
@@ -68,9 +75,7 @@ int ChartScale::steps() const
 
 QString chartNumber(double value, const QString &picture)
 {
-    const qsizetype point = picture.indexOf(u'.');
-    const int decimals = point < 0 ? 0 : int(picture.size() - point - 1);
-    return fixedNumber(value, decimals, NumberFormat::brazilian(), picture.contains(u','));
+    return fixedNumber(value, decimalsOf(picture), NumberFormat::brazilian(), picture.contains(u','));
 }
 
 QString chartLabel(const ChartSettings &settings, const ChartRow &row)
