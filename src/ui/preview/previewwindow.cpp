@@ -294,6 +294,9 @@ bool TFrmPreview::readsFiles() const
 Result<> TFrmPreview::openDataFile(const QString &file)
 {
     host.job.DataFileName = file;
+    host.job.JobPages = 0; // what was chosen of other data may lie behind the end of these
+    host.job.JobFirstPage = host.job.JobLastPage = -1;
+    host.run.PrintEven = host.run.PrintOdd = {};
     if (load([this] { return document.LoadDataFile(true); }))
         showPage(1);
     return {};

@@ -115,7 +115,7 @@ void TFrmPrinter::pageFields()
     paginaini = number("paginaini", "Página Inicial:", settings.firstPage, least, most);
     paginafim = number("paginafim", "Página Final:", settings.lastPage, least, most);
     onLeave(paginafim, [this]() -> Result<> {
-        settings.lastPage = qMax(settings.firstPage, settings.lastPage);
+        settings.lastPage = heldPage(host.job, qMax(settings.firstPage, settings.lastPage));
         return {};
     });
     beginLine();
