@@ -72,7 +72,7 @@ MailSettings readMailSettings()
     return settings;
 }
 
-Result<> writeMailSettings(const MailSettings &settings, int count)
+Result<> writeMailSettings(const MailSettings &settings)
 {
     const auto &[account, message] = settings.mail;
     const bool isHtml = !settings.htmlFile.isEmpty();
@@ -89,7 +89,7 @@ Result<> writeMailSettings(const MailSettings &settings, int count)
         settings.attachment,
         isHtml ? HtmlMark + settings.htmlFile : QStringLiteral("TXT"),
         settings.pdfPassword.startsWith(u'[') ? settings.pdfPassword : protectSecret(settings.pdfPassword)};
-    return writeLines(MailFile, lines.first(count));
+    return writeLines(MailFile, lines);
 }
 
 void WriteMailTarget(const QString &location, ExportFormat format)
@@ -99,6 +99,7 @@ void WriteMailTarget(const QString &location, ExportFormat format)
         return;
     MailSettings settings;
     settings.mail = *mail;
+    settings.pdfPassword = readMailSettings().pdfPassword;
     if (const int port = mail->account.port; port != 25) // which has no line of its own
         settings.mail.account.server += u':' + QString::number(port);
     settings.attachment = format == ExportFormat::Gif   ? QStringLiteral("GIF")
@@ -107,7 +108,7 @@ void WriteMailTarget(const QString &location, ExportFormat format)
     const QString file = location.section(u':', 9).trimmed();
     if (isHtmlMessage(mail->message.text) && file.startsWith(QLatin1String("$$")))
         settings.htmlFile = absoluteName(file.sliced(2).trimmed());
-    (void)writeMailSettings(settings, 10);
+    (void)writeMailSettings(settings);
 }
 
 FtpCommand readFtpSettings()

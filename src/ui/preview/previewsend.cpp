@@ -4,6 +4,7 @@
 #include "preview/previewwindow.h"
 
 #include <QFileInfo>
+#include <QScopeGuard>
 
 Result<> TFrmPreview::SendDocuments(bool MultiFile)
 {
@@ -19,6 +20,9 @@ Result<> TFrmPreview::SendDocuments(bool MultiFile)
         return {};
     }
     const ProjectContent project = session.content();
+    // It opens what one person gets: with the first one's, nobody else could read an export of them all.
+    const auto restored =
+        qScopeGuard([this, before = host.run.ExportPdfPassword] { host.run.ExportPdfPassword = before; });
     TFrmEnviarEmail form(host, project, MultiFile, HasPageKey, this);
     if (form.exec() != QDialog::Accepted)
         return Error::givenUp();

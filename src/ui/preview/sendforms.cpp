@@ -118,7 +118,7 @@ TFrmConfigEmail::TFrmConfigEmail(QWidget *owner) : Form("Configuração de Email
     confirm("btnconfirma", "Con&firma", [this] {
         if (settings.attachment != QLatin1String("PDF"))
             settings.attachment = "GIF";
-        return writeMailSettings(settings, 9);
+        return writeMailSettings(settings);
     });
     cancel("btncancela", "&Cancela");
 }
@@ -236,7 +236,7 @@ std::optional<MailCommand> AskMailTarget(ExportFormat format, const ProjectConte
     MailSettings settings = readMailSettings();
     if (TFrmEmailset(format, settings.mail, project, owner).exec() != QDialog::Accepted)
         return std::nullopt;
-    Form::attempt(owner, [&] { return writeMailSettings(settings, 8); });
+    Form::attempt(owner, [&] { return writeMailSettings(settings); });
     return settings.mail;
 }
 

@@ -18,8 +18,7 @@ struct MailSettings
     bool isComplete() const; // a server and a sender
 };
 MailSettings readMailSettings();
-// Each dialog writes the lines that it knows.
-Result<> writeMailSettings(const MailSettings &settings, int lines = 11);
+Result<> writeMailSettings(const MailSettings &settings);
 
 // What a command line asks for is what the dialogs offer next; an address that is incomplete changes nothing.
 void WriteMailTarget(const QString &location, ExportFormat format);
