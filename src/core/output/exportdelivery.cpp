@@ -140,10 +140,11 @@ SentDocument Export::identityOf(const Parcel &parcel)
     for (int page = first; page <= last; ++page)
         keys += document.index().key(page - 1);
     keys.removeDuplicates();
-    QString key = isBatch ? keys.join(QString()).replace(beginning, QStringLiteral(" ")).simplified()
-                          : QStringLiteral("%1-%2").arg(first).arg(last);
+    const std::vector<int> pages = pagesOf(parcel.pages);
+    QString key = isBatch && !parcel.isPart ? keys.join(QString()).replace(beginning, QStringLiteral(" ")).simplified()
+                                            : QStringLiteral("%1-%2").arg(pages.front() + 1).arg(pages.back() + 1);
     if (const auto *mail = std::get_if<MailCommand>(&target); mail && key.isEmpty())
-        if (const auto names = valuesOf(fieldReference(mail->message.recipientName), pagesOf(parcel.pages)))
+        if (const auto names = valuesOf(fieldReference(mail->message.recipientName), pages))
             key = names->join(u' ').simplified();
     return {first, key, lower(parcel.recipient)};
 }
@@ -382,7 +383,9 @@ Result<> Export::openJournal()
 {
     if (!host.job.Journal.isEmpty())
         return {};
-    const RunCommand command(argumentsOf(run) + wordsOf(target));
+    // What people print, or have checked, between two starts makes no other delivery.
+    static const QRegularExpression lasting(QStringLiteral("^-[PDKAM]")), any;
+    const RunCommand command(argumentsOf(run).filter(run.isInteractive() ? lasting : any) + wordsOf(target));
     const QString data = document.givenFile();
     if (!isAside(data))
         return UndoneWork::open(own, data, command);
@@ -397,9 +400,24 @@ Result<> Export::goOn(std::vector<Parcel> &documents, const TempFolder &folder)
         return opened;
     const Journal::Content earlier = Journal::read(journal());
     std::vector<SentDocument> all;
-    if (!earlier.lines.isEmpty())
-        for (const Parcel &parcel : isBatch ? parcels({1, document.pageCount()}) : documents) // also those not chosen
+    if (const bool isByHand = isBatch && run.isInteractive(); isByHand || !earlier.lines.isEmpty()) {
+        // Also those not chosen.
+        const std::vector<Parcel> whole = isBatch ? parcels({1, document.pageCount()}) : documents;
+        for (const Parcel &parcel : whole)
             all.push_back(identityOf(parcel));
+        // Who sends some pages of a document by hand hasn't sent it. Only covers and backs without fields may lack.
+        auto of = whole.begin();
+        for (Parcel &parcel : documents) {
+            while (of->pages.last < parcel.pages.first)
+                ++of;
+            const std::vector<int> pages = pagesOf(parcel.pages);
+            for (int page = of->pages.first - 1; isByHand && page < of->pages.last; ++page)
+                if (!std::ranges::binary_search(pages, page))
+                    parcel.isPart |= !document.layout().pages[document.index()[page].Page].fields.empty();
+            if (parcel.isPart)
+                all.push_back(identityOf(parcel));
+        }
+    }
     const auto arrivals = earlier.arrivalsOf(all);
     QStringList doubtful;
     for (Parcel &parcel : documents) {
@@ -437,13 +455,14 @@ Result<bool> Export::askWhoGetsIt(const std::vector<Parcel> &documents, const QS
 {
     const auto sent = std::ranges::count(documents, true, &Parcel::isSent);
     const bool isAll = sent == qsizetype(documents.size());
-    QString text = isAll ? QStringLiteral("Em %1 já saíram documentos para todos.\n\nEnviar também estes?").arg(date)
-                         : QStringLiteral("Em %1 já saíram documentos para %2 de %3.\n%4\n\n"
-                                          "Enviar só os que faltam? Com dados novos, escolha Não: todos são enviados.")
-                               .arg(date)
-                               .arg(sent)
-                               .arg(documents.size())
-                               .arg(notSentText(pagesOf(documents, false)));
+    QString text =
+        isAll ? QStringLiteral("Em %1 já saíram documentos para estes destinatários.\n\nEnviar também estes?").arg(date)
+              : QStringLiteral("Em %1 já saíram documentos para %2 de %3.\n%4\n\n"
+                               "Enviar só os que faltam? Com dados novos, escolha Não: todos são enviados.")
+                    .arg(date)
+                    .arg(sent)
+                    .arg(documents.size())
+                    .arg(notSentText(pagesOf(documents, false)));
     if (!doubtful.isEmpty())
         text += QStringLiteral("\n\nNinguém sabe se já chegou:\n") + doubtful.join(u'\n');
     QList<Answer> answers{Answer::Yes, Answer::No};
@@ -653,10 +672,12 @@ void Export::tellRuntime(const std::vector<Parcel> &documents)
                           (hasNewData || std::ranges::count(documents, true, &Parcel::isWaiting) > 0);
     if (!own.isOpen())
         return;
-    const bool isPart = isAside(document.givenFile()) && int(pagesOf(range).size()) < document.pageCount();
+    const bool hasOthers = int(pagesOf(range).size()) < document.pageCount(),
+               isPart = isAside(document.givenFile()) && hasOthers;
     (void)Journal::add(own.path(), isPart || host.job.HasWaiting ? Journal::Stopped // the others go on waiting
                                    : isComplete                  ? Journal::Out
                                                                  : Journal::ToCorrect);
-    if (documents.size() == 1 && isComplete && !isPart) // nothing to ask about, and some programs send thousands
+    // Some programs send thousands, one by one. Who does so by hand may send all of them afterwards.
+    if (documents.size() == 1 && isComplete && !isPart && !(isBatch && hasOthers && run.isInteractive()))
         own.remove();
 }

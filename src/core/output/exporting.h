@@ -57,6 +57,7 @@ private:
     struct Parcel
     {
         PageRange pages;
+        bool isPart = false; // of a document
         QString recipient{};
         QString problem{};                         // why it can't be sent
         bool hasNumber = false;                    // behind a name that another one has already

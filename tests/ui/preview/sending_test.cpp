@@ -25,6 +25,7 @@ private slots:
     void cleanupTestCase() { installMessages(nullptr); }
 
     void mailForEachDocument();
+    void partOfADocument();
     void dataThatStay();
     void faultsOfDocuments();
     void fileForEachDocument();
@@ -54,6 +55,19 @@ private:
     static void type(QWidget *dialog, const char *box, const QString &text)
     {
         dialog->findChild<QLineEdit *>(QLatin1String(box))->setText(text);
+    }
+
+    // The mails that arrive when the same letter is sent once more.
+    qsizetype again(Answer answer, const char *pages = "paginas0")
+    {
+        servers.forgetMails();
+        script->answers = {Answer::Yes, answer};
+        inDialog([pages](QWidget *dialog) {
+            click(dialog, pages);
+            click(dialog, "btnconfirma");
+        });
+        press("Item1_9");
+        return servers.arrived().filter("To: ").size();
     }
 
     QTemporaryDir home;
@@ -122,15 +136,14 @@ void SendingTest::mailForEachDocument()
     QVERIFY2(log.contains("Paginas nao enviadas: -I2 -J2"), qPrintable(log));
 
     // The next time only those that are left are offered.
-    const auto again = [this](Answer answer) {
-        servers.forgetMails();
-        script->answers = {Answer::Yes, answer};
-        inDialog([](QWidget *dialog) { click(dialog, "btnconfirma"); });
-        press("Item1_9");
-        return servers.arrived().filter("To: ").size();
-    };
     QCOMPARE(again(Answer::Cancel), 0);
     QVERIFY2(script->said.last().contains("já saíram documentos para 2 de 3"), qPrintable(script->said.last()));
+    QCOMPARE(again(Answer::Yes), 0);
+    // Also when one was sent alone meanwhile, or the data were checked.
+    for (QObject *child : preview->children())
+        if (auto *sample = dynamic_cast<PreviewSample *>(child))
+            sample->host.run.ValidateData = true;
+    QCOMPARE(again(Answer::Yes, "paginas1"), 1);
     QCOMPARE(again(Answer::Yes), 0);
     // In other words it is another letter.
     inDialog([](QWidget *dialog) {
@@ -162,7 +175,7 @@ void SendingTest::mailForEachDocument()
     inDialog([](QWidget *dialog) { click(dialog, "btnconfirma"); });
     press("Item1_9");
     QCOMPARE(asked.size(), 2);
-    QVERIFY2(asked[1].contains("já saíram documentos para todos"), qPrintable(asked[1]));
+    QVERIFY2(asked[1].contains("já saíram documentos para estes"), qPrintable(asked[1]));
     QCOMPARE(servers.arrived(), QStringList());
     inDialog([](QWidget *dialog) { // but another letter goes to everybody
         type(dialog, "vsubject", "Aviso");
@@ -170,6 +183,17 @@ void SendingTest::mailForEachDocument()
     });
     press("Item1_9");
     QCOMPARE(servers.arrived().filter("To: ").size(), 3);
+}
+
+// Who gets the first page of his bill alone lacks the others.
+void SendingTest::partOfADocument()
+{
+    QVERIFY(replaceFile(at("duas.txt"),
+                        readFile(at("dados.txt"))->replace("NF 3\r\nBIA\r\n", "NF 1/2.x\r\nANA\r\nana@x.com")));
+    preview.reset(PreviewSample::preview(at("p"), at("duas.txt"), at("notas.lvr")));
+    preview->show();
+    QCOMPARE(again(Answer::Yes, "paginas1"), 1);
+    QCOMPARE(again(Answer::Yes), 2);
 }
 
 // They go with the window, and lie aside while somebody lacks his mail.
