@@ -38,6 +38,13 @@ struct PreviewSample : QObject
         window->StartRun();
         return window;
     }
+    static WindowHost &hostOf(const TFrmPreview &preview)
+    {
+        for (QObject *child : preview.children())
+            if (auto *sample = dynamic_cast<PreviewSample *>(child))
+                return sample->host;
+        qFatal("A preview without its sample.");
+    }
     static Tfrmprintprog *lots(const QString &folder, const QString &dataFile)
     {
         auto *sample = new PreviewSample(folder, dataFile);

@@ -400,7 +400,7 @@ Result<> Export::goOn(std::vector<Parcel> &documents, const TempFolder &folder)
         return opened;
     const Journal::Content earlier = Journal::read(journal());
     std::vector<SentDocument> all;
-    if (const bool isByHand = isBatch && run.isInteractive(); isByHand || !earlier.lines.isEmpty()) {
+    if (const bool isByHand = isChosenByHand(); isByHand || !earlier.lines.isEmpty()) {
         // Also those not chosen.
         const std::vector<Parcel> whole = isBatch ? parcels({1, document.pageCount()}) : documents;
         for (const Parcel &parcel : whole)
@@ -672,12 +672,11 @@ void Export::tellRuntime(const std::vector<Parcel> &documents)
                           (hasNewData || std::ranges::count(documents, true, &Parcel::isWaiting) > 0);
     if (!own.isOpen())
         return;
-    const bool hasOthers = int(pagesOf(range).size()) < document.pageCount(),
-               isPart = isAside(document.givenFile()) && hasOthers;
+    const bool isPart = isAside(document.givenFile()) && !hasAllPages();
     (void)Journal::add(own.path(), isPart || host.job.HasWaiting ? Journal::Stopped // the others go on waiting
                                    : isComplete                  ? Journal::Out
                                                                  : Journal::ToCorrect);
     // Some programs send thousands, one by one. Who does so by hand may send all of them afterwards.
-    if (documents.size() == 1 && isComplete && !isPart && !(isBatch && hasOthers && run.isInteractive()))
+    if (documents.size() == 1 && isComplete && !isPart && !isChosenByHand())
         own.remove();
 }

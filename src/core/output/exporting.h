@@ -75,6 +75,8 @@ private:
     bool findTarget();           // what the run's location asks for, when no dialog did
     Result<> findFields() const; // that name recipients, files and passwords
     std::vector<Parcel> parcels(PageRange of);
+    bool hasAllPages() const { return int(pagesOf(range).size()) == document.pageCount(); }
+    bool isChosenByHand() const { return isBatch && run.isInteractive() && !hasAllPages(); } // a part of all documents
     SentDocument identityOf(const Parcel &parcel);
     void addressMail(Parcel &parcel, const MailCommand &mail);
     void nameFile(Parcel &parcel, const NamedDocuments &named, QSet<QString> &taken);

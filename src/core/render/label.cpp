@@ -37,13 +37,15 @@ void drawLines(RenderState &state, const TobLabel &label, const TextFit &fit, QS
         else if (label.VAlignment != 1)
             across += (frame.depth - down(count)) / 2;
         const bool isSeen = across < frame.depth && across + fit.output->height() > 0;
-        if (isSeen ? !DrawTextLine(state, label, fit, frame, lines[i], across, canvas) : !label.IsData)
+        const QStringView line = lines[i].text;
+        const bool isCut =
+            isSeen ? DrawTextLine(state, label, fit, frame, lines[i], across, canvas) : label.IsData && hasDigit(line);
+        if (!isCut)
             continue;
         // The end of a long text may be cut on purpose. An amount isn't, nor is the price behind an item.
-        const QStringView line = lines[i].text, item = paragraphOf(text, line),
-                          last = item.trimmed().split(u' ').last();
+        const QStringView item = paragraphOf(text, line), last = item.trimmed().split(u' ').last();
         const auto price = isSeen || last.data() < line.data() ? std::nullopt : WrittenAmount::read(last);
-        if (hasDigit(line) && (isNumber(label, item) || (price && !price->hasRemark && price->part.size() == 2)))
+        if (isNumber(label, item) || (price && !price->hasRemark && price->part.size() == 2))
             state.CutsDigit = true;
     }
 }

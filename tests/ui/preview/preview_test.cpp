@@ -265,6 +265,9 @@ void PreviewTest::anotherDataFile()
     QVERIFY(replaceFile(at("outro.txt"), "@BEGIN_PAGE NOTA\r\nEVA\r\n1\r\n@END_PAGE\r\n"));
     QVERIFY(replaceFile(at("ruim.txt"), "nada\r\n"));
     script->files = {at("ruim.txt"), at("outro.txt")};
+    JobSettings &job = PreviewSample::hostOf(*preview).job;
+    job.JobPages = 2; // some pages were printed
+    job.JobFirstPage = job.JobLastPage = 3;
     key(Qt::Key_F2);
     QCOMPARE(preview->currentPage(), 0);
     QCOMPARE(preview->windowTitle(), "Projeto: NOTAS");
@@ -272,6 +275,12 @@ void PreviewTest::anotherDataFile()
     key(Qt::Key_F2);
     QCOMPARE(preview->commands->action("btnlocpage")->iconText(), "1 de 1");
     QCOMPARE(preview->windowTitle(), QString("Projeto: NOTAS (DataFile: %1)").arg(at("outro.txt")));
+    inDialog([](QWidget *dialog) {
+        QVERIFY(dialog->findChild<QAbstractButton *>("paginas0")->isChecked());
+        QCOMPARE(dialog->findChild<QSpinBox *>("paginaini")->value(), 1);
+        click(dialog, "BtnCancela");
+    });
+    press("Item1_3");
     key(Qt::Key_F2); // given up
     QCOMPARE(preview->currentPage(), 1);
 }

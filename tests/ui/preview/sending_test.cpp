@@ -140,9 +140,7 @@ void SendingTest::mailForEachDocument()
     QVERIFY2(script->said.last().contains("já saíram documentos para 2 de 3"), qPrintable(script->said.last()));
     QCOMPARE(again(Answer::Yes), 0);
     // Also when one was sent alone meanwhile, or the data were checked.
-    for (QObject *child : preview->children())
-        if (auto *sample = dynamic_cast<PreviewSample *>(child))
-            sample->host.run.ValidateData = true;
+    PreviewSample::hostOf(*preview).run.ValidateData = true;
     QCOMPARE(again(Answer::Yes, "paginas1"), 1);
     QCOMPARE(again(Answer::Yes), 0);
     // In other words it is another letter.
@@ -194,6 +192,18 @@ void SendingTest::partOfADocument()
     preview->show();
     QCOMPARE(again(Answer::Yes, "paginas1"), 1);
     QCOMPARE(again(Answer::Yes), 2);
+
+    // The next mailing has its password, and an export of all documents hasn't.
+    inDialog([](QWidget *dialog) {
+        type(dialog, "VTSENHAPDF", "[NUMERO]");
+        type(dialog, "vsubject", "Com senha");
+        click(dialog, "btnconfirma");
+    });
+    press("Item1_9");
+    inDialog([](QWidget *account) { click(account, "btnconfirma"); });
+    press("Item1_10");
+    QCOMPARE(readMailSettings().pdfPassword, "[NUMERO]");
+    QCOMPARE(PreviewSample::hostOf(*preview).run.ExportPdfPassword, "");
 }
 
 // They go with the window, and lie aside while somebody lacks his mail.
@@ -403,12 +413,15 @@ void SendingTest::passwordsAreNotReadable()
     QVERIFY(replaceFile(at("lastftp.cnf"), "Ana\r\nclara\r\nhost\r\n"));
     QCOMPARE(readFtpSettings().transfer.password, "clara");
     QVERIFY(replaceFile(at("lastemail.cnf"), "smtp\r\nana|cla|ra|T1\r\nLoja\r\nloja@x.com\r\n"));
-    const MailSettings mail = readMailSettings();
+    MailSettings mail = readMailSettings();
     QCOMPARE(mail.mail.account.password, "cla|ra");
     QVERIFY(mail.mail.account.hidesSender() && mail.isComplete());
-    // What a command line asked for is offered in the windows, with its port.
+    // What a command line asked for is offered in the windows, with its port, and with the password of before.
+    mail.pdfPassword = "[CPF]";
+    QVERIFY(writeMailSettings(mail));
     WriteMailTarget("MAILTO:smtp:ana|cla|ra|S:587:Loja:loja@x.com:[NOME]:[EMAIL]:Nota:", ExportFormat::Pdf);
     QCOMPARE(readMailSettings().mail.account.server, "smtp:587");
+    QCOMPARE(readMailSettings().pdfPassword, "[CPF]");
 }
 
 void SendingTest::dataFileByMail()
