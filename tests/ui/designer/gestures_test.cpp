@@ -195,8 +195,8 @@ void GesturesTest::keys()
         const QKeyCombination pressed = QKeySequence(key)[0];
         QTest::keyClick(window->canvas(), pressed.key(), pressed.keyboardModifiers());
     }
-    QTest::qWait(150);
-    QTEST(rows(), "rows");
+    QFETCH(QString, rows);
+    QTRY_COMPARE(this->rows(), rows); // steps are gathered for a moment
 }
 
 void GesturesTest::escapeGivesUp()
