@@ -464,6 +464,20 @@ private slots:
             conversion.run("CARTAO.REC2.NOME := 'B'; BeginPage(CARTAO); WriteRecord(CARTAO, REC2); EndPage(CARTAO)"),
             "<ok>|");
         QCOMPARE(conversion.output(), "B\n");
+
+        // Pages follow each other in a fixed order, and whoever leaves one out moves all customers behind it.
+        conversion.request.isForPages = true;
+        const QString card = "BeginPage(CARTAO); WriteRecord(CARTAO, REC1); EndPage(CARTAO);",
+                      note = QString(card).replace("CARTAO", "NOTA");
+        for (const auto &[script, result] :
+             {std::pair(card, "<ok>|"),
+              {card + card, "<error4>|<0>|O script não grava a página NOTA, que tem campos"},
+              {note + card + note + card, "<ok>|"},
+              {card + card + "WriteLn('Ana')", "<ok>|"}}) // lines of its own may be the other page
+            QCOMPARE(conversion.run(script), result);
+        conversion.layout.replace("=Teste,T\n", "=Contas, 2027,F\n");
+        QCOMPARE(conversion.run(card + card), "<ok>|");
+        QVERIFY(conversion.output().startsWith("@BEGIN_PAGE CARTAO\n"));
     }
 
     // Customers have names that nobody foresaw.

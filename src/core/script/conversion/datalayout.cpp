@@ -4,6 +4,7 @@
 #include "platform/text.h"
 #include "script/texts.h"
 
+#include <algorithm>
 #include <cmath>
 
 // Far beyond any project: what asks for more is damaged, and would take all memory.
@@ -22,7 +23,7 @@ Result<> DataLayout::read(const QString &indexFile, TScript &script)
         const QStringView key = QStringView(line).left(equals);
         const QStringList values = line.mid(equals + 1).split(u',');
         if (key == u"PROJECT")
-            isFormatted = values.value(1) == u"F";
+            isFormatted = values.last() == u"F"; // the name may have commas
         else if (!(key == u"PAGE" ? addPage(values, script) : addField(values, script)))
             return Error{"Layout do projeto danificado: " + line.left(100)};
     }
@@ -43,7 +44,7 @@ bool DataLayout::addPage(const QStringList &values, TScript &script)
         const QString record = "REC" + QString::number(i);
         script.SetConstant(record, record);
     }
-    pages.push_back({upperBytes(toAnsi(name)), count, {}});
+    pages.push_back({upperBytes(toAnsi(name)), count, {}, 0});
     return true;
 }
 
@@ -108,6 +109,16 @@ const std::vector<DataLayout::Field> &DataLayout::record(Page &page, int number)
         }
     }
     return place->second;
+}
+
+QString DataLayout::missingPage()
+{
+    const auto isRepeated = [](const Page &page) { return page.written > 1; };
+    const bool areSeveral = !isFormatted && std::ranges::any_of(pages, isRepeated);
+    for (Page &page : pages)
+        if (areSeveral && page.written == 0 && !record(page, 1).empty())
+            return fromAnsi(page.name);
+    return {};
 }
 
 void DataLayout::appendValue(QByteArray &lines, const Field &field)

@@ -29,6 +29,7 @@ public:
         QByteArray name; // upper case
         int count = 1;   // records on one page
         std::map<int, std::vector<Field>> records;
+        int written = 0; // times
     };
 
     // Defines the constants and variables in the script.
@@ -40,6 +41,7 @@ public:
     Page *page(const QByteArray &name);                             // letter case ignored
     const QSet<QString> &fieldNames() const { return names; }       // of all records
     const std::vector<Field> &record(Page &page, int number) const; // in the order of the layout
+    QString missingPage(); // without marker lines, the next document would begin on a page that is left out
 
     static void appendValue(QByteArray &lines, const Field &field); // its value as lines of the data file
     static void clearValue(const Field &field);

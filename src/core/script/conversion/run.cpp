@@ -58,7 +58,9 @@ QString ConversionRun::run()
     if (!prepared) {
         outcome = result(4, int(errorPosition), prepared.error().text);
     } else if (script.Run()) {
-        outcome = QStringLiteral("<ok>\n\r");
+        const QString missing = request.isForPages && !HasOwnLines ? layout.missingPage() : QString();
+        outcome = missing.isEmpty() ? QStringLiteral("<ok>\n\r")
+                                    : result(4, 0, "O script não grava a página " + missing + ", que tem campos");
     } else {
         const EScriptError &error = script.error();
         if (caller.lostPatience())

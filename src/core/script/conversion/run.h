@@ -61,6 +61,7 @@ public:
     QString lastLog, refusedLog; // a script writes many lines into one
     QStringList Losses;
     bool ReadsUtf8 = false, CutsUtf8 = false;
+    bool HasOwnLines = false;  // of WriteLn
     MisreadLines misreadLines; // of the data file, when it is for pages
 
     Origin noteMisread(QByteArrayView text, double value, Reading reading) override;

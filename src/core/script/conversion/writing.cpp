@@ -21,6 +21,7 @@ static ScriptValue beginPage(ConversionRun &run, TArgList &args)
     run.CurrentPage = run.layout.page(args.bytes(0));
     if (!run.CurrentPage)
         run.fail(QStringLiteral("BeginPage: Page not defined"));
+    ++run.CurrentPage->written;
     if (run.layout.formatted())
         run.write([&run](QByteArray &lines) { DataFile::appendBeginPage(lines, run.CurrentPage->name); });
     return true;
@@ -105,6 +106,7 @@ static ScriptValue writeLn(ConversionRun &run, TArgList &args)
     if (line.size() > Longest && !QByteArrayView(line).sliced(Longest).trimmed().isEmpty())
         run.noteCutLine();
     line.truncate(Longest);
+    run.HasOwnLines = true;
     run.write([&](QByteArray &lines) {
         const qsizetype start = lines.size();
         lines += line;
