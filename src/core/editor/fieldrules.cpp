@@ -219,7 +219,7 @@ void takeDecimals(FieldRecord &field, int decimals)
 {
     // A mask of two decimals would cut the third one.
     FloatMaskParts mask = FloatMaskParts::parse(field.printMask);
-    const bool maskFollows = mask.decimals == field.decimals && mask.mask() == field.printMask;
+    const bool maskFollows = mask.decimals == field.decimals && !field.printMask.isEmpty();
     field.decimals = mask.decimals = held(decimalLimits(field), decimals);
     if (maskFollows)
         field.printMask = mask.mask();

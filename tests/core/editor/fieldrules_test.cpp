@@ -177,10 +177,13 @@ void FieldRulesTest::lines()
     QCOMPARE(code.sample, "9999999999");
 
     FieldRecord price = fieldOf("Float");
-    price.printMask = "\"R$ \"9.999,99";
-    takeDecimals(price, 9);
-    QCOMPARE(price.decimals, 8);
-    QCOMPARE(price.printMask, "\"R$ \"9.999,99999999");
+    for (const char *mask : {"\"R$ \"9.999,99", "'R$ '9.999,99"}) {
+        price.decimals = 2;
+        price.printMask = mask;
+        takeDecimals(price, 9);
+        QCOMPARE(price.decimals, 8);
+        QCOMPARE(price.printMask, "\"R$ \"9.999,99999999");
+    }
     QCOMPARE(sizeLimits(price).least, 10);
 }
 
