@@ -29,10 +29,10 @@ void ObjectPainter::DrawObject(const ObjectLayout &object, int record, QPoint ce
     const QRect box = drawing.draw(object, content, cell);
     if (object.record.type == ObjectKind::BarCode && told == outcome.faults.size() + render.Problems.size())
         tellUnscannable(object, *data.field(record, object.slot));
-    if (std::exchange(render.CutsDigit, false))
+    if (const QString cut = std::exchange(render.CutText, {}); !cut.isEmpty())
         outcome.tell(FaultKind::CutDigits,
                      QStringLiteral("\"%1\" não cabe em \"%2\" e perde algarismos")
-                         .arg(content.text.trimmed(), object.record.description),
+                         .arg(cut.trimmed(), object.record.description),
                      object.record.description);
     if (std::exchange(render.LeavesPaper, false))
         outcome.tell(

@@ -46,7 +46,7 @@ void drawLines(RenderState &state, const TobLabel &label, const TextFit &fit, QS
         const QStringView item = paragraphOf(text, line), last = item.trimmed().split(u' ').last();
         const auto price = isSeen || last.data() < line.data() ? std::nullopt : WrittenAmount::read(last);
         if (isNumber(label, item) || (price && !price->hasRemark && price->part.size() == 2))
-            state.CutsDigit = true;
+            state.CutText = item.toString();
     }
 }
 

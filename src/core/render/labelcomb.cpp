@@ -106,7 +106,7 @@ void DrawWrappedLabel(RenderState &state, const TobLabel &label, Canvas &canvas)
         const TurnedFrame frame(label);
         const int across = textTop(label, frame.depth, fit.lineHeight);
         if (label.IsData && cutsDigit(state, letters, fit, frame, across) && isNumber(label, text))
-            state.CutsDigit = true;
+            state.CutText = text.toString();
         canvas.setTextStyle(fit.style(font));
         drawPieces(state, text, letters, fit, frame, across, canvas);
     }

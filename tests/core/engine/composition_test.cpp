@@ -297,6 +297,17 @@ private slots:
         QVERIFY(!isTold || faults[0].kind == FaultKind::CutDigits);
     }
 
+    // Whoever reads it looks for the item, and not for all that the memo has.
+    void lostItem()
+    {
+        TestDocument document("field ITENS Memo 20x3\nMemo 0,0 99x14 ITENS\n    VALIGNMENT = 1\n",
+                              pageOf({"Parafuso 1,50", "Porca 12,50", "Arruela"}), false);
+        RecordingCanvas canvas(Dpi);
+        const QStringList faults = document.draw(canvas).faultTexts();
+        QCOMPARE(faults.size(), 1);
+        QVERIFY2(faults[0].contains("\"Porca 12,50\" não cabe em"), qPrintable(faults[0]));
+    }
+
     void datesYearFirst()
     {
         TestDocument document("field D Date 8\n    EDITMASK = DD/MM/AAAA\n"

@@ -125,7 +125,7 @@ struct RenderState
     bool SearchCaseSensitive = false;
     QRect Paper; // in dots of the canvas; empty where nobody minds what lies beyond it
     // Who draws takes note of these two, tells the object and sets them back.
-    bool CutsDigit = false;          // a number has lost more than half of one
+    QString CutText;                 // a number that has lost more than half of a digit, or an item with its price
     bool LeavesPaper = false;        // a barcode reaches over the edge
     QList<QRect> SearchHits;         // what was found, in dots of the canvas
     std::vector<PageFault> Problems; // what could not be drawn as it should
