@@ -399,7 +399,7 @@ private:
             const QSize size = marks.size(label);
             const bool isBar = series.type == ChartSeries::Bar, isDown = isBar && value < 0;
             const QRect of = isBar ? bar(row, index) : QRect(rowCentre(row), yOf(value) - gap, 0, 2 * gap);
-            const int x = of.x() + (of.width() - size.width()) / 2;
+            const int x = qMax(0, qMin(of.x() + (of.width() - size.width()) / 2, area.width() - size.width()));
             const int y = isBar && settings.stacked ? of.y() + (of.height() - size.height()) / 2 // the next one follows
                           : isDown                  ? of.y() + of.height() + gap
                                                     : of.y() - gap - size.height();
@@ -411,6 +411,9 @@ private:
                 if (!settings.stacked)
                     places.emplace_back(x, y - (4 + away) * step);
             }
+            // Those that would cover the title come last.
+            std::ranges::stable_partition(
+                places, [&](QPoint place) { return place.y() >= plot.y() - depth - gap - size.height(); });
             marks.add(taken, places, label);
         }
     }

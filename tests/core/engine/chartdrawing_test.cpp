@@ -145,6 +145,30 @@ private slots:
         QVERIFY(labels().size() < usual);
     }
 
+    // An amount keeps all of its digits, and the title can be read where the amounts have other room.
+    void amountsAtTheEdges()
+    {
+        TobGraphic chart = plainChart(QString("\"a\";1234567.89\r\n").repeated(12), 1);
+        ChartSettings &settings = chart.Settings;
+        settings.left = settings.right = 0;
+        settings.sideMargin = settings.y.automatic = false;
+        settings.y.automaticMinimum = settings.y.automaticMaximum = false;
+        settings.y.maximum = "1234567.89";
+        settings.series[0].type = ChartSeries::Line;
+        settings.series[0].marksVisible = true;
+        settings.title.text = "Vendas";
+        RecordingCanvas canvas;
+        RenderState state;
+        DrawChart(state, chart, canvas);
+        const int title = canvas.texts[0].at.y();
+        const QList<QRect> marks = columns(chart, settings.series[0].markColor);
+        QCOMPARE(marks.size(), 12);
+        for (const QRect &mark : marks) {
+            QVERIFY(mark.x() >= 0 && mark.x() + mark.width() <= chart.Width);
+            QVERIFY(mark.y() > title + 10);
+        }
+    }
+
     void labelsOfThePreviewArePrinted()
     {
         QString months;
