@@ -435,6 +435,11 @@ Result<> Export::goOn(std::vector<Parcel> &documents, const TempFolder &folder)
             return answer.error();
         for (Parcel &parcel : documents)
             parcel.isSent = parcel.isSent && *answer;
+        if (!*answer && own.isOpen() && hasAllPages() && !isAside(document.givenFile())) { // a mailing of its own
+            own.remove();
+            if (auto opened = openJournal(); !opened)
+                return opened;
+        }
     } else {
         for (const QString &text : std::as_const(doubtful))
             WriteErrorLog(run.ProjectFile, text);
@@ -456,13 +461,12 @@ Result<bool> Export::askWhoGetsIt(const std::vector<Parcel> &documents, const QS
     const auto sent = std::ranges::count(documents, true, &Parcel::isSent);
     const bool isAll = sent == qsizetype(documents.size());
     QString text =
-        isAll ? QStringLiteral("Em %1 já saíram documentos para estes destinatários.\n\nEnviar também estes?").arg(date)
-              : QStringLiteral("Em %1 já saíram documentos para %2 de %3.\n%4\n\n"
-                               "Enviar só os que faltam? Com dados novos, escolha Não: todos são enviados.")
-                    .arg(date)
-                    .arg(sent)
-                    .arg(documents.size())
-                    .arg(notSentText(pagesOf(documents, false)));
+        QStringLiteral("Em %1 já saíram documentos para %2 de %3.").arg(date).arg(sent).arg(documents.size());
+    text +=
+        isAll
+            ? QStringLiteral("\n\nEnviar também estes?")
+            : u'\n' + notSentText(pagesOf(documents, false)) +
+                  QStringLiteral("\n\nEnviar só os que faltam? Com documentos novos, escolha Não: todos são enviados.");
     if (!doubtful.isEmpty())
         text += QStringLiteral("\n\nNinguém sabe se já chegou:\n") + doubtful.join(u'\n');
     QList<Answer> answers{Answer::Yes, Answer::No};
@@ -470,7 +474,7 @@ Result<bool> Export::askWhoGetsIt(const std::vector<Parcel> &documents, const QS
         answers += Answer::Cancel;
     // Whoever presses Enter once too often mustn't send everybody a second mail.
     const Answer nobody = isAll ? Answer::No : Answer::Cancel;
-    const Answer answer = host.ask({.text = text, .answers = answers, .safe = nobody, .costsWork = isAll});
+    const Answer answer = host.ask({.text = text, .answers = answers, .safe = nobody, .costsWork = true});
     if (answer == nobody)
         return Error::givenUp();
     return !isAll && answer == Answer::Yes;

@@ -293,12 +293,16 @@ bool TFrmPreview::readsFiles() const
 
 Result<> TFrmPreview::openDataFile(const QString &file)
 {
+    const bool isOther = file.isEmpty() || file != document.givenFile();
     host.job.DataFileName = file;
-    host.job.JobPages = 0; // what was chosen of other data may lie behind the end of these
-    host.job.JobFirstPage = host.job.JobLastPage = -1;
-    host.run.PrintEven = host.run.PrintOdd = {};
-    if (load([this] { return document.LoadDataFile(true); }))
-        showPage(1);
+    const bool isLoaded = load([this] { return document.LoadDataFile(true); });
+    if (isOther || (isLoaded && pageCount() != host.job.DocPageCount)) { // else they are the same data, corrected
+        host.job.JobPages = 0;
+        host.job.JobFirstPage = host.job.JobLastPage = -1;
+        host.run.PrintEven = host.run.PrintOdd = {};
+    }
+    if (isLoaded)
+        showPage(host.job.JobFirstPage); // the current page may be what was chosen
     return {};
 }
 

@@ -248,13 +248,19 @@ Result<> TFrmEnviarEmail::store()
                                       "dos e-mails?")
                      : QStringLiteral("Primary Key não foi definida para este Formulário. Será enviado um e-mail por "
                                       "página. Confirma envio dos e-mails?");
+    // What was last printed or sent is proposed again, and easily passed over.
+    const QString sides = choice.even == choice.odd ? QString() : choice.even ? "pares " : "ímpares ";
+    const QString part =
+        choice.pages == 0 && sides.isEmpty()
+            ? QString()
+            : QStringLiteral("Só as páginas %1de %2 a %3. ").arg(sides).arg(choice.first).arg(choice.last);
     mail.attachment = QStringList{"QDX", "GIF", "PDF"}[image];
     (MultiFile ? files.pdfPassword : mail.pdfPassword) = password;
     if (auto kept = writeMailSettings(mail); !kept)
         return kept;
     if (auto kept = writeMultiFileSettings(files); !kept)
         return kept;
-    if (!messages().confirm(this, question))
+    if (messages().ask(this, {.text = part + question, .costsWork = !part.isEmpty()}) != Answer::Yes)
         return Error::givenUp();
     choice.store(host);
     host.run.ExportType = format();

@@ -26,6 +26,7 @@ private slots:
 
     void mailForEachDocument();
     void partOfADocument();
+    void correctedDocuments();
     void dataThatStay();
     void faultsOfDocuments();
     void fileForEachDocument();
@@ -173,7 +174,7 @@ void SendingTest::mailForEachDocument()
     inDialog([](QWidget *dialog) { click(dialog, "btnconfirma"); });
     press("Item1_9");
     QCOMPARE(asked.size(), 2);
-    QVERIFY2(asked[1].contains("já saíram documentos para estes"), qPrintable(asked[1]));
+    QVERIFY2(asked[1].contains("já saíram documentos para 3 de 3"), qPrintable(asked[1]));
     QCOMPARE(servers.arrived(), QStringList());
     inDialog([](QWidget *dialog) { // but another letter goes to everybody
         type(dialog, "vsubject", "Aviso");
@@ -204,6 +205,44 @@ void SendingTest::partOfADocument()
     press("Item1_10");
     QCOMPARE(readMailSettings().pdfPassword, "[NUMERO]");
     QCOMPARE(PreviewSample::hostOf(*preview).run.ExportPdfPassword, "");
+}
+
+// A corrected bill goes to its customer alone. Where all are new, who fails meanwhile gets his when it goes on.
+void SendingTest::correctedDocuments()
+{
+    const QString file = at("corrigir.txt");
+    const QByteArray data = *readFile(at("dados.txt"));
+    const auto open = [&](const QByteArray &content) {
+        QVERIFY(replaceFile(file, content));
+        script->files = {file};
+        press("Item1_1");
+    };
+    open(data);
+    QCOMPARE(again(Answer::Yes), 2);
+    press("btnlastpage");
+    QCOMPARE(again(Answer::Yes, "paginas1"), 1);
+    QVERIFY2(script->said.join('|').contains("Só as páginas de 3 a 3. "), qPrintable(script->said.join('|')));
+    press("btnfirstpage");
+    open(data);
+    QCOMPARE(preview->currentPage(), 3);
+    servers.forgetMails();
+    script->answers = {Answer::Yes, Answer::Yes};
+    inDialog([](QWidget *dialog) { click(dialog, "btnconfirma"); });
+    press("Item1_9");
+    QCOMPARE(servers.arrived().filter("To: "), QStringList("To: CAIO <caio@x.com>"));
+
+    open(QByteArray(data).replace("ana@x.com\r\n", "ana@x.com\r\nN/D\r\n"));
+    QCOMPARE(again(Answer::No), 1);
+    open(data);
+    QCOMPARE(again(Answer::Yes), 1);
+    QCOMPARE(servers.arrived().filter("To: "), QStringList("To: ANA <ana@x.com>"));
+
+    press("btnlastpage");
+    QCOMPARE(again(Answer::Yes, "paginas1"), 1);
+    script->files = {at("dados.txt")}; // other data
+    press("Item1_1");
+    QCOMPARE(preview->currentPage(), 1);
+    QCOMPARE(PreviewSample::hostOf(*preview).job.JobPages, 0);
 }
 
 // They go with the window, and lie aside while somebody lacks his mail.
