@@ -429,17 +429,14 @@ Result<> Export::goOn(std::vector<Parcel> &documents, const TempFolder &folder)
     }
     const auto sent = std::ranges::count(documents, true, &Parcel::isSent);
     const QString date = earlier.since.toString(QStringLiteral("dd/MM 'às' HH:mm"));
+    bool isNew = false; // a mailing of its own
     if (run.isInteractive() && (sent > 0 || !doubtful.isEmpty())) {
         const auto answer = askWhoGetsIt(documents, date, doubtful);
         if (!answer)
             return answer.error();
         for (Parcel &parcel : documents)
             parcel.isSent = parcel.isSent && *answer;
-        if (!*answer && own.isOpen() && hasAllPages() && !isAside(document.givenFile())) { // a mailing of its own
-            own.remove();
-            if (auto opened = openJournal(); !opened)
-                return opened;
-        }
+        isNew = !*answer && own.isOpen() && hasAllPages() && !isAside(document.givenFile());
     } else {
         for (const QString &text : std::as_const(doubtful))
             WriteErrorLog(run.ProjectFile, text);
@@ -451,6 +448,11 @@ Result<> Export::goOn(std::vector<Parcel> &documents, const TempFolder &folder)
     }
     if (const auto *named = std::get_if<NamedDocuments>(&target); named && !mayReplaceAll(documents, *named, folder))
         return Error::givenUp();
+    if (isNew) {
+        own.remove();
+        if (auto opened = openJournal(); !opened)
+            return opened;
+    }
     return Journal::start(journal(), std::ranges::count(documents, false, &Parcel::isSent));
 }
 

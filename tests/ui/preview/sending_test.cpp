@@ -358,6 +358,9 @@ void SendingTest::fileForEachDocument()
     send(true);
     QCOMPARE(filesIn(at("ftp/pasta com espaço"), "*"), QStringList({"m_nf 12.pdf", "m_nf 3.pdf", "m_nf 4.pdf"}));
     send(true, true);
+    script->said.clear();
+    send(true, true); // who has his is still known after it was given up
+    QVERIFY2(script->said.join('|').contains("já saíram documentos para 3 de 3"), qPrintable(script->said.join('|')));
 }
 
 // Its index file knows nothing of documents.
