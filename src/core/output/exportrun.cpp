@@ -91,7 +91,7 @@ Result<PdfOptions> Export::pdfOptions(int firstPage) const
         return Error{QStringLiteral("A senha só pode ter letras sem acento e algarismos")};
     }
     options.encrypt = true;
-    options.ownerPassword = options.userPassword = toAnsi(password);
+    options.ownerPassword = options.userPassword = password.toUtf8().left(127); // more is not read
     return options;
 }
 

@@ -249,6 +249,7 @@ private slots:
         QTest::newRow("opens for everybody") << QByteArray() << QByteArray("chave");
         QTest::newRow("without any password") << QByteArray() << QByteArray();
         QTest::newRow("both") << QByteArray("abc1") << QByteArray("chave");
+        QTest::newRow("without the owner's") << QByteArray("abc1") << QByteArray();
     }
     void passwordsAndPermissions()
     {
@@ -263,7 +264,7 @@ private slots:
         QVERIFY(writePdfFile(at("locked.pdf"), pages(3, mixedPage), options));
         const QString password = QStringLiteral("--password=") + QString::fromLatin1(user);
         const QByteArray report = run("qpdf", {password, "--show-encryption", "--check", at("locked.pdf")});
-        for (const char *part : {"R = 3", "extract for any purpose: not allowed", "print high resolution: allowed",
+        for (const char *part : {"R = 6", "extract for any purpose: not allowed", "print high resolution: allowed",
                                  "modify anything: not allowed", "Supplied password is user password", "No syntax"})
             QVERIFY2(report.contains(part), report.constData());
         QVERIFY(!report.contains("Supplied password is owner password"));
@@ -272,6 +273,12 @@ private slots:
         QVERIFY(run("pdftotext", open + QStringList{"-"}).contains("Campo0_0"));
         if (!user.isEmpty())
             QVERIFY(run("pdfinfo", {at("locked.pdf")}).contains("Incorrect password"));
+        // Pictures keep their colors.
+        options.encrypt = false;
+        QVERIFY(writePdfFile(at("open.pdf"), pages(3, mixedPage), options));
+        run("pdftoppm", QStringList{"-r", "40", "-png"} + open + QStringList{at("locked")});
+        run("pdftoppm", {"-r", "40", "-png", at("open.pdf"), at("open")});
+        QCOMPARE(QImage(at("locked-1.png")), QImage(at("open-1.png")));
     }
 
     void jpegDataGoInAsTheyAre()

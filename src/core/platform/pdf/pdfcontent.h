@@ -32,6 +32,7 @@ public:
     const Key key;
     int object = 0;      // its number in the file once it is written
     std::string entries; // of its dictionary
+    std::string palette; // with text, which PdfEncryption wants in a stream: an object of its own
     std::string data;
 
 private:

@@ -36,6 +36,11 @@ std::string PdfDocument::resourcesOf(const PdfUses &uses)
         PdfPicture &picture = *uses.pictures[i];
         if (picture.object == 0) {
             picture.pack(packer);
+            if (!picture.palette.empty()) {
+                const int space = file.number();
+                file.collect(space, picture.palette);
+                picture.entries += "/ColorSpace " + std::to_string(space) + " 0 R";
+            }
             picture.object = file.number();
             file.write(picture.object, picture.entries, std::move(picture.data));
             picture.release();

@@ -6,72 +6,45 @@
 
 #define POINTERHOLDER_TRANSITION 4 // the library warns without it
 #include <qpdf/QPDF.hh>
+#include <qpdf/QPDFCryptoProvider.hh>
 
-#include <array>
-#include <numeric>
-
-namespace {
-
-constexpr int Version = 2, Revision = 3, KeyBytes = 16;
-
-std::string hex(std::string_view bytes)
+PdfEncryption::PdfEncryption(const PdfOptions &options)
 {
-    return QByteArray(bytes.data(), qsizetype(bytes.size())).toHex().toStdString();
-}
+    int permissions = int(0xFFFFF0C0);
+    if (options.allowPrint)
+        permissions |= 1 << 2 | 1 << 11;
+    if (options.allowCopy)
+        permissions |= 1 << 4 | 1 << 9;
+    if (options.allowChange)
+        permissions |= 1 << 3 | 1 << 5 | 1 << 8 | 1 << 10;
 
-} // namespace
-
-PdfEncryption::PdfEncryption(const PdfOptions &options, const std::string &documentId)
-{
-    struct Right
-    {
-        bool allowed;
-        int bits;
-    };
-    const Right rights[] = {
-        {options.allowPrint, 1 << 2 | 1 << 11},
-        {options.allowCopy, 1 << 4 | 1 << 9},
-        {options.allowChange, 1 << 3 | 1 << 5 | 1 << 8 | 1 << 10},
-    };
-    permissions = int(0xFFFFF0C0);
-    for (const Right &right : rights)
-        if (right.allowed)
-            permissions |= right.bits;
-
-    // Without passwords everybody would open the document as its owner, and no permission would count.
-    std::string ownerPassword = options.ownerPassword.toStdString();
-    if (ownerPassword.empty() && options.userPassword.isEmpty())
-        ownerPassword =
-            options.documentId.isEmpty() ? std::to_string(QRandomGenerator::system()->generate64()) : hex(documentId);
-    QPDF::compute_encryption_O_U(options.userPassword.constData(), ownerPassword.c_str(), Version, Revision, KeyBytes,
-                                 permissions, true, documentId, owner, user);
-    const QPDF::EncryptionData data(Version, Revision, KeyBytes, permissions, owner, user, {}, {}, {}, documentId,
-                                    true);
-    key = QPDF::compute_encryption_key(options.userPassword.toStdString(), data);
-}
-
-std::string PdfEncryption::dictionary() const
-{
+    // With an empty one everybody would open the document, and as its owner.
+    const QByteArray ownerPassword = options.ownerPassword.isEmpty()
+                                         ? QByteArray::number(QRandomGenerator::system()->generate64())
+                                         : options.ownerPassword;
+    std::string owner, user, ownerKey, userKey, sealedPermissions;
+    QPDF::compute_encryption_parameters_V5(options.userPassword.constData(), ownerPassword.constData(), 5, 6, 32,
+                                           permissions, true, {}, key, owner, user, ownerKey, userKey,
+                                           sealedPermissions);
+    const auto hex = [](const std::string &bytes) { return QByteArray::fromStdString(bytes).toHex().toStdString(); };
     PdfText text;
-    text << "<</Filter/Standard/V " << Version << "/R " << Revision << "/Length " << KeyBytes * 8 << "/P "
-         << permissions << "/O<" << hex(owner) << ">/U<" << hex(user) << ">>>";
-    return text.bytes;
+    text << "<</Filter/Standard/V 5/R 6/Length 256/P " << permissions
+         << "/CF<</StdCF<</CFM/AESV3/Length 32>>>>/StmF/StdCF/StrF/StdCF/O<" << hex(owner) << ">/U<" << hex(user)
+         << ">/OE<" << hex(ownerKey) << ">/UE<" << hex(userKey) << ">/Perms<" << hex(sealedPermissions) << ">>>";
+    dictionary = std::move(text.bytes);
 }
 
-void PdfEncryption::apply(std::string &bytes, int object) const
+void PdfEncryption::apply(std::string &bytes) const
 {
-    const std::string stream = QPDF::compute_data_key(key, object, 0, false, Version, Revision);
-    std::array<unsigned char, 256> state;
-    std::iota(state.begin(), state.end(), static_cast<unsigned char>(0));
-    unsigned char a = 0, b = 0;
-    for (size_t i = 0; i < 256; ++i) {
-        b = static_cast<unsigned char>(b + state[i] + static_cast<unsigned char>(stream[i % stream.size()]));
-        std::swap(state[i], state[b]);
-    }
-    b = 0;
-    for (char &byte : bytes) {
-        b = static_cast<unsigned char>(b + state[++a]);
-        std::swap(state[a], state[b]);
-        byte = char(byte ^ state[static_cast<unsigned char>(state[a] + state[b])]);
-    }
+    constexpr size_t Block = QPDFCryptoImpl::rijndael_buf_size;
+    const auto cipher = QPDFCryptoProvider::getImpl();
+    unsigned char start[Block]; // random, and in front of the stream; the cipher may change it
+    cipher->provideRandomData(start, Block);
+    const size_t rest = Block - bytes.size() % Block;
+    bytes.append(rest, char(rest)).insert(0, reinterpret_cast<const char *>(start), Block);
+    cipher->rijndael_init(true, reinterpret_cast<const unsigned char *>(key.data()), key.size(), true, start);
+    auto *const blocks = reinterpret_cast<unsigned char *>(bytes.data());
+    for (size_t at = Block; at < bytes.size(); at += Block)
+        cipher->rijndael_process(blocks + at, blocks + at);
+    cipher->rijndael_finalize();
 }

@@ -4,17 +4,15 @@
 
 #include <string>
 
-// The standard security of PDF with 128-bit keys. It changes the bytes of streams in place; strings need none, since
-// they all lie in streams.
+// The standard security of PDF 2.0: AES with 256-bit keys. Strings need none, since they all lie in streams.
 class PdfEncryption
 {
 public:
-    PdfEncryption(const PdfOptions &options, const std::string &documentId);
+    explicit PdfEncryption(const PdfOptions &options);
 
-    std::string dictionary() const;
-    void apply(std::string &bytes, int object) const;
+    std::string dictionary;
+    void apply(std::string &bytes) const; // to those of a stream
 
 private:
-    int permissions = 0;
-    std::string owner, user, key;
+    std::string key;
 };

@@ -22,13 +22,14 @@ std::string documentIdOf(const PdfOptions &options)
 PdfFile::PdfFile(QIODevice &device, const PdfOptions &options, const PdfPacker &packer)
     : device(device), packer(packer), id(documentIdOf(options))
 {
-    buffer = "%PDF-1.5\n%\xE2\xE3\xCF\xD3\n";
+    buffer = options.encrypt ? "%PDF-2.0" : "%PDF-1.5";
+    buffer += "\n%\xE2\xE3\xCF\xD3\n";
     if (options.encrypt) {
-        encryption.emplace(options, id);
+        encryption.emplace(options);
         encryptionObject = number();
         places[size_t(encryptionObject)] = place();
         PdfText text;
-        text << encryptionObject << "0 obj\n" << encryption->dictionary() << "\nendobj\n";
+        text << encryptionObject << "0 obj\n" << encryption->dictionary << "\nendobj\n";
         buffer += text.bytes;
     }
 }
@@ -43,7 +44,7 @@ int PdfFile::reserve(int count)
 void PdfFile::write(int object, std::string_view entries, std::string bytes)
 {
     if (encryption)
-        encryption->apply(bytes, object);
+        encryption->apply(bytes);
     places[size_t(object)] = place();
     PdfText head;
     head << object << "0 obj\n<<" << entries << "/Length " << qint64(bytes.size());

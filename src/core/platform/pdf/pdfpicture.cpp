@@ -104,13 +104,15 @@ void PdfPicture::pack(const PdfPacker &packer)
             entries += whiteIsClear ? "/ImageMask true" : "/ColorSpace/DeviceGray";
             entries += "/BitsPerComponent 1";
         } else if (const auto indexed = withFewColors(image)) {
-            PdfText text;
-            text << "/ColorSpace[/Indexed/DeviceRGB " << int(indexed->palette.size()) - 1 << '<';
             QByteArray colors;
             for (const QRgb color : indexed->palette)
                 for (const int part : {qRed(color), qGreen(color), qBlue(color)})
                     colors.append(char(part));
-            text << colors.toHex().toStdString() << ">]/BitsPerComponent 8";
+            PdfText space, text;
+            space << "[/Indexed/DeviceRGB " << int(indexed->palette.size()) - 1 << '<' << colors.toHex().toStdString()
+                  << ">]";
+            palette = std::move(space.bytes);
+            text << "/BitsPerComponent 8";
             const auto white = std::ranges::find(indexed->palette, qRgb(255, 255, 255));
             if (whiteIsClear && white != indexed->palette.end()) {
                 const int number = int(white - indexed->palette.begin());
@@ -139,5 +141,6 @@ void PdfPicture::pack(const PdfPacker &packer)
 void PdfPicture::release()
 {
     entries = {};
+    palette = {};
     data = {};
 }

@@ -11,9 +11,9 @@ class QIODevice;
 struct PdfOptions
 {
     QString title;
-    bool encrypt = false; // 128-bit keys
-    QByteArray ownerPassword;
-    QByteArray userPassword; // may be empty: opens for everybody, with the permissions below
+    bool encrypt = false;
+    QByteArray ownerPassword; // UTF-8
+    QByteArray userPassword;  // may be empty: opens for everybody, with the permissions below
     bool allowPrint = true;
     bool allowCopy = true;
     bool allowChange = false;
