@@ -385,7 +385,10 @@ Result<> Export::openJournal()
         return {};
     // What people print, or have checked, between two starts makes no other delivery.
     static const QRegularExpression lasting(QStringLiteral("^-[PDKAM]")), any;
-    const RunCommand command(argumentsOf(run).filter(run.isInteractive() ? lasting : any) + wordsOf(target));
+    QStringList words = argumentsOf(run).filter(run.isInteractive() ? lasting : any);
+    // Who drew a project goes on in lvrun.
+    words.replaceInStrings(QStringLiteral(".lvd"), QStringLiteral(".lvr"), Qt::CaseInsensitive);
+    const RunCommand command(words + wordsOf(target));
     const QString data = document.givenFile();
     if (!isAside(data))
         return UndoneWork::open(own, data, command);
@@ -453,6 +456,10 @@ Result<> Export::goOn(std::vector<Parcel> &documents, const TempFolder &folder)
         if (auto opened = openJournal(); !opened)
             return opened;
     }
+    for (const Parcel &parcel : documents)
+        if (!isNew && parcel.before == Journal::Arrived && !parcel.isSent)
+            if (auto noted = Journal::begin(journal(), identityOf(parcel), Journal::Renewed); !noted)
+                return noted;
     return Journal::start(journal(), std::ranges::count(documents, false, &Parcel::isSent));
 }
 

@@ -66,7 +66,7 @@ private:
         bool isWaiting = false; // it had no turn, or the server wants it later
     };
     // What became of it. HeldBack: for what stands on it. Skipped: what it lacks is no fault of the others. PutOff: the
-    // server wants it later.
+    // server wants it later. The order counts: from PutOff on it waits, from Unreached on the server may be away.
     struct Outcome
     {
         enum Fate { Sent, HeldBack, Skipped, Refused, PutOff, Unreached, Unknown } fate = Sent;

@@ -103,10 +103,15 @@ QHash<int, Journal::Arrival> Journal::Content::arrivalsOf(const std::vector<Sent
     QHash<QString, QMap<int, Arrival>> arrived;
     for (const QString &line : lines)
         if (const QStringList parts = line.split(Between); parts.size() == Columns) {
-            Arrival &arrival = arrived[parts[Key] + Between + parts[Recipient]][parts[Page].toInt()];
-            arrival = qMax(arrival, parts[Outcome] == Sent            ? Arrived
-                                    : Sent.startsWith(parts[Outcome]) ? Perhaps // the power failed
-                                                                      : Refused);
+            QMap<int, Arrival> &pages = arrived[parts[Key] + Between + parts[Recipient]];
+            if (parts[Outcome] == Renewed && !pages.contains(parts[Page].toInt()))
+                pages.remove(pages.key(Arrived)); // the old one, on another page
+            Arrival &arrival = pages[parts[Page].toInt()];
+            arrival = parts[Outcome] == Renewed
+                          ? NotYet
+                          : qMax(arrival, parts[Outcome] == Sent            ? Arrived
+                                          : Sent.startsWith(parts[Outcome]) ? Perhaps // the power failed
+                                                                            : Refused);
         }
     QHash<int, Arrival> found;
     for (const bool hasMoved : {false, true})
@@ -193,9 +198,10 @@ Result<> Journal::start(const QString &path, qsizetype due)
     return add(path, Left + QString::number(due));
 }
 
-Result<> Journal::begin(const QString &path, const SentDocument &document)
+Result<> Journal::begin(const QString &path, const SentDocument &document, const QString &result)
 {
-    return add(path, QStringList{QString::number(document.page), document.key, document.recipient, {}}.join(Between));
+    const QStringList parts{QString::number(document.page), document.key, document.recipient, result};
+    return appendToDisk(path, (u'\n' + parts.join(Between)).toUtf8(), result.isEmpty());
 }
 
 Result<> Journal::finish(const QString &path, QString result)

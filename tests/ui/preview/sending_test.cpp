@@ -144,6 +144,9 @@ void SendingTest::mailForEachDocument()
     PreviewSample::hostOf(*preview).run.ValidateData = true;
     QCOMPARE(again(Answer::Yes, "paginas1"), 1);
     QCOMPARE(again(Answer::Yes), 0);
+    // Or who drew the project has begun.
+    PreviewSample::hostOf(*preview).run.ProjectFile = at("notas.lvd");
+    QCOMPARE(again(Answer::Yes), 0);
     // In other words it is another letter.
     inDialog([](QWidget *dialog) {
         type(dialog, "vsubject", "Convite");
@@ -236,6 +239,16 @@ void SendingTest::correctedDocuments()
     open(data);
     QCOMPARE(again(Answer::Yes), 1);
     QCOMPARE(servers.arrived().filter("To: "), QStringList("To: ANA <ana@x.com>"));
+    // Also when the new document was for her alone, and stood on another page.
+    for (const QByteArray before : {"", "@BEGIN_PAGE NOTA\r\nNF 0\r\nZOE\r\n@END_PAGE\r\n"}) {
+        open(before + QByteArray(data).replace("ana@x.com\r\n", "ana@x.com\r\nN/D\r\n"));
+        press("btnfirstpage");
+        if (!before.isEmpty())
+            press("btnnextpage");
+        QCOMPARE(again(Answer::Yes, "paginas1"), 0);
+        open(data);
+        QCOMPARE(again(Answer::Yes), 1);
+    }
 
     press("btnlastpage");
     QCOMPARE(again(Answer::Yes, "paginas1"), 1);

@@ -48,7 +48,7 @@ class Journal
 public:
     // How a start has ended. A killed one says nothing.
     static constexpr QLatin1String Out{"saiu"}, Stopped{"parou"}, ToCorrect{"corrigir"};
-    static constexpr QLatin1String Sent{"enviado"};
+    static constexpr QLatin1String Sent{"enviado"}, Renewed{"documento novo"}; // the old one doesn't count any more
     // How long a start goes on with an earlier one, somebody may correct it, and a yearly run finds what is left.
     static constexpr int HoursToGoOn = 20, DaysToCorrect = 20, DaysToKeep = 400;
 
@@ -87,7 +87,7 @@ public:
     static Result<> goOn(const QString &path);                 // notes the time
     static Result<> start(const QString &path, qsizetype due); // with so many documents
     // Before a document leaves, and behind it. Without a result it stays under way.
-    static Result<> begin(const QString &path, const SentDocument &document);
+    static Result<> begin(const QString &path, const SentDocument &document, const QString &result = {});
     static Result<> finish(const QString &path, QString result);
 
 private:
