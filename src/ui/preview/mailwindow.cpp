@@ -117,16 +117,20 @@ Result<> TFrmEmail::connectOrLeave()
     state = State::Connected;
     say(QStringLiteral("Conectado no Servidor de EMail: ") + account.server);
     changed();
-    if (messages().confirm(this, "Conectado no Servidor de EMail - Confirma o envio da Mensagem?"))
-        return send();
-    SendBtn->setFocus();
-    return {};
+    return send();
 }
 
 Result<> TFrmEmail::send()
 {
     if (state != State::Connected)
         return Error{"Não conectado no Servidor de EMail"};
+    if (messages().ask(this, {.text = "Vão os dados de todas as páginas, que só outro Lumivarta abre. Para um cliente, "
+                                      "exporte (F5) só as páginas dele, como Arquivo PDF.\n\n"
+                                      "Conectado no Servidor de EMail - Confirma o envio da Mensagem?",
+                              .costsWork = true}) != Answer::Yes) {
+        SendBtn->setFocus();
+        return {};
+    }
     const QTemporaryDir folder(GetTempWorkFolder() + QLatin1String("/LV_XXXXXX"));
     message.file = folder.filePath(returnFile);
     message.sender = message.sender.trimmed();

@@ -491,7 +491,12 @@ void SendingTest::dataFileByMail()
     QVERIFY2(script->said.last().contains("não aceita a conexão"), qPrintable(script->said.last()));
     QVERIFY(!form->findChild<QPushButton *>("SendBtn")->isEnabled());
     type(form.get(), "eSMTPServer", QString("localhost:%1").arg(servers.smtp));
+    script->answers.clear(); // who only presses Enter sends nothing
     click(form.get(), "SMTPConnectBtn");
+    QVERIFY2(script->said.last().startsWith("Vão os dados de todas as páginas"), qPrintable(script->said.last()));
+    QCOMPARE(servers.arrived(), QStringList());
+    script->answers = {Answer::Yes};
+    click(form.get(), "SendBtn");
     QCOMPARE(script->said.last(), "Mensagem enviada com sucesso!");
     QVERIFY(!form->isVisible());
 
