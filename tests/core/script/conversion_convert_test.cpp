@@ -68,6 +68,19 @@ private slots:
         QCOMPARE(pages(conversion.output()), "|1 1=A 2 2=B |2 1=A 1 2=B");
     }
 
+    // Its lines would come out on the page of the others.
+    void anotherKindOfPage()
+    {
+        Conversion conversion;
+        conversion.input = "";
+        conversion.layout += "PAGE=RECIBO,N,3,1,1,3,3\nFIELD=RECIBO,NOME,STRING,20,1,0,\n";
+        QCOMPARE(conversion.run(documents("1 TO 2", "BeginPage(RECIBO); WriteRecord(RECIBO, REC1); EndPage(RECIBO); "
+                                                    "MarkUp; Convert(3, FALSE, FALSE)")),
+                 "<ok>|");
+        QCOMPARE(pages(conversion.output()), "|1 1=1 2 2=2");
+        QVERIFY2(conversion.losses.join('|').contains("1 registro"), qPrintable(conversion.losses.join('|')));
+    }
+
     void sortedByBrazilianRules()
     {
         Conversion conversion;

@@ -82,7 +82,7 @@ public:
         using namespace DataFile;
         bool inPage = false, inRecord = false;
         int pages = 0;
-        size_t recordStart = 0, recordEnd = 0, pageEnd = 0;
+        size_t pageStart = 0, recordStart = 0, recordEnd = 0, pageEnd = 0;
         const std::vector<QByteArrayView> &lines = together[0].lines;
         for (size_t i = 0; i < lines.size(); ++i) {
             const QByteArrayView line = lines[i];
@@ -90,6 +90,7 @@ public:
             if (begins(line, BeginPage)) {
                 ++pages;
                 inPage = true;
+                pageStart = i;
                 recordStart = recordEnd = 0;
                 appendBeginPage(result, upperBytes(line.sliced(strlen(BeginPage)).trimmed().toByteArray()));
             } else if (!inPage) {
@@ -104,8 +105,12 @@ public:
                 appendEndRecord(result);
             } else if (begins(line.trimmed(), EndPage)) {
                 for (size_t k = 1; k < together.size(); ++k)
-                    addRecord(result, together[k], mirrored ? options.count - int(k) : int(k) + 1, recordStart,
-                              recordEnd);
+                    if (together[k].lines.size() > i && together[k].lines[pageStart].trimmed().compare(
+                                                            lines[pageStart].trimmed(), Qt::CaseInsensitive) != 0)
+                        ++leftOut; // another page
+                    else
+                        addRecord(result, together[k], mirrored ? options.count - int(k) : int(k) + 1, recordStart,
+                                  recordEnd);
                 appendEndPage(result);
                 inPage = false;
                 pageEnd = i;
@@ -197,8 +202,8 @@ void mergeOutputFile(ConversionRun &run, OutputFile &target, const Options &opti
     }
     run.misreadLines = std::move(merger.misread);
     if (merger.leftOut > 0)
-        run.tellLoss(QStringLiteral("Convert: %1 registros não foram gravados, porque suas linhas são diferentes das "
-                                    "do primeiro documento da página")
+        run.tellLoss(QStringLiteral("Convert: %1 registros não foram gravados, porque têm outra página ou outras "
+                                    "linhas que o primeiro documento da folha")
                          .arg(merger.leftOut));
 }
 
