@@ -234,9 +234,10 @@ std::optional<WrittenAmount> WrittenAmount::read(QStringView text, QChar decimal
     // "3x 50,00", can be read in two ways.
     static const QRegularExpression form(
         QStringLiteral(
-            R"(^(?!\d+[/-]\p{L}|\d+[{}]$|0\d{3,}[ABE-R]$|\D*\p{L}-\p{L}))" // "12-A", "0000341K" of a host, "Pré-pago 9"
-            R"((?!.*(?:\d\s\s+\d|\d{4}\s\d+,)))"                           // "03    150,00" and "2025 350,00"
-            R"(([^\d,]*?)(?<!\b\p{L}|\p{L}[/-]))"                          // nor "l2", "A-12" and "jan/27"
+            R"(^(?!\W*Erro?:))"                                           // "Erro:502" of a spreadsheet
+            R"((?!\d+[/-]\p{L}|\d+[{}]$|0\d{3,}[ABE-R]$|\D*\p{L}-\p{L}))" // "12-A", "0000341K" of a host, "Pré-pago 9"
+            R"((?!.*(?:\d\s\s+\d|\d{4}\s\d+,)))"                          // "03    150,00" and "2025 350,00"
+            R"(([^\d,]*?)(?<!\b\p{L}|\p{L}[/-]))"                         // nor "l2", "A-12" and "jan/27"
             R"(((?:,|\.(?!.*,|(?<=\.\.)\d+\D*$))?\d(?:[\d.,\s]*[\d.,])?+))" // ",50", and not "R$.50,00" or "Total..50"
             R"((?![Oo]|\W*(?i:mil|k|mi|milh(?:ão|ões))\b))"                 // nor "1OO", "55 mil" and "1,5k"
             R"((\D*(?:[Mm][23])?)$)"),                                      // "120 m2"

@@ -169,6 +169,8 @@ private slots:
         row("10,00 até o dia 5", nullptr);
         row("IPTU 2025 350,00", nullptr);
         row("PARCELA 03     150,00", nullptr);
+        row("Erro:502", nullptr);
+        row("\"Err:502\"", nullptr);
         for (const char *other :
              {"123456.78",         "123456",     "-12345.00", "1,234.56",    "1.234.567", "12.50,",   "1,234,567",
               "1.2E+05",           "12/05/2026", "12-3",      "12 50",       "1'234.56",  "1’234.56", "1´234.56",
