@@ -42,13 +42,15 @@ bool readsOldSymbols()
     return symbols && symbols->left(3).toUpper() == "12U";
 }
 
-// Whether a file begins as no data file does. Those that hold the values alone can't be told from others.
-bool isForeign(const SourceFile &file, const ProjectRecord &project)
+// Whether a file begins as no data file does. Of those that hold the values alone, only a sheet can be told.
+bool isForeign(const SourceFile &file, const ProjectRecord &project, const QString &name)
 {
     QByteArray start(4096, Qt::Uninitialized);
     start.truncate(qMax<qint64>(0, file.read(0, start.data(), start.size())));
     start = start.trimmed();
-    return project.typeProject == 'F' && !start.isEmpty() && start[0] != '@';
+    const bool isSheet =
+        name.endsWith(QLatin1String(".csv"), Qt::CaseInsensitive) && start.split('\n')[0].contains(';');
+    return !start.isEmpty() && start[0] != '@' && (project.typeProject == 'F' || isSheet);
 }
 
 // A result is "<error3>", "<position>" and the message. The log keeps one line, and nobody counts characters to find a
@@ -248,7 +250,7 @@ bool DocumentRun::LoadDataFile(bool askValidation)
     const auto data = isConverted ? SourceFile::open(host.job.DataFileName) : given;
     const bool isBlocked = scriptFile().isEmpty() && convertsData() &&
                            QFileInfo::exists(storedPath(session.workFolder(), QStringLiteral("script.sct")));
-    if (data && isBlocked && indexFile.isEmpty() && isForeign(*data, project->project)) {
+    if (data && isBlocked && indexFile.isEmpty() && isForeign(*data, project->project, host.job.DataFileName)) {
         host.report(
             MessageKind::Error,
             QStringLiteral("O arquivo de dados precisa ser convertido pelo script do projeto, mas o script está "

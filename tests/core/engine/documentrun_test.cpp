@@ -5,6 +5,7 @@
 #include "platform/paths.h"
 #include "platform/settings.h"
 #include "platform/text.h"
+#include "store/columns.h"
 #include "store/projecttext.h"
 #include "store/returnfile.h"
 
@@ -202,6 +203,16 @@ private slots:
         QCOMPARE(LastErrorMessage(), "Dados por converter, e o script esta bloqueado");
         write("entrada.txt", Ready);
         QVERIFY(DocumentRun(*session).StartRun());
+
+        // Of pages that hold the values alone, only a sheet can be told.
+        session->Project.set(PROJECT::TYPEPROJECT, "T");
+        QVERIFY(session->Project.post());
+        for (const auto &[name, starts] : {std::pair{"texto.txt", true}, {"texto.csv", true}, {"folha.CSV", false}}) {
+            write(name, starts ? "Ana\n" : "Ana;12\n");
+            host.job.DataFileName = home->filePath(name);
+            QCOMPARE(DocumentRun(*session).StartRun(), starts);
+        }
+        QCOMPARE(LastErrorMessage(), "Dados por converter, e o script esta bloqueado");
     }
 
     // Documents that lack something come out, but not as a success.
