@@ -40,6 +40,7 @@ QByteArray userKey()
         if (key.size() == KeyLength)
             return key;
     }
+    file.remove(); // the disk was full; the next password gets a new one
     return {};
 }
 

@@ -4,6 +4,7 @@
 #include "platform/log.h"
 #include "platform/paths.h"
 #include "platform/processes.h"
+#include "platform/secrets.h"
 #include "platform/settings.h"
 #include "platform/tempfolder.h"
 #include "platform/text.h"
@@ -32,6 +33,7 @@ private slots:
     void temporaryNames();
     void leftByKilledPrograms();
     void replacing();
+    void keyOnAFullDisk();
     void pipes_data();
     void pipes();
     void locks();
@@ -104,6 +106,21 @@ void FilesTest::leftByKilledPrograms()
         QVERIFY(QFile(at(QString("a.pdf.%1-%2").arg(QCoreApplication::applicationPid()).arg(i)))
                     .open(QIODevice::WriteOnly));
     QVERIFY(replaceFile(at("a.pdf"), "%PDF"));
+}
+
+// With a part of it no password would ever be kept.
+void FilesTest::keyOnAFullDisk()
+{
+    qputenv("XDG_CONFIG_HOME", QFile::encodeName(at("config")));
+    std::signal(SIGXFSZ, SIG_IGN);
+    rlimit before;
+    getrlimit(RLIMIT_FSIZE, &before);
+    const rlimit full{10, before.rlim_max};
+    setrlimit(RLIMIT_FSIZE, &full);
+    const QString none = protectSecret("s3nha");
+    setrlimit(RLIMIT_FSIZE, &before);
+    QCOMPARE(none, QString());
+    QCOMPARE(revealSecret(protectSecret("s3nha")), "s3nha");
 }
 
 // A file larger than the process may write stands for a full disk.
