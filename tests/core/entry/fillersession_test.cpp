@@ -328,7 +328,7 @@ void FillerSessionTest::killedAnyTime()
         QVERIFY2(found == typed || found == typed + 1, qPrintable(QString("%1 of %2").arg(found).arg(typed)));
         VERIFY_DONE(next.session.SaveProject());
         next.session.CloseProject();
-        QCOMPARE(QDir(home->filePath("TEMP")).entryList({"DI*"}), QStringList());
+        QCOMPARE(QDir(home->filePath("TEMP")).entryList({"DIRTEMP*", "*.nota", "*.txt"}), QStringList());
     }
 }
 
