@@ -277,6 +277,7 @@ bool TLvR::SendStep(const QString &FileName)
 {
     if (!completeNames())
         return false;
+    // "FLASE" is what runtimes have always got.
     const auto flag = [](bool value) { return value ? QStringLiteral("TRUE") : QStringLiteral("FLASE"); };
     const QStringList lines{QStringLiteral("step"),
                             Commands[LVTipoCmd],

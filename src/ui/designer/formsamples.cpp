@@ -108,7 +108,7 @@ QList<FormSample> designerForms(const std::function<TFrmMain *()> &openDesigner)
                    }),
             sample("TFrmAncoras",
                    [](TFrmMain &main) {
-                       main.settings.AnchorList = {48, 90, 126, 150, 180, 204, 222, 240, 252, 270, 288, 300};
+                       main.settings.AnchorList = {48, 60, 72, 84, 96, 108, 120, 132, 144, 156, 168, 180};
                        return new TFrmAncoras(main.editor, [] { return Result<>(); });
                    }),
             sample("TFrmColumnSpace", [](TFrmMain &main) { return new TFrmColumnSpace(main.editor); }),

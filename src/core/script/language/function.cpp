@@ -105,6 +105,7 @@ TTypes CheckArgs(const TFunction &function, const TTypes &arguments)
             throw ERTE{QStringLiteral("Too many arguments for function %1!").arg(name)};
         while (!TypeFits(pattern[i], argument)) {
             if (!(pattern[i] & Types::Open) || i + 1 == pattern.size()) {
+                // "Funktion" is what callers and stored scripts have always got.
                 throw ERTE{QStringLiteral("Funktion %1 expects type %2 instead of type %3 at argument %4")
                                .arg(name, TypeSetText(pattern[i]), TypeSetText(argument))
                                .arg(matched.size() + 1)};
