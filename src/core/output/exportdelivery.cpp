@@ -23,7 +23,7 @@ namespace {
 QStringList wordsOf(const ExportTarget &target)
 {
     if (const auto *mail = std::get_if<MailCommand>(&target))
-        return {mail->message.recipientAddress, mail->message.subject, mail->message.text};
+        return {mail->message.recipientAddress, mail->message.subject.trimmed(), mail->message.text.trimmed()};
     const auto *named = std::get_if<NamedDocuments>(&target);
     const FtpTransfer &server = (named ? *named->server : std::get<FtpCommand>(target)).transfer;
     return {server.host, server.user, server.remotePath};
@@ -457,7 +457,8 @@ Result<> Export::goOn(std::vector<Parcel> &documents, const TempFolder &folder)
             return opened;
     }
     for (const Parcel &parcel : documents)
-        if (!isNew && parcel.before == Journal::Arrived && !parcel.isSent)
+        if (run.isInteractive() && !isNew && !parcel.isSent &&
+            (parcel.before == Journal::Arrived || parcel.before == Journal::Refused))
             if (auto noted = Journal::begin(journal(), identityOf(parcel), Journal::Renewed); !noted)
                 return noted;
     return Journal::start(journal(), std::ranges::count(documents, false, &Parcel::isSent));

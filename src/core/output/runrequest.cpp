@@ -603,7 +603,7 @@ QString commandLineHelp()
                "falta.\n"
                "  Nenhum dos dois: o próprio comando está errado. O arquivo ficou no seu lugar.\n"
                "Um arquivo novo vai a todos. Mas enquanto o último espera em ANT, quem repete o comando de um envio\n"
-               "em 20 horas, com os mesmos dados, só alcança quem falta. Cada comando precisa da sua própria cópia.\n"
+               "em 20 horas, com os mesmos dados, só alcança quem falta. Cada comando precisa do seu próprio arquivo.\n"
                "\nUma exportação que falha grava em -T uma página com o motivo, no lugar do PDF anterior. Ele fica\n"
                "quando o projeto não abre, sem -D, ou com -KS quando o arquivo de dados já não existe.\n"
                "\nUm PDF para cada cliente: no PREVIEW, F7 junta em um arquivo as páginas com a mesma chave.\n"

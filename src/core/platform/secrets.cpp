@@ -29,8 +29,10 @@ QByteArray userKey()
     QFile file(folder + QLatin1String("/lumivarta.key"));
     if (!file.exists() && QDir().mkpath(folder) &&
         file.open(QIODevice::WriteOnly | QIODevice::NewOnly, QFile::ReadOwner | QFile::WriteOwner)) {
-        file.write(randomBytes(KeyLength));
+        const bool isWhole = file.write(randomBytes(KeyLength)) == KeyLength && file.flush();
         file.close();
+        if (!isWhole) // else no password would ever be kept
+            file.remove();
     }
     for (int patience = 0; patience < 20; ++patience, QThread::msleep(10)) { // another program may be writing it
         if (!file.open(QIODevice::ReadOnly))
@@ -40,7 +42,6 @@ QByteArray userKey()
         if (key.size() == KeyLength)
             return key;
     }
-    file.remove(); // the disk was full; the next password gets a new one
     return {};
 }
 

@@ -104,14 +104,18 @@ QHash<int, Journal::Arrival> Journal::Content::arrivalsOf(const std::vector<Sent
     for (const QString &line : lines)
         if (const QStringList parts = line.split(Between); parts.size() == Columns) {
             QMap<int, Arrival> &pages = arrived[parts[Key] + Between + parts[Recipient]];
-            if (parts[Outcome] == Renewed && !pages.contains(parts[Page].toInt()))
-                pages.remove(pages.key(Arrived)); // the old one, on another page
-            Arrival &arrival = pages[parts[Page].toInt()];
-            arrival = parts[Outcome] == Renewed
-                          ? NotYet
-                          : qMax(arrival, parts[Outcome] == Sent            ? Arrived
-                                          : Sent.startsWith(parts[Outcome]) ? Perhaps // the power failed
-                                                                            : Refused);
+            const int page = parts[Page].toInt();
+            if (parts[Outcome] == Renewed) { // the old one stands there, or where it was before others came in front
+                auto old = pages.upperBound(page);
+                if (old != pages.begin())
+                    --old;
+                if (old != pages.end())
+                    pages.erase(old);
+                continue;
+            }
+            pages[page] = qMax(pages[page], parts[Outcome] == Sent            ? Arrived
+                                            : Sent.startsWith(parts[Outcome]) ? Perhaps // the power failed
+                                                                              : Refused);
         }
     QHash<int, Arrival> found;
     for (const bool hasMoved : {false, true})

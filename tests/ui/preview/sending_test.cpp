@@ -123,7 +123,7 @@ void SendingTest::mailForEachDocument()
     inDialog([](QWidget *dialog) {
         QCOMPARE(dialog->findChild<QLineEdit *>("vemail_dest")->text(), "[EMAIL]");
         type(dialog, "vsubject", "Nota");
-        dialog->findChild<QPlainTextEdit *>("vmessage")->setPlainText("fale com loja@x.com");
+        dialog->findChild<QPlainTextEdit *>("vmessage")->setPlainText("fale com loja@x.com\n");
         click(dialog, "btnconfirma");
     });
     press("Item1_9");
@@ -145,7 +145,7 @@ void SendingTest::mailForEachDocument()
     QCOMPARE(again(Answer::Yes, "paginas1"), 1);
     QCOMPARE(again(Answer::Yes), 0);
     // Or who drew the project has begun.
-    PreviewSample::hostOf(*preview).run.ProjectFile = at("notas.lvd");
+    PreviewSample::hostOf(*preview).run.ProjectFile = at("notas.LVD");
     QCOMPARE(again(Answer::Yes), 0);
     // In other words it is another letter.
     inDialog([](QWidget *dialog) {
