@@ -278,7 +278,9 @@ private slots:
         QVERIFY(writePdfFile(at("open.pdf"), pages(3, mixedPage), options));
         run("pdftoppm", QStringList{"-r", "40", "-png"} + open + QStringList{at("locked")});
         run("pdftoppm", {"-r", "40", "-png", at("open.pdf"), at("open")});
-        QCOMPARE(QImage(at("locked-1.png")), QImage(at("open-1.png")));
+        const QImage locked(at("locked-1.png"));
+        QVERIFY(!locked.isNull());
+        QCOMPARE(locked, QImage(at("open-1.png")));
     }
 
     void jpegDataGoInAsTheyAre()
