@@ -10,8 +10,8 @@ set(CMAKE_AUTOGEN_ORIGIN_DEPENDS OFF)
 set(CMAKE_RUNTIME_OUTPUT_DIRECTORY ${CMAKE_BINARY_DIR}/bin)
 
 set(CMAKE_CXX_FLAGS_CHECK "-O1 -g1 -fno-omit-frame-pointer -fsanitize=address,undefined -fno-sanitize-recover=undefined")
-# Elsewhere a new compiler's warning would stop an installation.
-string(APPEND CMAKE_CXX_FLAGS_CHECK " -Werror -DQT_FORCE_ASSERTS -D_GLIBCXX_ASSERTIONS")
+# Elsewhere a new compiler's warning would stop an installation. Newer libraries deprecate what Debian 12 needs.
+string(APPEND CMAKE_CXX_FLAGS_CHECK " -Werror -Wno-error=deprecated-declarations -DQT_FORCE_ASSERTS -D_GLIBCXX_ASSERTIONS")
 set(CMAKE_C_FLAGS_CHECK ${CMAKE_CXX_FLAGS_CHECK})
 set(CMAKE_CXX_FLAGS_QUICK "-O0") # a third of the compile time of the others
 set(CMAKE_C_FLAGS_QUICK ${CMAKE_CXX_FLAGS_QUICK})
@@ -25,7 +25,7 @@ set(CMAKE_SHARED_LINKER_FLAGS_CHECK "-fsanitize=address,undefined")
 if(MSVC)
   add_compile_options(/W4 /utf-8)
 else()
-  add_compile_options(-Wall -Wextra)
+  add_compile_options(-Wall -Wextra $<$<COMPILE_LANG_AND_ID:CXX,GNU>:-Wno-dangling-reference>) # false alarms of GCC 13 and 14
 endif()
 # A text literal becomes a QString where its reader can see it, and bytes never turn into text by themselves.
 add_compile_definitions(QT_NO_CAST_FROM_BYTEARRAY QT_NO_FOREACH)

@@ -1,9 +1,9 @@
 #!/usr/bin/env bash
-# Installs what is missing of packages.txt: the first group, and the groups named as arguments.
+# Installs what is missing of packages.txt: the first group, the one of this Debian, and those named as arguments.
 set -euo pipefail
 cd "$(dirname "$0")/.."
 
-wanted=$(awk -v groups=" $* " '
+wanted=$(awk -v groups=" $(. /etc/os-release; echo "${VERSION_CODENAME:-}") $* " '
   /^\[/ { skip = index(groups, " " substr($1, 2, length($1) - 2) " ") == 0; next }
   /^[a-z0-9]/ && !skip { print $1 }' packages.txt)
 present=$(dpkg-query -W -f '${Package} ${db:Status-Status}\n' $wanted 2>/dev/null | awk '$2 == "installed" { print $1 }' || true)

@@ -5,6 +5,8 @@
 // A script, an SQL command or a help text. Positions count a line end as two characters, as the conversion does.
 class ScriptText : public MemoBox
 {
+    Q_OBJECT
+
 public:
     explicit ScriptText(QWidget *owner = nullptr);
 
