@@ -15,14 +15,16 @@
 
 namespace {
 
-// Families that layouts name and machines lack. The first part found in the name decides; the three common families
-// get fonts with the same widths, so that a text breaks at the same place everywhere.
+// Families that layouts name and machines lack. The first part found in the name decides, if its font is installed; the
+// common families get fonts with the same widths, so that a text breaks at the same place everywhere.
 struct Substitute
 {
     const char *part;
     const char *family;
 };
 constexpr Substitute Substitutes[] = {
+    {"calibri", "Carlito"},
+    {"cambria", "Caladea"},
     {"arial narrow", "Liberation Sans Narrow"},
     {"courier", "Liberation Mono"},
     {"mono", "Liberation Mono"},
@@ -44,8 +46,8 @@ constexpr Substitute Substitutes[] = {
     {"", "Liberation Sans"},
 };
 
-constexpr const char *Tables[] = {"head", "hhea", "maxp", "hmtx", "cmap", "OS/2", "post",
-                                  "name", "loca", "glyf", "cvt ", "fpgm", "prep", "CFF "};
+constexpr const char *Tables[] = {"head", "hhea", "maxp", "hmtx", "cmap", "OS/2", "post", "name", "loca", "glyf",
+                                  "cvt ", "fpgm", "prep", "CFF ", "CFF2", "fvar", "avar", "gvar", "HVAR"};
 
 qint16 shortAt(const QByteArray &table, int offset)
 {
@@ -61,7 +63,7 @@ hb_face_t *openFace(const QRawFont &font)
         const QByteArray table = font.fontTable(name);
         if (table.isEmpty())
             continue;
-        hasShapes = hasShapes || !qstrcmp(name, "glyf") || !qstrcmp(name, "CFF ");
+        hasShapes = hasShapes || !qstrcmp(name, "glyf") || !qstrncmp(name, "CFF", 3);
         hb_blob_t *blob =
             hb_blob_create(table.constData(), uint(table.size()), HB_MEMORY_MODE_DUPLICATE, nullptr, nullptr);
         hb_face_builder_add_table(parts, hb_tag_from_string(name, 4), blob);
@@ -100,14 +102,16 @@ void readMetrics(FontFace::Data &data, const QRawFont &raw, bool bold, bool ital
 
     const int style = shortAt(head, 44), weight = shortAt(os2, 4), selection = shortAt(os2, 62),
               rights = shortAt(os2, 8);
-    const bool isBold = (style & 1) || (selection & 0x20) || weight >= 600;
+    hb_ot_var_axis_info_t axis;
+    const bool hasWeights = hb_ot_var_find_axis_info(data.face, HB_OT_TAG_VAR_AXIS_WEIGHT, &axis);
+    const bool isBold = hasWeights ? bold && axis.max_value >= 600 : (style & 1) || (selection & 0x20) || weight >= 600;
     const bool isItalic = (style & 2) || (selection & 0x201) || shortAt(post, 4) != 0;
     data.boldAdded = bold && !isBold;
     data.italicAdded = italic && !isItalic;
     data.hasStyle = bold == isBold && italic == isItalic;
     // Rights: 2 alone forbids embedding, 0x100 asks for the whole font, 0x200 allows bitmaps only.
     const bool allowed = (rights & 0xF) != 2 && !(rights & 0x300);
-    if (allowed && !data.boldAdded && !data.italicAdded)
+    if (allowed && !data.boldAdded && !data.italicAdded && raw.fontTable("CFF2").isEmpty())
         data.program =
             raw.fontTable("glyf").isEmpty() ? FontFace::Data::Program::Cff : FontFace::Data::Program::TrueType;
 }
@@ -127,6 +131,8 @@ bool readCharacters(FontFace::Data &data)
             shown = ' ';
         else if (glyphOf(byte) == 0 && (byte == 0xA0 || byte == 0xAD))
             shown = byte == 0xA0 ? ' ' : '-';
+        else if (glyphOf(byte) == 0 && QChar::decompositionTag(code) == QChar::Canonical)
+            shown = uchar(QChar::decomposition(code)[0].unicode()); // without its accent, as everybody reads it
         data.shown[size_t(byte)] = shown;
         data.glyphs[size_t(byte)] = glyphOf(shown);
         data.advances[size_t(byte)] = hb_font_get_glyph_h_advance(data.font, data.glyphs[size_t(byte)]);
@@ -185,7 +191,7 @@ struct FontRegistry
 private:
     const FontFace *open(const QString &name, bool bold, bool italic)
     {
-        const QString family = name.trimmed(), asked = family.toLower();
+        const QString family = name.trimmed(), asked = family.toLower().section(QLatin1String(" ["), 0, 0);
         // Of several makers' fonts with one name, some lack a style, others are of a kind without usable outlines.
         QStringList families;
         if (QFontDatabase::hasFamily(family))
@@ -203,7 +209,8 @@ private:
         if (best)
             return best;
         for (const Substitute &substitute : Substitutes)
-            if (asked.contains(QLatin1String(substitute.part)))
+            if (asked.contains(QLatin1String(substitute.part)) &&
+                (!*substitute.part || QFontDatabase::hasFamily(QLatin1String(substitute.family))))
                 if (const FontFace *face = load(QLatin1String(substitute.family), bold, italic))
                     return face;
         return blank();
@@ -224,9 +231,14 @@ private:
         data.face = opened;
         data.font = hb_font_create(opened);
         hb_font_set_scale(data.font, int(hb_face_get_upem(opened)), int(hb_face_get_upem(opened)));
+        data.weight = bold ? 700 : 400;
+        const hb_variation_t weight{HB_OT_TAG_VAR_AXIS_WEIGHT, data.weight};
+        hb_font_set_variations(data.font, &weight, 1); // a variable font is thin by itself
         hb_font_make_immutable(data.font);
         readMetrics(data, raw, bold, italic);
         data.postScriptName = postScriptName(opened);
+        if (bold && hb_ot_var_has_data(opened))
+            data.postScriptName += "-Bold"; // another font than the plain one
         if (!readCharacters(data)) {
             delete face;
             return nullptr;

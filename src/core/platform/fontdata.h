@@ -75,6 +75,7 @@ struct FontFace::Data
     hb_face_t *face = nullptr;
     hb_font_t *font = nullptr;
     QByteArray postScriptName;
+    float weight = 400; // of a variable font
     int unitsPerEm = 1000, ascent = 0, descent = 0;
     int underlineTop = 0, strikeOutRise = 0, ruleHeight = 0;
     std::array<uchar, 256> shown{}; // the byte that is drawn for a byte: controls have no sign and take a blank's place

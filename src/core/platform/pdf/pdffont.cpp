@@ -6,7 +6,10 @@
 #include <QTransform>
 #include <QtEndian>
 
+#include <hb-ot.h>
 #include <hb-subset.h>
+
+#include <span>
 
 namespace {
 
@@ -28,6 +31,13 @@ std::string subsetOf(const FontFace::Data &face, const Characters &characters)
             hb_set_add(codes, ansiCharacter(uchar(byte)).unicode());
             hb_set_add(glyphs, face.glyphs[byte]);
         }
+    hb_ot_var_axis_info_t axes[32];
+    unsigned count = std::size(axes);
+    hb_ot_var_get_axis_infos(face.face, 0, &count, axes);
+    for (const auto &axis : std::span(axes, count)) // of a variable font only the wanted weight
+        axis.tag == HB_OT_TAG_VAR_AXIS_WEIGHT
+            ? hb_subset_input_pin_axis_location(wanted, face.face, axis.tag, face.weight)
+            : hb_subset_input_pin_axis_to_default(wanted, face.face, axis.tag);
     // Some viewers draw the hard blank and the soft hyphen with the signs they look like.
     hb_set_add(codes, ' ');
     if (characters[0xAD])
@@ -155,7 +165,8 @@ std::string glyphProgram(const GlyphOutline &outline, int advance)
             text << roundHalfAway(step.points[size_t(i)].x()) << roundHalfAway(step.points[size_t(i)].y());
         text << (step.kind == GlyphOutline::Move ? "m\n" : step.kind == GlyphOutline::Line ? "l\n" : "c\n");
     }
-    text << "f\n";
+    if (!outline.steps.empty()) // a blank has nothing to fill
+        text << "f\n";
     return text.bytes;
 }
 
