@@ -95,7 +95,7 @@ QList<QRect> drawSheet(Canvas &canvas, int rotation)
             taken.insert(place + more);
             (turned ? cell.setHeight(2 * size.height()) : cell.setWidth(2 * size.width()));
         }
-        BarcodePicture::place(bar, state, cell.left() + 14, cell.top() + 14);
+        BarcodePicture::place(bar, state, cell.left() + (turned ? 14 : 24), cell.top() + (turned ? 24 : 14));
         int &thickness = turned ? bar.Width : bar.Height;
         if (bar.TypeName == "QrCode" || bar.TypeName == "DataMatrix")
             bar.Width = bar.Height = 40;

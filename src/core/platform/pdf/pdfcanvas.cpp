@@ -286,17 +286,17 @@ void PdfCanvas::stencil(std::span<const QRect> boxes, const QRect &whole)
         stencil(boxes.subspan(boxes.size() / 2));
         return;
     }
-    std::string bits(size_t(bytes) * size_t(rows), '\0');
+    std::string bits(size_t(bytes) * size_t(rows), '\xFF'); // 0 is ink, or LibreOffice shows no barcode
     for (const QRect &box : boxes) {
         const int left = (box.x() - whole.x()) / unitX, right = left + box.width() / unitX;
         const int top = (box.y() - whole.y()) / unitY, bottom = top + box.height() / unitY;
         for (int y = top; y < bottom; ++y)
             for (int x = left; x < right; ++x)
-                bits[size_t(y) * size_t(bytes) + size_t(x / 8)] |= char(0x80 >> x % 8);
+                bits[size_t(y) * size_t(bytes) + size_t(x / 8)] &= char(~(0x80 >> x % 8));
     }
     close();
     layer.out << "q " << whole.width() << "0 0 " << whole.height() << whole.x()
-              << format->foot - whole.y() - whole.height() << "cm BI/IM true/D[1 0]/W " << columns << "/H " << rows
+              << format->foot - whole.y() - whole.height() << "cm BI/IM true/W " << columns << "/H " << rows
               << "/F/AHx ID ";
     static constexpr char digits[] = "0123456789ABCDEF";
     for (const char byte : bits)
@@ -489,7 +489,7 @@ void PdfCanvas::popClip()
 void PdfCanvas::useRun(const std::shared_ptr<PdfRun> &run)
 {
     if (run->isBlank)
-        return;
+        return close(); // the same bytes, whichever thread draws it first
     auto &runs = layer.uses.runs;
     size_t number = 0;
     while (number < runs.size() && runs[number] != run)

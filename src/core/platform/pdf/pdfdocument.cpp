@@ -144,8 +144,11 @@ Result<> PdfDocument::finish()
         writePdfFont(file, object, font);
     const int root = writePageTree(), catalog = file.number(), info = file.number();
     PdfText text;
-    text << "<</Type/Catalog/Pages " << root << "0 R>>";
-    file.collect(catalog, text.bytes);
+    text << "<</Type/Catalog/Pages " << root << "0 R";
+    if (options.encrypt) // 1.7 knows this encryption as an extension only
+        text << "/Extensions<</ADBE<</BaseVersion/1.7/ExtensionLevel 8>>>>";
+    text << ">>";
+    file.writePlain(catalog, text.bytes); // common readers don't look for it among encrypted objects
 
     QByteArray title("\xFE\xFF"); // UTF-16, which says so itself
     for (const QChar c : options.title)

@@ -22,15 +22,11 @@ std::string documentIdOf(const PdfOptions &options)
 PdfFile::PdfFile(QIODevice &device, const PdfOptions &options, const PdfPacker &packer)
     : device(device), packer(packer), id(documentIdOf(options))
 {
-    buffer = options.encrypt ? "%PDF-2.0" : "%PDF-1.5";
-    buffer += "\n%\xE2\xE3\xCF\xD3\n";
+    buffer = "%PDF-1.7\n%\xE2\xE3\xCF\xD3\n"; // some readers refuse 2.0, and none needs it
     if (options.encrypt) {
         encryption.emplace(options);
         encryptionObject = number();
-        places[size_t(encryptionObject)] = place();
-        PdfText text;
-        text << encryptionObject << "0 obj\n" << encryption->dictionary << "\nendobj\n";
-        buffer += text.bytes;
+        writePlain(encryptionObject, encryption->dictionary);
     }
 }
 
@@ -57,6 +53,14 @@ void PdfFile::write(int object, std::string_view entries, std::string bytes)
 void PdfFile::writePacked(int object, std::string_view entries, std::string_view bytes)
 {
     write(object, std::string(entries).append(packer.filter()), packer.pack(bytes));
+}
+
+void PdfFile::writePlain(int object, std::string_view text)
+{
+    places[size_t(object)] = place();
+    PdfText head;
+    head << object << "0 obj\n";
+    buffer.append(head.bytes).append(text).append("\nendobj\n");
 }
 
 void PdfFile::collect(int object, std::string_view text)

@@ -23,6 +23,8 @@ public:
     void write(int object, std::string_view entries, std::string bytes);
     void writePacked(int object, std::string_view entries, std::string_view bytes);
 
+    void writePlain(int object, std::string_view text); // readable without a password
+
     // Everything else goes into packed collections: many objects, one stream.
     void collect(int object, std::string_view text);
     void flushCollection();
