@@ -317,6 +317,6 @@ QString PageData::captured(QStringView fieldName) const
     const int slot = page->slotOf(fieldName);
     for (int number = 1; number <= page->page.cells(); ++number)
         if (const FieldValue *value = field(number, slot); value && !value->formatted.trimmed().isEmpty())
-            return value->formatted;
+            return value->formatted.trimmed();
     return {};
 }

@@ -64,7 +64,7 @@ Result<std::vector<PictureFile>> picturesByField(DocumentRun &document, const st
         const auto data = painter.ParsePage(page);
         if (!data)
             return data.error();
-        const QString value = MakeFileNameSafe((*data)->captured(names.field).trimmed());
+        const QString value = MakeFileNameSafe((*data)->captured(names.field));
         if (value.isEmpty())
             continue;
         const QString prefix = names.prefix.trimmed();

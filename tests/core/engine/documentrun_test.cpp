@@ -325,10 +325,10 @@ private slots:
     {
         open();
         QVERIFY(replaceFile(home->filePath("symbol.txt"), "12u\r\n"));
-        QVERIFY(replaceFile(home->filePath("entrada.txt"), "@BEGIN_PAGE P\r\na\x87\xc6o \xb3\r\n@END_PAGE\r\n"));
+        QVERIFY(replaceFile(home->filePath("entrada.txt"), "@BEGIN_PAGE P\r\na\x87\xc6o \xb3x  \r\n@END_PAGE\r\n"));
         DocumentRun run(*session);
         QVERIFY(run.StartRun());
-        QCOMPARE(firstName(run), QStringLiteral("ação  "));
+        QCOMPARE(firstName(run), QStringLiteral("ação  x"));
         PagePainter painter = run.painter();
         QVERIFY(*painter.PageContainsText(0, "AÇÃO", true, {}));
     }
