@@ -41,7 +41,7 @@ private slots:
     void otherWaysToAsk();
     void dataOfAStranger_data();
     void dataOfAStranger();
-    void wrongEncoding();
+    void encodings();
     void convertedData();
     void dataFileByFtp();
     void logs();
@@ -467,17 +467,17 @@ void LvrunTest::dataOfAStranger()
     QVERIFY(QFile::exists(at("dados.txt")) && !QFile::exists(at("lastemail.cnf")));
 }
 
-void LvrunTest::wrongEncoding()
+void LvrunTest::encodings()
 {
     writeData(QStringList(20000, "Ana") + QStringList("João")); // the only accent
     const QByteArray ansi = *readFile(at("dados.txt"));
     const QString text = fromAnsi(ansi);
     const QByteArray wide("\xFF\xFE" + QByteArray(reinterpret_cast<const char *>(text.utf16()), text.size() * 2));
-    for (const auto &[name, data] : {std::pair("", ansi), {"UTF-8", text.toUtf8()}, {"UTF-16", wide}}) {
+    for (const auto &[data, status] : {std::pair(ansi, 0), {text.toUtf8(), 0}, {wide, 1}}) {
         QVERIFY(replaceFile(at("dados.txt"), data));
-        const Outcome run = lvrun({"EXPORT", "-Pnota.lvr", "-Ddados.txt", "-X3", "-Tsaida.pdf", "-J3"});
-        QCOMPARE(run.status, *name ? 1 : 0);
-        QVERIFY2(run.log.contains(name) && run.log.contains("ANSI") == bool(*name), qPrintable(run.log));
+        const Outcome run = lvrun({"EXPORT", "-Pnota.lvr", "-Ddados.txt", "-X3", "-Tsaida.pdf", "-I60001"});
+        QVERIFY2(run.status == status && run.log.contains("ANSI") == bool(status), qPrintable(run.log));
+        QVERIFY(status || textOf(at("saida.pdf"), 1).contains("João"));
     }
 }
 

@@ -1,5 +1,6 @@
 #include "engine/documentrun.h"
 
+#include "datafilereader.h"
 #include "platform/files.h"
 #include "platform/log.h"
 #include "platform/paths.h"
@@ -67,6 +68,31 @@ QString conversionFailure(const QString &result, const QString &scriptFile)
     const QString before = place > 0 ? script->script.join(u"\r\n").left(place - 1) : QString();
     return (place > 0 ? QStringLiteral("Linha %1 do script: ").arg(before.count(u'\n') + 1) : QString()) +
            QStringLiteral("%1 <%2> %3").arg(parts.captured(3).simplified(), parts.captured(2), parts.captured(1));
+}
+
+// Editors write UTF-8, and a data file has a byte for each letter. Answers what it has no byte for.
+Result<QStringList> writeInAnsi(const SourceFile &data, const QString &target)
+{
+    QStringList lines;
+    const auto writer = [&](QIODevice &file) -> Result<> {
+        DataFileReader reader(data);
+        for (QByteArrayView line; reader.next(DataFileReader::Lines::Formatted, line);) {
+            bool isLost = false;
+            const QByteArray end(reader.position() - reader.lineStart() - line.size(), '\n'); // or none at the end
+            if (file.write(readInUtf8(line.toByteArray(), isLost) + end) < 0)
+                return Error{file.errorString()};
+            if (isLost)
+                lines += QString::number(reader.line());
+        }
+        return reader.failed() ? Error{QStringLiteral("Erro de leitura do Arquivo de Dados")} : Result<>();
+    };
+    if (auto written = replaceFile(target, writer, Disk::Later); !written)
+        return written.error();
+    if (lines.isEmpty())
+        return lines;
+    const QString more = lines.size() > 10 ? QStringLiteral(" ...") : QString();
+    return QStringList(QStringLiteral("Letras que o Windows-1252 não tem foram trocadas por \"?\": linha ") +
+                       lines.mid(0, 10).join(QLatin1String(", ")) + more);
 }
 
 } // namespace
@@ -247,7 +273,7 @@ bool DocumentRun::LoadDataFile(bool askValidation)
     project = std::make_unique<ProjectLayout>(session.content(), session.workFolder());
     project->oldSymbols = readsOldSymbols();
     const QString indexFile = indexBeside(host.job.DataFileName);
-    const auto data = isConverted ? SourceFile::open(host.job.DataFileName) : given;
+    auto data = isConverted ? SourceFile::open(host.job.DataFileName) : given;
     const bool isBlocked = scriptFile().isEmpty() && convertsData() &&
                            QFileInfo::exists(storedPath(session.workFolder(), QStringLiteral("script.sct")));
     if (data && isBlocked && indexFile.isEmpty() && isForeign(*data, project->project, host.job.DataFileName)) {
@@ -262,12 +288,21 @@ bool DocumentRun::LoadDataFile(bool askValidation)
     // A script may know how to read such a file, or take its data from elsewhere: then its pages tell. They don't where
     // accents have moved its columns, and a part of an amount is left.
     const bool isGiven = given && !readsUtf8 && (!isConverted || sourceType == TextSource);
-    if (data && archiveKindOf(run.ProjectFile) != ArchiveKind::Document)
-        if (const auto readable = checkEncoding(isGiven ? *given : *data, isGiven && cutsUtf8 ? *given : *data);
-            !readable) {
+    if (data && archiveKindOf(run.ProjectFile) != ArchiveKind::Document) {
+        auto readable = checkEncoding(isGiven ? *given : *data, isGiven && cutsUtf8 ? *given : *data);
+        if (!readable && !isConverted && indexFile.isEmpty()) {
+            const auto losses = writeInAnsi(*given, typed);
+            host.job.DataFileName = typed;
+            data = SourceFile::open(typed);
+            readable = !losses ? Result<>(losses.error()) : data ? checkEncoding(*data, *data) : Result<>();
+            if (losses)
+                tellLosses(*losses);
+        }
+        if (!readable) {
             host.report(MessageKind::Error, readable.error().text);
             return false;
         }
+    }
     auto found = indexFile.isEmpty() ? indexDataFile(data, *project, host, run.ValidateData.value_or(false), misread)
                                      : readIndexFile(indexFile, data, *project, host);
     if (found)

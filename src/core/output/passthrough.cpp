@@ -124,7 +124,7 @@ Result<> printText(const PassThrough &what, const SourceFile &data, const PassTh
     if (!geometry)
         return geometry.error();
     const TextArea area = textArea(*geometry, mode.resolution);
-    const std::vector<QStringList> pages = pagesOf(fromAnsi(bytes), area);
+    const std::vector<QStringList> pages = pagesOf(isUtf8(bytes) ? QString::fromUtf8(bytes) : fromAnsi(bytes), area);
     PdfSource source;
     source.sheet = [&](int page, PdfPage &sheet) {
         sheet = geometry->sheet;

@@ -544,7 +544,8 @@ Result<CommandLine> withDataFileCommand(const QStringList &arguments, const Fetc
     if (!file.open(QIODevice::ReadOnly))
         return Error{QStringLiteral("Arquivo de Dados %1: %2").arg(path, file.errorString())};
     const QByteArray start = file.read(1024);
-    const QString line = fromAnsi(start.first(qMax<qsizetype>(0, start.indexOf('\n')))).remove(u'\r').remove(QChar(0));
+    const QByteArray first = start.first(qMax<qsizetype>(0, start.indexOf('\n')));
+    const QString line = (isUtf8(first) ? QString::fromUtf8(first) : fromAnsi(first)).remove(u'\r').remove(QChar(0));
     const qsizetype command = line.indexOf(QLatin1String("@COMMAND@"), 0, Qt::CaseInsensitive);
     if (command < 0)
         return CommandLine{arguments};

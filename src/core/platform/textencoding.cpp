@@ -5,6 +5,7 @@
 
 #include <QStringTokenizer>
 
+#include <algorithm>
 #include <cctype>
 
 QByteArray withoutCutLetters(QByteArrayView text)
@@ -24,6 +25,16 @@ QByteArray withoutCutLetters(QByteArrayView text)
             whole += text[i];
     }
     return whole;
+}
+
+QByteArray readInUtf8(const QByteArray &text, bool &isLost)
+{
+    const QByteArray whole = withoutCutLetters(text);
+    // "JoÃ" was cut, and "TUPÃ" comes from elsewhere.
+    const qsizetype tilde = text.indexOf('\xC3');
+    const bool isOther = tilde > 0 && text[tilde - 1] >= 'A' && text[tilde - 1] <= 'Z' &&
+                         std::ranges::none_of(whole, [](char c) { return uchar(c) >= 0x80; });
+    return isOther || !QUtf8StringView(whole).isValidUtf8() ? text : toAnsi(QString::fromUtf8(whole), &isLost);
 }
 
 AccentLines::AccentLines(const SourceFile &file)

@@ -93,16 +93,10 @@ void TextRun::readUtf8(QByteArray &line, char separator)
         return;
     QList<QByteArray> cells = line.split(separator);
     for (QByteArray &cell : cells) {
-        const QByteArray text = isInUtf8 ? withoutCutLetters(cell) : cell;
-        // "JoÃ" was cut, and "TUPÃ" comes from elsewhere.
-        const qsizetype tilde = cell.indexOf('\xC3');
-        if (tilde > 0 && cell[tilde - 1] >= 'A' && cell[tilde - 1] <= 'Z' &&
-            std::ranges::none_of(text, [](char c) { return uchar(c) >= 0x80; }))
-            continue;
-        if (isInUtf8 ? !QUtf8StringView(text).isValidUtf8() : !isUtf8(text))
+        if (!isInUtf8 && !isUtf8(cell))
             continue;
         bool isOther = false;
-        cell = toAnsi(QString::fromUtf8(text), &isOther);
+        cell = readInUtf8(cell, isOther);
         hasLost |= isOther;
     }
     line = cells.join(separator);

@@ -7,6 +7,9 @@ class SourceFile;
 // Without the part of a letter that is left where a program has cut a text in UTF-8 by its bytes.
 QByteArray withoutCutLetters(QByteArrayView text);
 
+// A text of data in UTF-8, in ANSI. What comes from elsewhere stays as it is.
+QByteArray readInUtf8(const QByteArray &text, bool &isLost);
+
 class AccentLines // of a file; in places all over it when it is large
 {
 public:
