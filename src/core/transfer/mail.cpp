@@ -130,6 +130,9 @@ static Result<> setServer(CurlSession &session, const MailAccount &account)
     if (account.logsIn()) {
         session.set(CURLOPT_USERNAME, account.user);
         session.set(CURLOPT_PASSWORD, account.password);
+        // Without Kerberos, which has no password: where a server offers it, the transfer library would try nothing
+        // else.
+        session.set(CURLOPT_LOGIN_OPTIONS, "AUTH=PLAIN;AUTH=LOGIN;AUTH=CRAM-MD5;AUTH=DIGEST-MD5;AUTH=NTLM");
     }
     return {};
 }
@@ -158,6 +161,7 @@ Result<> sendMail(const MailAccount &account, const MailMessage &message, const 
     Lines headers(nullptr, &curl_slist_free_all);
     // A hidden sender is known by name, and to the server; the reader sees no address to answer to.
     const QString shown = account.hidesSender() ? QStringLiteral("noreply@") + domain : message.senderAddress;
+    add(headers, "MIME-Version: 1.0"); // the transfer library's own, "Mime-Version", counts as a sign of spam
     add(headers, "Date: " + QDateTime::currentDateTime().toString(Qt::RFC2822Date).toLatin1());
     add(headers, "From: " + mailbox(message.senderName, shown));
     add(headers, "To: " + mailbox(message.recipientName, message.recipientAddress));

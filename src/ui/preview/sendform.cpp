@@ -14,23 +14,25 @@ namespace {
 // Names without an extension, and folders.
 const QString NotInNames = NotInFileNames + u'.', NotInPaths = QString(NotInFileNames).remove(u'/');
 
-// A reference to a field that the project no longer has becomes the usual one, or goes.
-void keepKnown(QString &reference, const QString &usual, const ProjectContent &project)
-{
-    const auto isKnown = [&project](const QString &wanted) {
-        return std::ranges::any_of(project.pages, [&wanted](const PageContent &page) {
-            return std::ranges::any_of(page.fields, [&wanted](const FieldRecord &field) {
-                return field.type == QLatin1String("String") && sameText(u'[' + field.description + u']', wanted);
-            });
-        });
-    };
-    if (reference.isEmpty() || (reference.startsWith(u'[') && !isKnown(reference)))
-        reference = isKnown(usual) ? usual : QString();
-}
-
 bool isField(const QString &text)
 {
     return text.startsWith(u'[') && text.endsWith(u']');
+}
+
+bool isKnown(const QString &wanted, const ProjectContent &project)
+{
+    return std::ranges::any_of(project.pages, [&wanted](const PageContent &page) {
+        return std::ranges::any_of(page.fields, [&wanted](const FieldRecord &field) {
+            return field.type == QLatin1String("String") && sameText(u'[' + field.description + u']', wanted);
+        });
+    });
+}
+
+// A reference to a field that the project no longer has becomes the usual one, or goes.
+void keepKnown(QString &reference, const QString &usual, const ProjectContent &project)
+{
+    if (reference.isEmpty() || (reference.startsWith(u'[') && !isKnown(reference, project)))
+        reference = isKnown(usual, project) ? usual : QString();
 }
 
 } // namespace
@@ -248,14 +250,18 @@ Result<> TFrmEnviarEmail::store()
                                       "dos e-mails?")
                      : QStringLiteral("Primary Key não foi definida para este Formulário. Será enviado um e-mail por "
                                       "página. Confirma envio dos e-mails?");
-    // What was last printed or sent is proposed again, and easily passed over.
+    // What was last printed or sent is proposed again, and easily passed over, as is somebody's address.
     const QString sides = choice.even == choice.odd ? QString() : choice.even ? "pares " : "ímpares ";
-    const QString part =
-        choice.pages == 0 && sides.isEmpty()
-            ? QString()
-            : QStringLiteral("Só as páginas %1de %2 a %3. ").arg(sides).arg(choice.first).arg(choice.last);
+    QString part = choice.pages == 0 && sides.isEmpty()
+                       ? QString()
+                       : QStringLiteral("Só as páginas %1de %2 a %3. ").arg(sides).arg(choice.first).arg(choice.last);
+    if (!MultiFile && !isField(message.recipientAddress))
+        part += QStringLiteral("Tudo irá a %1. ").arg(message.recipientAddress);
     mail.attachment = QStringList{"QDX", "GIF", "PDF"}[image];
-    (MultiFile ? files.pdfPassword : mail.pdfPassword) = password;
+    QString &usual = MultiFile ? files.pdfPassword : mail.pdfPassword;
+    const bool isForEach = MultiFile || isField(message.recipientAddress);
+    if (isField(password) || !isField(usual) || (isForEach && isKnown(usual, project)))
+        usual = password; // a letter or somebody's copy without one comes between two months' bills
     if (auto kept = writeMailSettings(mail); !kept)
         return kept;
     if (auto kept = writeMultiFileSettings(files); !kept)
