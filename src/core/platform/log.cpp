@@ -81,7 +81,7 @@ QString maskSecrets(const QString &text)
         {QRegularExpression(QStringLiteral("(MAILTO:[^:]*:[^:|]*\\|)[^:]*?((?:\\|[^:|]*)?(?::|$))"),
                             QRegularExpression::CaseInsensitiveOption),
          QStringLiteral("\\1***\\2")},
-        {QRegularExpression(QStringLiteral("(//|(?:FTP|MAILTO):)([^/\\s@:]*):(?!//)([^\\s@]*)@"),
+        {QRegularExpression(QStringLiteral("(//|(?:FTP|MAILTO):/?)([^/\\s@:]*):(?!//)([^\\s@]*)@"),
                             QRegularExpression::CaseInsensitiveOption),
          QStringLiteral("\\1\\2:***@")},
         // The server follows. Without its port nobody can tell it from a path with "@", so all of that goes.

@@ -59,14 +59,26 @@ static QByteArray addressOf(const CurlSession &session, const FtpTransfer &trans
     return "ftp://" + transfer.host.toUtf8() + ':' + QByteArray::number(transfer.port) + '/' + steps.join('/');
 }
 
-Result<> transferByFtp(const FtpTransfer &transfer, const TransferLimits &limits)
+using Commands = std::unique_ptr<curl_slist, void (*)(curl_slist *)>;
+
+static Commands commands(const char *one)
+{
+    return {curl_slist_append(nullptr, one), &curl_slist_free_all};
+}
+
+static Result<> transferOnce(const FtpTransfer &transfer, const TransferLimits &limits, bool isSecure)
 {
     CurlSession session(limits);
     session.set(CURLOPT_URL, addressOf(session, transfer));
     session.set(CURLOPT_PROTOCOLS_STR, "ftp");
+    if (isSecure)
+        session.demandTls(false);
     session.set(CURLOPT_USERNAME, transfer.user);
     session.set(CURLOPT_PASSWORD, transfer.password);
     session.set(CURLOPT_TRANSFERTEXT, transfer.binary ? 0L : 1L);
+    // A Windows server reads names in its own code page until it is told. Others may refuse the command.
+    const Commands first = commands("*OPTS UTF8 ON"), asText = commands("TYPE A");
+    session.set(CURLOPT_QUOTE, first.get());
     if (transfer.upload) {
         QFile file(transfer.localFile);
         if (!file.open(QIODevice::ReadOnly))
@@ -74,9 +86,15 @@ Result<> transferByFtp(const FtpTransfer &transfer, const TransferLimits &limits
         session.upload(file);
         if (!transfer.binary) {
             session.set(CURLOPT_READFUNCTION, &readText);
+            session.set(CURLOPT_INFILESIZE_LARGE, curl_off_t(-1)); // it gets shorter on its way
             session.set(CURLOPT_CRLF, 1L);
         }
         return session.perform();
+    }
+    if (!transfer.binary) { // The library would make two lines of "CR CR LF", as some servers send those of Windows.
+        session.set(CURLOPT_TRANSFERTEXT, 0L);
+        session.set(CURLOPT_PREQUOTE, asText.get());
+        session.set(CURLOPT_IGNORE_CONTENT_LENGTH, 1L);
     }
     session.set(CURLOPT_DIRLISTONLY, isFolder(transfer) ? 1L : 0L);
     session.set(CURLOPT_FILETIME, 1L);
@@ -91,6 +109,14 @@ Result<> transferByFtp(const FtpTransfer &transfer, const TransferLimits &limits
     if (QFile file(transfer.localFile); fetched && written >= 0 && file.open(QIODevice::Append))
         file.setFileTime(QDateTime::fromSecsSinceEpoch(written), QFileDevice::FileModificationTime);
     return fetched;
+}
+
+// Some servers take nobody without TLS, and each says so in words of its own.
+Result<> transferByFtp(const FtpTransfer &transfer, const TransferLimits &limits)
+{
+    static const QRegularExpression demand(QStringLiteral("\\b(TLS|SSL|AUTH|encryption)\\b"));
+    const auto done = transferOnce(transfer, limits, false);
+    return done || !done.error().text.contains(demand) ? done : transferOnce(transfer, limits, true);
 }
 
 Result<FtpCommand> parseFtpCommand(const QString &text)

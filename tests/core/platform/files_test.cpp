@@ -284,6 +284,7 @@ void FilesTest::secrets()
 {
     QCOMPARE(maskSecrets("FTP:joao:segredo@host/dados"), QStringLiteral("FTP:joao:***@host/dados"));
     QCOMPARE(maskSecrets("ftp://joao:segredo@host"), QStringLiteral("ftp://joao:***@host"));
+    QCOMPARE(maskSecrets("/dados/SFTP:/joao:segredo@host"), QStringLiteral("/dados/SFTP:/joao:***@host"));
     QCOMPARE(maskSecrets("UID=sa;PWD=abc;X=1"), QStringLiteral("UID=sa;PWD=***;X=1"));
     QCOMPARE(maskSecrets("-TFTP://ana@x.com:minha s/e:n@ha@host:21/a"),
              QStringLiteral("-TFTP://ana@x.com:***@host:21/a"));
