@@ -18,7 +18,7 @@ const QString explorerCaption = "DB &Explorer";
 
 QString howToAdd()
 {
-    return "SQLite, PostgreSQL e fontes ODBC aparecem entre as conexões quando têm um nome no arquivo " +
+    return "SQLite, PostgreSQL, MySQL e fontes ODBC aparecem entre as conexões quando têm um nome no arquivo " +
            QDir::toNativeSeparators(inProgramFolder("conexoes.ini")) +
            ". Por exemplo:\n\n[ESCOLA]\nDRIVER=SQLITE\nDATABASE=/dados/escola.db";
 }

@@ -7,6 +7,7 @@
 #include "sql/scanner.h"
 #include "sql/values.h"
 
+#include <QLibrary>
 #include <QSqlDriver>
 #include <QSqlError>
 #include <QSqlField>
@@ -15,6 +16,7 @@
 
 #include <sqlite3.h> // the library that Qt's driver uses
 
+#include <charconv>
 #include <cmath>
 
 SqlRows::~SqlRows() = default;
@@ -93,8 +95,13 @@ Result<> SqlCommand::execute()
     ended = false;
     if (text.trimmed().isEmpty())
         return Error{QStringLiteral("A consulta SQL está vazia")}; // the database module would write to stderr
-    for (int i = 0; i < bound.size(); ++i)
-        query.bindValue(i, bound[i]);
+    for (int i = 0; i < bound.size(); ++i) {
+        // Those without a zone are UTC, see current(). The server would look for another hour.
+        const bool isPlain = query.driver()->inherits("QPSQLDriver") &&
+                             bound[i].metaType().id() == QMetaType::QDateTime &&
+                             bound[i].toDateTime().timeSpec() == Qt::UTC;
+        query.bindValue(i, isPlain ? bound[i].toDateTime().toString(u"yyyy-MM-dd HH:mm:ss.zzz") : bound[i]);
+    }
     if (!(parameters.isEmpty() ? query.exec(text) : query.exec()))
         return failure();
     if (names.empty())
@@ -143,19 +150,54 @@ void SqlCommand::describe()
         const QString read = FieldTypeName(date ? QMetaType(QMetaType::QDate) : type);
         names.push_back({name, ColumnToVarName(name, FieldNameCounter),
                          isSqlite && type.id() == QMetaType::QString ? FieldTypeName(declaredType(query, i)) : read});
-        constexpr int Float = 6, Double = 8; // of ODBC; REAL is 7
-        const int code = record.field(i).typeID();
-        readings.push_back(
-            {read == u"Float", query.driver()->inherits("QODBCDriver") && code >= Float && code <= Double});
+        // The numbers of the binary types: Firebird's FLOAT, MySQL's FLOAT and DOUBLE, ODBC's FLOAT, REAL and DOUBLE.
+        const QSqlField field = record.field(i);
+        const int code = field.typeID(), decimals = field.precision();
+        const bool approximate = (query.driver()->inherits("QODBCDriver") && code >= 6 && code <= 8) ||
+                                 (query.driver()->inherits("QMYSQLDriver") && decimals == 31) ||
+                                 (query.driver()->inherits("QIBaseDriver") && decimals == 0 && field.length() == 4);
+        readings.push_back({read == u"Float", approximate});
     }
+}
+
+// Qt calls both kinds of PostgreSQL's timestamps the same.
+static bool hasTimeZone(const QSqlQuery &query, int column)
+{
+    using TypeOf = unsigned (*)(const void *result, int column);
+    static const auto typeOf = TypeOf(QLibrary::resolve(QStringLiteral("pq"), 5, "PQftype")); // of Qt's driver
+    const QVariant handle = query.result()->handle();
+    return typeOf && typeOf(*static_cast<void *const *>(handle.constData()), column) == 1184;
 }
 
 QVariantList SqlCommand::current() const
 {
     QVariantList values;
     values.reserve(qsizetype(names.size()));
+    const bool isFirebird = query.driver()->dbmsType() == QSqlDriver::Interbase,
+               isMySql = query.driver()->inherits("QMYSQLDriver"), isPostgres = query.driver()->inherits("QPSQLDriver");
     for (int i = 0; i < int(names.size()); ++i) {
-        const QVariant value = query.value(i);
+        QVariant value = query.value(i);
+        const int type = value.isNull() ? QMetaType::UnknownType : value.metaType().id();
+        if ((isFirebird || isMySql) && type == QMetaType::QByteArray &&
+            QUtf8StringView(value.toByteArray()).isValidUtf8()) {
+            value = QString::fromUtf8(value.toByteArray()); // a BLOB of text; JSON and utf8_bin of MySQL
+        } else if (isPostgres && type == QMetaType::QDateTime) {
+            const QDateTime time = value.toDateTime(); // Qt 6.8 leaves it in the server's zone
+            value = hasTimeZone(query, i) ? time.toLocalTime() : QDateTime(time.date(), time.time(), Qt::UTC);
+        } else if (isFirebird && type == QMetaType::Double) {
+            // The driver gives 0.35000000000000003, and 0.3499999940395355 for a FLOAT.
+            char digits[32] = "";
+            if (readings[size_t(i)].approximate)
+                std::to_chars(digits, std::end(digits), value.toFloat());
+            else
+                std::to_chars(digits, std::end(digits), value.toDouble(), std::chars_format::general, 15);
+            value = QByteArray(digits).toDouble();
+        } else if (isFirebird && type == QMetaType::QString) {
+            QString text = value.toString();
+            while (text.endsWith(u' ')) // the driver gives a CHAR(2) eight letters
+                text.chop(1);
+            value = text;
+        }
         const Reading &reading = readings[size_t(i)];
         if (value.metaType().id() != QMetaType::QString)
             values += value;

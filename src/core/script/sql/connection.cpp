@@ -104,18 +104,20 @@ struct Driver
     const char *driver;            // of Qt
     bool direct;                   // a script may name it in front of "@"
     const char *odbcDriver;        // the settings file may name another one as ODBC DRIVER
-    const char *database, *server; // what they are called there; "" = the server stands in front of the database
+    const char *database, *server; // what they are called there
+    int port = 0;                  // the usual one, which FreeTDS doesn't know
 };
 constexpr Driver drivers[] = {
     {"STANDARD", TableFiles, true, nullptr, nullptr, nullptr},
     {"FILEDB", TableFiles, true, nullptr, nullptr, nullptr},
-    {"MSSQL", "QODBC", true, "FreeTDS", "DATABASE", "SERVER"},
-    {"SYBASE", "QODBC", true, "FreeTDS", "DATABASE", "SERVER"},
+    {"MSSQL", "QODBC", true, "FreeTDS", "DATABASE", "SERVER", 1433},
+    {"SYBASE", "QODBC", true, "FreeTDS", "DATABASE", "SERVER", 5000},
     {"ORACLE", "QODBC", true, "Oracle", "DBQ", nullptr},
-    {"INTRBASE", "QODBC", true, "Firebird", "DBNAME", ""},
+    {"INTRBASE", "QIBASE", true, nullptr, nullptr, nullptr}, // Firebird
     {"INFORMIX", "QODBC", true, "Informix", "DATABASE", "SERVER"},
     {"MSACCESS", "QODBC", true, "Microsoft Access Driver (*.mdb, *.accdb)", "DBQ", nullptr},
     {"POSTGRESQL", "QPSQL", false, nullptr, nullptr, nullptr},
+    {"MYSQL", "QMYSQL", false, nullptr, nullptr, nullptr}, // over ODBC, MariaDB's driver cuts texts with an "Ú"
     {"SQLITE", "QSQLITE", false, nullptr, nullptr, nullptr},
     {"ODBC", "QODBC", false, nullptr, nullptr, nullptr},
 };
@@ -143,13 +145,12 @@ QString odbcText(const Driver &driver, const SqlTarget &target)
     if (!driver.odbcDriver)
         return target.database; // a data source name or a whole connection text, from the settings file
     const QString named = valueNamed(sectionNamed(QString(driver.name)).value_or(QStringList()), u"ODBC DRIVER");
-    QString text = "DRIVER={" + (named.isEmpty() ? QString(driver.odbcDriver) : named) + "};", place = target.database;
-    const QString server(driver.server);
-    if (!server.isEmpty())
-        text += server + u'=' + odbcValue(target.server) + u';';
-    else if (driver.server && !target.server.isEmpty())
-        place.prepend(target.server + u':');
-    return text + driver.database + u'=' + odbcValue(place);
+    QString text = "DRIVER={" + (named.isEmpty() ? QString(driver.odbcDriver) : named) + "};", host = target.server;
+    if (driver.port && !host.contains(u',') && !host.contains(u'\\')) // no port yet, no instance
+        host += u',' + QString::number(target.port > 0 ? target.port : driver.port);
+    if (driver.server)
+        text += QString(driver.server) + u'=' + odbcValue(host) + u';';
+    return text + driver.database + u'=' + odbcValue(target.database);
 }
 
 // As the connection dialog names them.
@@ -294,12 +295,21 @@ Result<std::unique_ptr<SqlConnection>> SqlTarget::open() const
     auto connection = std::make_unique<SqlConnection>(driver);
     QSqlDatabase &base = connection->database();
     QString name = database;
+    const bool isFreeTds = database.contains(u"{FreeTDS}"); // the ODBC driver for SQL Server and Sybase
     if (driver == u"QODBC") {
+        const bool isSource = !name.contains(u"DRIVER=", Qt::CaseInsensitive) && // by its name, or by "DSN=name"
+                              !name.contains(u".dsn", Qt::CaseInsensitive);
+        if (isSource && !name.contains(u'='))
+            name.prepend("DSN=");
         // The driver of Qt would put them into the text as they are.
         if (!user.isEmpty())
             name += ";UID=" + odbcValue(user);
         if (!password.isEmpty())
             name += ";PWD=" + odbcValue(password);
+        if (isSource)
+            name += ";DRIVER="; // means nothing behind a DSN, but without it, Qt 6.8 takes all of this for the name
+        else if (isFreeTds)
+            name += u';'; // else Qt's end sign becomes a part of the password
     } else {
         base.setHostName(server);
         base.setPort(port);
@@ -307,22 +317,32 @@ Result<std::unique_ptr<SqlConnection>> SqlTarget::open() const
         base.setPassword(password);
     }
     base.setDatabaseName(name);
-    // A server that takes the connection and never answers would hold an unattended run for ever.
-    const QString limit = driver == u"QPSQL"   ? QStringLiteral("connect_timeout")
-                          : driver == u"QODBC" ? QStringLiteral("SQL_ATTR_LOGIN_TIMEOUT")
-                                               : QString();
-    const bool hasLimit = limit.isEmpty() || options.contains(limit, Qt::CaseInsensitive);
-    base.setConnectOptions(hasLimit ? options : limit + QLatin1String("=30;") + options);
-    base.setNumericalPrecisionPolicy(QSql::HighPrecision);
+    // A server that takes the connection and never answers would hold an unattended run for ever. That a notebook has
+    // left the server's network, only PostgreSQL's driver can notice, after 180 seconds.
+    const QLatin1String limits(driver == u"QPSQL"    ? "connect_timeout=30;tcp_user_timeout=180000;keepalives_idle=60;"
+                                                       "keepalives_interval=30;"
+                               : driver == u"QMYSQL" ? "MYSQL_OPT_CONNECT_TIMEOUT=30;"
+                               : driver == u"QODBC"  ? "SQL_ATTR_LOGIN_TIMEOUT=30;"
+                                                     : "");
+    base.setConnectOptions(limits + options); // of two the last one counts
     if (!base.open()) {
         QString why = base.lastError().text();
         if (!password.isEmpty())
             why.replace(password, "***");
         return connectionError(why);
     }
-    // Else the server would work on for a program that was ended. Older ones don't know the setting.
-    if (driver == u"QPSQL")
+    // As texts, numbers of SQL Server and Sybase with many digits are lost, and 0.35 of Firebird is
+    // 0.35000000000000003.
+    const auto kind = base.driver()->dbmsType();
+    base.setNumericalPrecisionPolicy(isFreeTds || kind == QSqlDriver::MSSqlServer || kind == QSqlDriver::Interbase
+                                         ? QSql::LowPrecisionDouble
+                                         : QSql::HighPrecision);
+    if (driver == u"QPSQL") {
+        // Qt 6.8 asks for UTC: from 21:00 on, it would be tomorrow in Brasília.
+        QSqlQuery(base).exec(QStringLiteral("set time zone default"));
+        // Else the server would work on for a program that was ended. Older ones don't know the setting.
         QSqlQuery(base).exec(QStringLiteral("set client_connection_check_interval = 1000"));
+    }
     if (driver == u"QSQLITE")
         connection->limitAttached(database);
     return connection;

@@ -25,6 +25,8 @@ QString FieldTypeName(QMetaType type)
     case QMetaType::QString:
     case QMetaType::QByteArray:
         return QStringLiteral("String");
+    case QMetaType::Char: // TINYINT
+    case QMetaType::UChar:
     case QMetaType::Short:
     case QMetaType::UShort:
     case QMetaType::Int:
