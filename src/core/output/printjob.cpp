@@ -332,15 +332,16 @@ RunResult printDocument(DocumentRun &document, ProjectSession &session, PrintSys
     Host &host = session.host;
     RunParameters &run = host.run;
     const ProjectRecord &project = document.layout().project;
-    const auto failed = [&host](const QString &why) {
+    const auto givenUp = [&host] { return host.cancelRequested(); };
+    PatientPrintSystem system(on, givenUp);
+    PrinterTurn turn(system); // outlives the printer, which cancels its open job
+    const auto failed = [&host, &turn](const QString &why) {
+        turn.end();
         host.hideProgress();
         host.report(MessageKind::Error, QStringLiteral("Erro de Impressão: ") + why,
                     QStringLiteral("Erro de Impressao: ") + why);
         return RunResult::Incomplete;
     };
-    const auto givenUp = [&host] { return host.cancelRequested(); };
-    PatientPrintSystem system(on, givenUp);
-    PrinterTurn turn(system); // outlives the printer, which cancels its open job
     TPrinter printer(system);
     const auto settings = openPrinter(document, session, printer, system, ask);
     if (!settings)
@@ -480,6 +481,7 @@ RunResult printDocument(DocumentRun &document, ProjectSession &session, PrintSys
     const int gone = jobs.pagesGone(takenBack);
     std::ranges::copy(system.lostJobs(turn.run()), std::back_inserter(takenBack));
     job.JobPagesDone = jobs.pagesGone(takenBack);
+    turn.end();
     host.job.HasOutput = !settings->masks && job.JobPagesDone > 0;
     if (gone > job.JobPagesDone && !settings->masks)
         tellDoubtful(host, pages, job.JobPagesDone, gone, !account && !data.isLost());

@@ -211,14 +211,12 @@ public:
             printer.maxCopies = most;
         } else if (name == "sides-supported") {
             printer.duplex = ippContainsString(attribute, "two-sided-long-edge");
+        } else if (name == "printer-resolution-default") {
+            usualResolution = resolution(attribute, 0);
         } else if (name == "printer-resolution-supported") {
             printer.resolutions.clear();
-            for (int i = 0; i < count; ++i) {
-                int vertical = 0;
-                ipp_res_t unit = IPP_RES_PER_INCH;
-                const int horizontal = ippGetResolution(attribute, i, &vertical, &unit);
-                printer.resolutions.push_back(unit == IPP_RES_PER_CM ? horizontal * 254 / 100 : horizontal);
-            }
+            for (int i = 0; i < count; ++i)
+                printer.resolutions.push_back(resolution(attribute, i));
         } else if (name == "media-source-supported") {
             for (int i = 0; i < count; ++i) {
                 TrayDescription tray = trayFrom(text(attribute, i), i);
@@ -248,6 +246,13 @@ public:
             const QSize usual = QSize(2100, 2970).expandedTo(printer.smallestCustom).boundedTo(printer.largestCustom);
             printer.papers.push_back({CustomPaper, QStringLiteral("Personalizado"), {}, usual, UsualMargins});
         }
+        // The first one is for projects whose own isn't there. CUPS's drivers for labels know the heads of all models.
+        if (usualResolution > 0) {
+            std::erase(printer.resolutions, usualResolution);
+            if (printer.driver.contains(QLatin1String("Label Printer")))
+                printer.resolutions.clear();
+            printer.resolutions.insert(printer.resolutions.begin(), usualResolution);
+        }
         if (printer.driver.isEmpty())
             printer.driver = printer.name;
         printer.duplex = printer.duplex || printer.isRaw; // as with its trays, nobody else knows
@@ -259,6 +264,14 @@ private:
     static QString text(ipp_attribute_t *attribute, int i)
     {
         return QString::fromUtf8(ippGetString(attribute, i, nullptr));
+    }
+
+    static int resolution(ipp_attribute_t *attribute, int i)
+    {
+        int vertical = 0;
+        ipp_res_t unit = IPP_RES_PER_INCH;
+        const int horizontal = ippGetResolution(attribute, i, &vertical, &unit);
+        return unit == IPP_RES_PER_CM ? horizontal * 254 / 100 : horizontal;
     }
 
     void takePaper(ipp_t *media)
@@ -318,6 +331,7 @@ private:
     }
 
     PrinterDescription printer;
+    int usualResolution = 0;
 };
 
 } // namespace
@@ -334,7 +348,7 @@ std::vector<PrinterDescription> SpoolerPrinters::printers()
     static const char *const wanted[] = {
         "printer-name",       "printer-make-and-model",       "color-supported",        "copies-supported",
         "sides-supported",    "printer-resolution-supported", "media-source-supported", "media-supported",
-        "media-col-database", "media-size-supported",         "printer-device-id"};
+        "media-col-database", "media-size-supported",         "printer-device-id",      "printer-resolution-default"};
     ippAddStrings(request, IPP_TAG_OPERATION, IPP_TAG_KEYWORD, "requested-attributes", std::size(wanted), nullptr,
                   wanted);
     ipp_t *answer = cupsDoRequest(connection.get(), request, "/");

@@ -59,8 +59,8 @@ std::vector<int> ExtractionForm::resolutions() const
 {
     std::vector<int> known;
     if (hasPrinter())
-        for (const int each : printers[size_t(printer)].resolutions)
-            if (each == 300 || each == FinestDpi)
+        for (const int each : {300, FinestDpi}) // in one order, so that another printer keeps the choice
+            if (std::ranges::count(printers[size_t(printer)].resolutions, each))
                 known.push_back(each);
     if (known.empty() && hasPrinter())
         known.push_back(FinestDpi);

@@ -65,7 +65,7 @@ void PrintersTest::describesWhatIsThere()
     QCOMPARE(laser.name, QStringLiteral("Laser"));
     QVERIFY(laser.isDefault && laser.duplex && !laser.color);
     QVERIFY(laser.driver.contains("Test Laser"));
-    QCOMPARE(laser.resolutions, std::vector<int>({300, 600}));
+    QCOMPARE(laser.resolutions, std::vector<int>({600, 300}));
     QVERIFY(laser.paper(9) && laser.paper(1) && laser.paper(11));
     QCOMPARE(laser.paper(9)->tenths, QSize(2100, 2970));
     QCOMPARE(laser.paper(9)->margins, QMargins(42, 42, 42, 42));

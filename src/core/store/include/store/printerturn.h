@@ -12,11 +12,12 @@ class PrinterTurn
 {
 public:
     explicit PrinterTurn(PatientPrintSystem &system);
-    ~PrinterTurn();
+    ~PrinterTurn() { end(); }
     PrinterTurn(const PrinterTurn &) = delete;
 
     // A silent error when the wait was given up.
     Result<> take(const QString &printer, const std::function<bool()> &givenUp);
+    void end();                                 // before a message: others wait until somebody has read it
     const QString &run() const { return mark; } // for the run's tickets
 
     std::vector<int> takeBack(); // also the jobs that were let go and aren't printed yet; answers them
