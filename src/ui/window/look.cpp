@@ -11,7 +11,10 @@
 
 #include <QAbstractButton>
 #include <QApplication>
+#include <QComboBox>
+#include <QDialog>
 #include <QFileInfo>
+#include <QGroupBox>
 #include <QKeyEvent>
 #include <QLibraryInfo>
 #include <QMenuBar>
@@ -134,6 +137,32 @@ protected:
     }
 };
 
+// On GNOME the toolkit lets Enter open the list, or turn the tick, that has the keyboard, and the frame around a group
+// takes it from the boxes there; elsewhere it confirms.
+class EnterConfirms : public QObject
+{
+public:
+    using QObject::QObject;
+
+protected:
+    bool eventFilter(QObject *watched, QEvent *event) override
+    {
+        if (event->type() != QEvent::KeyPress)
+            return false;
+        const int key = static_cast<QKeyEvent *>(event)->key();
+        const auto *button = qobject_cast<QAbstractButton *>(watched);
+        const auto *list = qobject_cast<QComboBox *>(watched);
+        const bool isChoice =
+            (button && button->isCheckable()) || (list && !list->isEditable()) || qobject_cast<QGroupBox *>(watched);
+        if (!isChoice || (key != Qt::Key_Return && key != Qt::Key_Enter))
+            return false;
+        auto *above = static_cast<QWidget *>(watched);
+        while (!above->isWindow() && !qobject_cast<QDialog *>(above)) // data entry asks inside its own window
+            above = above->parentWidget();
+        return qobject_cast<QDialog *>(above) && QCoreApplication::sendEvent(above, event);
+    }
+};
+
 // Esc leaves a menu together with its bar, in which the letters of the next word would choose commands. Whoever presses
 // it once more, for the bar, means neither the window nor what he has typed there.
 class MenuEscape : public QObject
@@ -181,8 +210,8 @@ std::unique_ptr<QApplication> openApplication(int &count, char **arguments, bool
     if (method != "qtvirtualkeyboard") // a screen without keys; for the others see composeDeadKeys
         qputenv(InputMethod, "none");
     const auto restore = qScopeGuard([&] { method.isNull() ? qunsetenv(InputMethod) : qputenv(InputMethod, method); });
-    if (qEnvironmentVariableIsEmpty(Platform) && qEnvironmentVariableIsEmpty("WAYLAND_DISPLAY")) {
-        qputenv(Platform, "xcb;offscreen");
+    if (qEnvironmentVariableIsEmpty(Platform)) {
+        qputenv(Platform, "xcb;wayland;offscreen"); // Wayland puts no window where it is wanted
         // Its remarks about the missing display say less than the program does.
         const auto before = qInstallMessageHandler([](QtMsgType kind, const QMessageLogContext &, const QString &text) {
             if (kind == QtCriticalMsg || kind == QtFatalMsg)
@@ -240,6 +269,7 @@ void prepareWindows(QApplication &application)
     QApplication::setWindowIcon(programIcon());
 
     application.installEventFilter(new AltLetters(&application));
+    application.installEventFilter(new EnterConfirms(&application));
     application.installEventFilter(new MenuEscape(&application));
     application.installEventFilter(new ListSearch(&application));
     composeDeadKeys(application);
