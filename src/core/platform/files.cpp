@@ -31,6 +31,7 @@ QString reasonOf(const QString &why, const char16_t *missing)
 {
     const std::pair<int, const char16_t *> reasons[] = {{ENOSPC, u"disco cheio"},
                                                         {EFBIG, u"arquivo muito grande"},
+                                                        {EIO, u"o disco não responde"},
                                                         {EACCES, u"sem permissão"},
                                                         {EPERM, u"sem permissão"},
                                                         {EBADF, u"sem permissão"}, // it could only be locked
@@ -76,7 +77,7 @@ class UnnamedFile : public QFile
 {
 public:
     // Not open where the system knows no such files, and for targets that are no ordinary files.
-    UnnamedFile(const QString &path, Disk disk) : disk(disk)
+    explicit UnnamedFile(const QString &path)
     {
         const QFileInfo old(path);
         if (old.exists() && !old.isFile())
@@ -99,14 +100,13 @@ public:
             return false;
         }
         static std::atomic<int> count = 0;
-        const bool isOnDisk = disk == Disk::Later || ::fsync(handle()) == 0 || errno == EINVAL;
         bool isNamed = false;
         QByteArray name;
         do { // one that was killed in here, and had this program's number, has left a name
             name = target + '.' + QByteArray::number(::getpid()) + '-' + QByteArray::number(++count);
-            isNamed = isOnDisk && ::linkat(AT_FDCWD, link(handle()).constData(), AT_FDCWD, name.constData(),
-                                           AT_SYMLINK_FOLLOW) == 0;
-        } while (isOnDisk && !isNamed && errno == EEXIST);
+            isNamed =
+                ::linkat(AT_FDCWD, link(handle()).constData(), AT_FDCWD, name.constData(), AT_SYMLINK_FOLLOW) == 0;
+        } while (!isNamed && errno == EEXIST);
         if (isNamed && ::rename(name.constData(), target.constData()) == 0)
             return true;
         setErrorString(qt_error_string(errno));
@@ -118,7 +118,6 @@ public:
 private:
     static QByteArray link(int number) { return "/proc/self/fd/" + QByteArray::number(number); }
 
-    const Disk disk;
     QByteArray target;
 };
 #endif
@@ -201,6 +200,11 @@ Result<> replaceWith(const QString &path, Readable readable, const std::function
         belongWith(file.handle(), placeOfNew(target));
         if (!file.flush()) // which a QSaveFile doesn't look at
             return cannotWrite(path, file);
+#ifndef Q_OS_WIN
+        // Here a stick that was pulled out says so. A QSaveFile doesn't listen.
+        if (disk == Disk::Now && ::fsync(file.handle()) != 0 && errno != EINVAL)
+            return cannotWrite(path, qt_error_string(errno));
+#endif
         return file.commit() ? Result<>() : cannotWrite(path, file.errorString());
     };
     if (isStream(path)) { // what fails halfway is never sent
@@ -216,7 +220,7 @@ Result<> replaceWith(const QString &path, Readable readable, const std::function
     if (isProtected(target))
         return cannotWrite(path, qt_error_string(EACCES));
 #ifdef O_TMPFILE
-    if (UnnamedFile file(target, disk); file.isOpen())
+    if (UnnamedFile file(target); file.isOpen())
         return write(file);
 #endif
     // On network drives. Nobody can save over a colleague's file, but whoever may write in the folder can replace it.
