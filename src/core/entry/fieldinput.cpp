@@ -73,7 +73,7 @@ QStringList brokenLines(const QString &typed, int width)
     QStringList lines;
     for (QString line : linesOf(typed)) {
         while (width > 0 && line.size() > width) {
-            const qsizetype blank = line.lastIndexOf(u' ', width);
+            const qsizetype blank = line.first(width + 1).replace(u'\t', u' ').lastIndexOf(u' ');
             lines += line.first(blank > 0 ? blank : width);
             line = line.sliced(blank > 0 ? blank + 1 : width);
         }

@@ -8,6 +8,7 @@
 #include "fieldpanel.h"
 #include "platform/rounding.h"
 #include "platform/text.h"
+#include "render/renderers.h"
 #include "store/entrysettings.h"
 #include "window/look.h"
 #include "window/pageplace.h"
@@ -390,6 +391,30 @@ static QFont fontOf(const PageLayout &layout, int slot, const QFont &usual)
     return usual;
 }
 
+// The lines that the page would make of a text.
+static std::function<QString(const QString &)> wrapperOf(const PageLayout &layout, int slot, int measureDpi)
+{
+    const auto found = std::ranges::find(layout.objects, slot, &ObjectLayout::slot);
+    if (found == layout.objects.end() || found->record.wordWrap == 'N')
+        return {};
+    const ObjectRecord &object = found->record;
+    TobLabel label;
+    label.FontName = object.fontName;
+    label.FontSize = object.fontSize;
+    label.Bold = object.fontBold;
+    label.Italic = object.fontItalic;
+    label.Width = object.width;
+    label.Height = object.height;
+    label.Rotation = object.rotation;
+    label.Alignment = object.alignment;
+    label.CharSpacing = object.characterSpacing();
+    label.Border = object.border;
+    return [label, measureDpi](const QString &text) mutable {
+        label.Text = text;
+        return WrapLabelText(label, measureDpi);
+    };
+}
+
 // It may be the one that told of its end. The next key belongs to the next editor already.
 void TFrmEntry::dropEditor()
 {
@@ -424,6 +449,8 @@ void TFrmEntry::edit(FieldPosition field)
                 where.options += onPage(option.bubble.united(option.caption)).translated(-onPage(place->box).topLeft());
         if (of.type == FieldType::Image)
             where.pictures = picturesOf(session, *document, of);
+        if (of.type == FieldType::Memo)
+            where.wrap = wrapperOf(layout, at.slot, projectFrom(session.Project.row()).measureDpi());
         editor = new FieldEditor(of, where, place ? static_cast<QWidget *>(page) : panel->editorParent());
         connect(editor, &FieldEditor::typing, this, &TFrmEntry::typed);
         connect(editor, &FieldEditor::marked, this, [this] { Form::attempt(this, [this] { return leaveField(); }); });

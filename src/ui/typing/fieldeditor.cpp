@@ -90,7 +90,8 @@ protected:
 
 } // namespace
 
-FieldEditor::FieldEditor(const FieldLayout &of, const EditorPlace &place, QWidget *owner) : QWidget(owner), field(of)
+FieldEditor::FieldEditor(const FieldLayout &of, const EditorPlace &place, QWidget *owner)
+    : QWidget(owner), field(of), wrap(place.wrap)
 {
     setObjectName("editor");
     makeControl(place);
@@ -225,8 +226,30 @@ void FieldEditor::setValue(const QString &stored)
     shown = read();
 }
 
+// Broken anywhere else, a paragraph that is too long for the field's lines would be broken once more on the page.
+static QString brokenAsOnPage(const QString &typed, int size, const std::function<QString(const QString &)> &wrap)
+{
+    QString lines;
+    for (QString line : linesOf(typed)) {
+        while (line.size() > size) {
+            const QString part = line.first(size + 1).replace(u'\t', u' ');                 // as it is printed
+            const qsizetype lastRow = part.lastIndexOf(linesOf(wrap(part + u'\n')).last()); // it may go on
+            const qsizetype end = part.first(lastRow > 0 ? lastRow : part.size()).lastIndexOf(u' ');
+            if (end <= 0)
+                break;
+            lines += line.first(end) + u'\n';
+            line = line.sliced(end + 1);
+        }
+        lines += line + u'\n';
+    }
+    return lines;
+}
+
 Result<QString> FieldEditor::value() const
 {
+    if (wrap)
+        if (auto stored = storedValue(field, brokenAsOnPage(read(), field.record.size, wrap)))
+            return stored;
     return storedValue(field, read());
 }
 

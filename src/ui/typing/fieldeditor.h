@@ -19,6 +19,7 @@ struct EditorPlace
     QList<QRect> options{}; // of a group box that the page shows, inside the editor
     bool isOnPage = false;
     QList<PictureChoice> pictures{};
+    std::function<QString(const QString &)> wrap{}; // a text into lines as wide as its object
 };
 
 // The editor of one field: a line, a list, a box of several lines, or a frame around marks that the page itself shows.
@@ -56,5 +57,6 @@ private:
     QWidget *control = nullptr;
     std::function<QString()> read;
     std::function<void(const QString &)> write;
+    const std::function<QString(const QString &)> wrap;
     QString shown;
 };

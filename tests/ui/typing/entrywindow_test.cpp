@@ -111,7 +111,7 @@ static const QByteArray Form = "project Teste\n"
                                "CheckBox 40,100 60x20 SIM\nCheckBox 140,100 60x20 NAO\n"
                                "GroupBox 40,130 200x90 COR\n VARLABEL = Azul\n | Verde\n | Cinza\n"
                                "Edit 300,40 20x200 TAMANHO\n ROTATION = 90\n"
-                               "Edit 40,260 200x20 DIA\nMemo 40,290 200x40 TEXTO\n"
+                               "Edit 40,260 200x20 DIA\nMemo 40,290 90x40 TEXTO\n WORDWRAP = S\n"
                                "page Q\n cells = 2x1\nfield A String 3\nfield B String 3\nEdit 40,40 50x20 A\n";
 
 void EntryWindowTest::typing_data()
@@ -132,6 +132,7 @@ void EntryWindowTest::typing_data()
     row("of a list by its first letter", ">>>>>g>", "||N|S||G||||", none);
     row("a list is emptied like a line", ">>>>>g><#>", empty, none);
     row("a memo has lines", "x>>>>>>>a|b>", "X||N|S||||a|b|", none);
+    row("a paragraph is broken where the page breaks it", "x>>>>>>>WWW WWWWW W>", "X||N|S||||WWW|WWWWW W|", none);
     row("the XXX of a new memo is typed over", "x>>>>>>>xxx><a>", "X||N|S||||a||", none);
     row("behind the last field comes the next page", "a>>>>>>>>x>y>z>", "A||N|S||||||", "1:x,y|2:z,");
     row("beyond the range", ">101>", empty, none, "O campo VALOR aceita valores até 100,00");
