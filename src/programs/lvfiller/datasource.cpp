@@ -7,7 +7,8 @@ TFrmtipodatafile::TFrmtipodatafile(DataSource &chosen, QWidget *owner) : Form("T
     setObjectName("Frmtipodatafile");
     radio("tipo", "Informe o Tipo de Arquivo de Dados a ser utilizado",
           {"Conteúdo pré-definido", "Arquivo Local", "Arquivo Remoto (FTP)"}, chosen);
-    note("Ao salvar, também com outro nome, os dados voltam ao arquivo escolhido.");
+    note("Um arquivo toma o lugar do que foi digitado no projeto. Ao salvar, também com outro nome, os dados voltam "
+         "ao arquivo.");
     confirm("btnconfirma", "Con&firma");
     cancel("btncancela", "&Cancela");
 }
