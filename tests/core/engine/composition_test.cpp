@@ -266,6 +266,8 @@ private slots:
         row("beside a text", "Expression 0,0 60x20 [MOEDA] & ' ' & Format_Float([VALOR],'9.999,99')", "112345.67",
             true);
         row("worked out", "Expression 0,0 60x20 'R$ ' & Format_Float([VALOR] * 2,'9.999,99')", "112345.67", true);
+        row("behind words", "Expression 0,0 99x20 'Total a pagar: R$ ' & Format_Float([VALOR],'9.999,99')", "112345.67",
+            true);
         row("a text with a number", "Expression 0,0 60x20 [NOME] & ' ' & Format_Float([VALOR],'9.999,99')", "1.00",
             false);
         row("hidden", "Edit 0,0 60x20 VALOR\n    VISIBLE = N", "112345.67", false);
