@@ -49,6 +49,8 @@ bool isForeign(const SourceFile &file, const ProjectRecord &project, const QStri
     QByteArray start(4096, Qt::Uninitialized);
     start.truncate(qMax<qint64>(0, file.read(0, start.data(), start.size())));
     start = start.trimmed();
+    if (start.startsWith("\xEF\xBB\xBF"))
+        start.remove(0, 3);
     const bool isSheet =
         name.endsWith(QLatin1String(".csv"), Qt::CaseInsensitive) && start.split('\n')[0].contains(';');
     return !start.isEmpty() && start[0] != '@' && (project.typeProject == 'F' || isSheet);
@@ -292,8 +294,7 @@ bool DocumentRun::LoadDataFile(bool askValidation)
         auto readable = checkEncoding(isGiven ? *given : *data, isGiven && cutsUtf8 ? *given : *data);
         if (!readable && !isConverted && indexFile.isEmpty()) {
             const auto losses = writeInAnsi(*given, typed);
-            host.job.DataFileName = typed;
-            data = SourceFile::open(typed);
+            data = SourceFile::open(typed, given);
             readable = !losses ? Result<>(losses.error()) : data ? checkEncoding(*data, *data) : Result<>();
             if (losses)
                 tellLosses(*losses);

@@ -115,13 +115,15 @@ struct SourceFile::Private
 
     const Handle handle;
     const Stamp opened;
+    Pointer original;
 };
 
-std::shared_ptr<const SourceFile> SourceFile::open(const QString &path)
+SourceFile::Pointer SourceFile::open(const QString &path, const Pointer &original)
 {
     auto opened = std::make_unique<Private>(path);
     if (opened->opened.size < 0)
         return nullptr;
+    opened->original = original;
     return std::shared_ptr<const SourceFile>(new SourceFile(std::move(opened)));
 }
 
@@ -149,7 +151,7 @@ qint64 SourceFile::read(qint64 from, char *to, qint64 length) const
 
 bool SourceFile::hasChanged() const
 {
-    return stampOf(d->handle) != d->opened;
+    return stampOf(d->handle) != d->opened || (d->original && d->original->hasChanged());
 }
 
 quint32 SourceFile::checksum() const

@@ -10,12 +10,13 @@
 class SourceFile
 {
 public:
-    static std::shared_ptr<const SourceFile> open(const QString &path); // null when it can't be read
+    using Pointer = std::shared_ptr<const SourceFile>;
+    static Pointer open(const QString &path, const Pointer &original = {}); // null when it can't be read
     ~SourceFile();
 
     qint64 size() const;                                     // when it was opened
     qint64 read(qint64 from, char *to, qint64 length) const; // the bytes that there were; -1 is an error
-    bool hasChanged() const;                                 // was written to since it was opened
+    bool hasChanged() const;                                 // it, or its original, was written to since
     quint32 checksum() const;                                // of the bytes that there were, as they are now
     bool isAt(const QString &path) const;                    // the name leads to this file still
 
