@@ -104,7 +104,7 @@ Result<> addFile(curl_mimepart *part, const QString &path, bool shownInText)
 bool isMailAddress(const QString &text)
 {
     static const QRegularExpression form(
-        QStringLiteral("^[^\\s<>@,;:\\\\\"\\x00-\\x1f]+@[^\\s<>@,;:\\\\\"\\x00-\\x1f]+$"));
+        QStringLiteral("^[^\\s<>@,;:?\\\\\"\\x00-\\x1f]+@[^\\s<>@,;:?\\\\\"\\x00-\\x1f]+$"));
     return form.match(text).hasMatch();
 }
 
