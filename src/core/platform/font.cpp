@@ -24,7 +24,6 @@ struct Substitute
 };
 constexpr Substitute Substitutes[] = {
     {"calibri", "Carlito"},
-    {"cambria", "Caladea"},
     {"arial narrow", "Liberation Sans Narrow"},
     {"courier", "Liberation Mono"},
     {"mono", "Liberation Mono"},
@@ -124,6 +123,10 @@ bool readCharacters(FontFace::Data &data)
         hb_font_get_nominal_glyph(data.font, ansiCharacter(uchar(byte)).unicode(), &glyph);
         return glyph;
     };
+    const auto isMissing = [&](int byte) { // some fonts have a blank in the place of a letter
+        hb_glyph_extents_t box;
+        return glyphOf(byte) == 0 || (hb_font_get_glyph_extents(data.font, glyphOf(byte), &box) && box.width == 0);
+    };
     for (int byte = 0; byte < 256; ++byte) {
         const char16_t code = ansiCharacter(uchar(byte)).unicode();
         uchar shown = uchar(byte);
@@ -131,7 +134,7 @@ bool readCharacters(FontFace::Data &data)
             shown = ' ';
         else if (glyphOf(byte) == 0 && (byte == 0xA0 || byte == 0xAD))
             shown = byte == 0xA0 ? ' ' : '-';
-        else if (glyphOf(byte) == 0 && QChar::decompositionTag(code) == QChar::Canonical)
+        else if (QChar::decompositionTag(code) == QChar::Canonical && isMissing(byte))
             shown = uchar(QChar::decomposition(code)[0].unicode()); // without its accent, as everybody reads it
         data.shown[size_t(byte)] = shown;
         data.glyphs[size_t(byte)] = glyphOf(shown);
