@@ -2,8 +2,8 @@
 """Mail and FTP servers of a test, on ports of their own. Prints "smtp=... tls=... ftp=..." when they are ready, and ends
 when its input ends. Arguments: the folder for what arrives, and "key and certificate" in one PEM file.
 
-Each mail becomes a file NNNN.eml. The server takes the login ana / s3|nha, refuses recipients that begin with
-"recusado", goes away in the middle of a message to "sumido", and keeps one to "duvida" without saying so."""
+Each mail becomes a file NNNN.eml. The server takes the login ana / s3|nha, with a domain or without, and offers Kerberos
+too. It refuses recipients that begin with "recusado", goes away in the middle of a message to "sumido", and keeps one to "duvida" without saying so."""
 import asyncio
 import itertools
 import logging
@@ -22,6 +22,9 @@ numbers = itertools.count(1)
 
 
 class Mailbox:
+    async def auth_GSSAPI(self, server, args):
+        return AuthResult(success=False)
+
     async def handle_RCPT(self, server, session, envelope, address, options):
         if address.startswith("recusado"):
             return "550 No such mailbox"
@@ -45,8 +48,9 @@ class Mailbox:
 
 
 def authenticate(server, session, envelope, mechanism, data):
-    good = (data.login, data.password) == (b"ana", b"s3|nha")
-    return AuthResult(success=good, auth_data=data.login if good else None, handled=False)
+    user = data.login.partition(b"@")[0]
+    good = (user, data.password) == (b"ana", b"s3|nha")
+    return AuthResult(success=good, auth_data=user if good else None, handled=False)
 
 
 loop = asyncio.new_event_loop()

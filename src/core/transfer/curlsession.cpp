@@ -70,7 +70,7 @@ size_t CurlSession::keepAnswer(char *data, size_t size, size_t count, void *sess
     const QByteArray line = QByteArray(data, qsizetype(size * count)).trimmed();
     if (line.startsWith('4') || line.startsWith('5'))
         own->refusal = line.left(200);
-    else if (line.startsWith('1')) // the file is on its way, whatever an FTP server doesn't know
+    else if (line.startsWith('1') || (line.startsWith('2') && !line.startsWith("221"))) // it went on without that
         own->refusal.clear();
     own->isMailDue = line.startsWith("354");
     own->hasAnswered = true;
@@ -148,8 +148,6 @@ Result<> CurlSession::perform()
     // A server that hangs up at once, without a word or with "421 not available", does so to everybody.
     if (code == CURLE_OPERATION_TIMEDOUT && refusal.startsWith("421")) // as the library calls it with FTP
         code = CURLE_RECV_ERROR;
-    if (isOneOf({CURLE_COULDNT_CONNECT, CURLE_RECV_ERROR}) && !refusal.startsWith("421"))
-        refusal.clear(); // of a command that it may refuse, "OPTS UTF8 ON"
     if (isOneOf({CURLE_SEND_ERROR, CURLE_RECV_ERROR, CURLE_GOT_NOTHING, CURLE_WEIRD_SERVER_REPLY}) &&
         (!hasAnswered || refusal.startsWith("421")))
         code = CURLE_COULDNT_CONNECT;

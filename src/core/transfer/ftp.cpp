@@ -71,14 +71,17 @@ static Result<> transferOnce(const FtpTransfer &transfer, const TransferLimits &
     CurlSession session(limits);
     session.set(CURLOPT_URL, addressOf(session, transfer));
     session.set(CURLOPT_PROTOCOLS_STR, "ftp");
-    if (isSecure)
+    if (isSecure) { // With TLS 1.3, the server may lose the end of what is sent.
         session.demandTls(false);
+        session.set(CURLOPT_SSLVERSION, long(CURL_SSLVERSION_MAX_TLSv1_2));
+    }
     session.set(CURLOPT_USERNAME, transfer.user);
     session.set(CURLOPT_PASSWORD, transfer.password);
     session.set(CURLOPT_TRANSFERTEXT, transfer.binary ? 0L : 1L);
-    // A Windows server reads names in its own code page until it is told. Others may refuse the command.
+    // A Windows server reads names in its own code page until it is told. Others may refuse the command, or hang up.
     const Commands first = commands("*OPTS UTF8 ON"), asText = commands("TYPE A");
-    session.set(CURLOPT_QUOTE, first.get());
+    if (isFolder(transfer) || QString::fromLatin1(transfer.remotePath.toUtf8()) != transfer.remotePath)
+        session.set(CURLOPT_QUOTE, first.get());
     if (transfer.upload) {
         QFile file(transfer.localFile);
         if (!file.open(QIODevice::ReadOnly))
@@ -114,7 +117,7 @@ static Result<> transferOnce(const FtpTransfer &transfer, const TransferLimits &
 // Some servers take nobody without TLS, and each says so in words of its own.
 Result<> transferByFtp(const FtpTransfer &transfer, const TransferLimits &limits)
 {
-    static const QRegularExpression demand(QStringLiteral("\\b(TLS|SSL|AUTH|encryption)\\b"));
+    static const QRegularExpression demand(QStringLiteral("\\b(TLS\\b|SSL\\b|AUTH\\b|encrypt)"));
     const auto done = transferOnce(transfer, limits, false);
     return done || !done.error().text.contains(demand) ? done : transferOnce(transfer, limits, true);
 }

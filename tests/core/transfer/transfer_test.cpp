@@ -51,7 +51,7 @@ void TransferTest::initTestCase()
 
 void TransferTest::init()
 {
-    account = {"localhost", servers.smtp, "ana", "s3|nha", "N"};
+    account = {"localhost", servers.smtp, "ana@x.com", "s3|nha", "N"}; // for Kerberos, it needs its domain
     message = {"João da Silva",
                "joao@exemplo.com.br",
                "Conceição \"Zezé\"",
@@ -190,20 +190,23 @@ void TransferTest::silentServer()
 
 void TransferTest::closingServer()
 {
-    for (const QByteArray &word : {QByteArray(), QByteArray("421 too many connections\r\n")}) {
+    for (const auto &[isMail, word] : {std::pair(true, ""), {true, "421 too many"}, {false, "421 too many"}}) {
         QTcpServer closing;
         QVERIFY(closing.listen(QHostAddress::LocalHost));
         account.server = "127.0.0.1";
         account.port = closing.serverPort();
+        const FtpTransfer file{false, "Ana", "x", "127.0.0.1", account.port, "a.txt", at("a.txt"), true};
         std::optional<Result<>> sent;
-        std::thread sender([&] { sent = sendMail(account, message); });
+        std::thread sender([&, isMail] { sent = isMail ? sendMail(account, message) : transferByFtp(file); });
         QVERIFY(closing.waitForNewConnection(20000));
         QTcpSocket *client = closing.nextPendingConnection();
-        client->write(word);
+        client->write(*word ? QByteArray(word) + "\r\n" : QByteArray());
+        client->flush();
         client->disconnectFromHost();
         sender.join();
         QVERIFY(!*sent);
-        QVERIFY2(troubleOf(sent->error().text) == Trouble::Server, qPrintable(sent->error().text));
+        QVERIFY2(troubleOf(sent->error().text) == Trouble::Server && sent->error().text.endsWith(word),
+                 qPrintable(sent->error().text));
     }
 }
 
@@ -263,8 +266,12 @@ void TransferTest::ftpBothWays()
     QCOMPARE(*readFile(at("ftp/texto.txt")), QByteArray(lines).replace("\r\n", "\n"));
     transfer.upload = false;
     transfer.localFile = at("volta.txt");
-    QVERIFY(transferByFtp(transfer));
-    QCOMPARE(*readFile(at("volta.txt")), lines);
+    for (const QByteArray &there :
+         {QByteArray(lines).replace("\r\n", "\n"), lines}) { // the server adds a CR to each LF
+        QVERIFY(replaceFile(at("ftp/texto.txt"), there));
+        QVERIFY(transferByFtp(transfer));
+        QCOMPARE(*readFile(at("volta.txt")), lines);
+    }
 }
 
 void TransferTest::ftpFailures()
