@@ -143,7 +143,9 @@ void SqlCommand::describe()
     const QSqlRecord record = query.record();
     int FieldNameCounter = 1;
     for (int i = 0; i < record.count(); ++i) {
-        const QString name = record.fieldName(i);
+        QString name = record.fieldName(i);
+        if (query.driver()->dbmsType() == QSqlDriver::Interbase)
+            name = QString::fromUtf8(name.toLatin1()); // the driver takes its letters for Latin-1
         // SQLite can't tell the type of an expression before its first value.
         const QMetaType told = record.field(i).metaType(), type = told.isValid() ? told : QMetaType(QMetaType::QString);
         const bool date = files && type.id() == QMetaType::QByteArray; // see TableFiles
@@ -181,9 +183,10 @@ QVariantList SqlCommand::current() const
         if ((isFirebird || isMySql) && type == QMetaType::QByteArray &&
             QUtf8StringView(value.toByteArray()).isValidUtf8()) {
             value = QString::fromUtf8(value.toByteArray()); // a BLOB of text; JSON and utf8_bin of MySQL
-        } else if (isPostgres && type == QMetaType::QDateTime) {
+        } else if (type == QMetaType::QDateTime) {
             const QDateTime time = value.toDateTime(); // Qt 6.8 leaves it in the server's zone
-            value = hasTimeZone(query, i) ? time.toLocalTime() : QDateTime(time.date(), time.time(), Qt::UTC);
+            value =
+                isPostgres && hasTimeZone(query, i) ? time.toLocalTime() : QDateTime(time.date(), time.time(), Qt::UTC);
         } else if (isFirebird && type == QMetaType::Double) {
             // The driver gives 0.35000000000000003, and 0.3499999940395355 for a FLOAT.
             char digits[32] = "";

@@ -148,6 +148,8 @@ QString odbcText(const Driver &driver, const SqlTarget &target)
     QString text = "DRIVER={" + (named.isEmpty() ? QString(driver.odbcDriver) : named) + "};", host = target.server;
     if (driver.port && !host.contains(u',') && !host.contains(u'\\')) // no port yet, no instance
         host += u',' + QString::number(target.port > 0 ? target.port : driver.port);
+    if (named.isEmpty() && driver.port == 1433)
+        text += "TDS_Version=7.4;"; // else FreeTDS tries older ones too, and waits for ever for the last
     if (driver.server)
         text += QString(driver.server) + u'=' + odbcValue(host) + u';';
     return text + driver.database + u'=' + odbcValue(target.database);
