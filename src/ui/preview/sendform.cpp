@@ -166,8 +166,6 @@ void TFrmEnviarEmail::fileFields()
 void TFrmEnviarEmail::refresh()
 {
     PagesForm::refresh();
-    if (image != 2)
-        password.clear();
     VTSENHAPDF->setEnabled(image == 2);
     btnsenhapdf->setEnabled(image == 2);
     if (MultiFile) {
@@ -256,7 +254,9 @@ Result<> TFrmEnviarEmail::store()
                        ? QString()
                        : QStringLiteral("Só as páginas %1de %2 a %3. ").arg(sides).arg(choice.first).arg(choice.last);
     if (!MultiFile && !isField(message.recipientAddress))
-        part += QStringLiteral("Tudo irá a %1. ").arg(message.recipientAddress);
+        part += QStringLiteral("Tudo irá a %1%2. ")
+                    .arg(message.recipientAddress.trimmed(),
+                         image == 2 && isField(password) ? ", com a senha do campo " + password : QString());
     mail.attachment = QStringList{"QDX", "GIF", "PDF"}[image];
     QString &usual = MultiFile ? files.pdfPassword : mail.pdfPassword;
     const bool isForEach = MultiFile || isField(message.recipientAddress);
@@ -270,7 +270,7 @@ Result<> TFrmEnviarEmail::store()
         return Error::givenUp();
     choice.store(host);
     host.run.ExportType = format();
-    host.run.ExportPdfPassword = password;
+    host.run.ExportPdfPassword = image == 2 ? password : QString();
     host.run.ExportResolution = host.run.ExportPalette = 0;
     return {};
 }

@@ -208,6 +208,22 @@ void SendingTest::partOfADocument()
     press("Item1_10");
     QCOMPARE(readMailSettings().pdfPassword, "[NUMERO]");
     QCOMPARE(PreviewSample::hostOf(*preview).run.ExportPdfPassword, "");
+    // Also after everything went to one address, as a PDF without a password or in another form.
+    const QByteArray forAll = *readFile(at("lastemail.cnf"));
+    for (const char *kind : {"tipoimagem2", "tipoimagem0"}) {
+        script->answers = {Answer::Yes, Answer::No};
+        inDialog([kind](QWidget *dialog) {
+            type(dialog, "vnome_dest", "Contador");
+            type(dialog, "vemail_dest", "contador@x.com");
+            type(dialog, "VTSENHAPDF", "");
+            click(dialog, kind);
+            click(dialog, "btnconfirma");
+        });
+        press("Item1_9");
+        QVERIFY2(script->said.join('|').contains("Tudo irá a contador@x.com. "), qPrintable(script->said.join('|')));
+        QCOMPARE(readMailSettings().pdfPassword, "[NUMERO]");
+    }
+    QVERIFY(replaceFile(at("lastemail.cnf"), forAll));
 }
 
 // A corrected bill goes to its customer alone. Where all are new, who fails meanwhile gets his when it goes on.
