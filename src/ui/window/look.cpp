@@ -211,7 +211,8 @@ std::unique_ptr<QApplication> openApplication(int &count, char **arguments, bool
         qputenv(InputMethod, "none");
     const auto restore = qScopeGuard([&] { method.isNull() ? qunsetenv(InputMethod) : qputenv(InputMethod, method); });
     if (qEnvironmentVariableIsEmpty(Platform)) {
-        qputenv(Platform, "xcb;wayland;offscreen"); // Wayland puts no window where it is wanted
+        // Wayland puts no window where it is wanted, and must not find the desktop of somebody who isn't asked.
+        qputenv(Platform, qEnvironmentVariableIsEmpty("WAYLAND_DISPLAY") ? "xcb;offscreen" : "xcb;wayland;offscreen");
         // Its remarks about the missing display say less than the program does.
         const auto before = qInstallMessageHandler([](QtMsgType kind, const QMessageLogContext &, const QString &text) {
             if (kind == QtCriticalMsg || kind == QtFatalMsg)

@@ -2,9 +2,11 @@
 
 #include <QAbstractItemView>
 #include <QApplication>
+#include <QCheckBox>
 #include <QComboBox>
 #include <QCompleter>
 #include <QDialog>
+#include <QKeyEvent>
 #include <QLineEdit>
 #include <QListWidget>
 #include <QMainWindow>
@@ -28,6 +30,7 @@ private slots:
     }
     void lettersWithAltAreNoText();
     void escLeavesTheMenuBar();
+    void enterConfirms();
     void listsTakeWords_data();
     void listsTakeWords();
     void backspaceBehindAPause();
@@ -98,6 +101,27 @@ void LookTest::escLeavesTheMenuBar()
     QCOMPARE(closed, 0);
     QTest::keyClick(keyboard, Qt::Key_Escape);
     QCOMPARE(closed, 1);
+}
+
+void LookTest::enterConfirms()
+{
+    struct Tick : QCheckBox // as on GNOME
+    {
+        void keyPressEvent(QKeyEvent *event) override { event->key() == Qt::Key_Return ? click() : event->ignore(); }
+    };
+    QDialog dialog;
+    auto *rows = new QVBoxLayout(&dialog);
+    auto *tick = new Tick;
+    auto *button = new QPushButton("Confirma");
+    connect(button, &QPushButton::clicked, &dialog, &QDialog::accept);
+    rows->addWidget(tick);
+    rows->addWidget(button);
+    dialog.show();
+    QVERIFY(QTest::qWaitForWindowActive(&dialog));
+    tick->setFocus();
+    QTest::keyClick(tick, Qt::Key_Return);
+    QCOMPARE(dialog.result(), int(QDialog::Accepted));
+    QVERIFY(!tick->isChecked());
 }
 
 // Each letter has its place among the keys that wait for a busy program.
