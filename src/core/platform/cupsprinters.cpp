@@ -246,11 +246,12 @@ public:
             const QSize usual = QSize(2100, 2970).expandedTo(printer.smallestCustom).boundedTo(printer.largestCustom);
             printer.papers.push_back({CustomPaper, QStringLiteral("Personalizado"), {}, usual, UsualMargins});
         }
-        // The first one is for projects whose own isn't there. CUPS's drivers for labels know the heads of all models.
+        // The first one is for projects whose own isn't there. CUPS's drivers for labels know the heads of all models,
+        // and 600 is what projects have by themselves.
         if (usualResolution > 0) {
             std::erase(printer.resolutions, usualResolution);
             if (printer.driver.contains(QLatin1String("Label Printer")))
-                printer.resolutions.clear();
+                std::erase(printer.resolutions, 600);
             printer.resolutions.insert(printer.resolutions.begin(), usualResolution);
         }
         if (printer.driver.isEmpty())

@@ -72,12 +72,15 @@ void PrinterTurn::clearUp(PrintSystem &system)
 
 PrinterTurn::PrinterTurn(PatientPrintSystem &system) : system(system) {}
 
+PrinterTurn::~PrinterTurn()
+{
+    if (lock.held() && cancelRun(system, file))
+        QFile::remove(file);
+    end();
+}
+
 void PrinterTurn::end()
 {
-    if (lock.held() && cancelRun(system, file)) { // else once more at the end
-        QFile::remove(file);
-        lock.release();
-    }
     if (turn.held())
         QFile::remove(turnFile(system.server(), printer)); // where it is this user's
     turn.release();

@@ -4,6 +4,7 @@
 #include "platform/paths.h"
 #include "platform/processes.h"
 #include "platform/text.h"
+#include "store/printerturn.h"
 #include "store/projecttext.h"
 
 #include <QScopeGuard>
@@ -214,6 +215,17 @@ void PrintJobTest::refusedJobs()
     QCOMPARE(LastErrorMessage(), QString("Erro de Impressao: Sem toner"));
     QCOMPARE(print(system, [](RunParameters &run) { run.PrintFileName = run.ProjectFile; }), RunResult::Incomplete);
     QVERIFY2(LastErrorMessage().contains("esta sendo utilizado"), qPrintable(LastErrorMessage()));
+
+    // Others don't wait until somebody has read why.
+    bool isFree = false;
+    installMessages(std::make_unique<UnattendedMessages>([&](const QString &) {
+        const auto atOnce = [] { return true; };
+        PatientPrintSystem others(system, atOnce);
+        isFree = bool(PrinterTurn(others).take("Laser", atOnce));
+    }));
+    QCOMPARE(print(system, [](RunParameters &run) { run.ShowMessages = 1; }), RunResult::Incomplete);
+    installMessages(nullptr);
+    QVERIFY(isFree);
 }
 
 // The service goes away while jobs are begun, sent and let go: no sheet is missing, and none comes twice.
@@ -270,7 +282,8 @@ void PrintJobTest::changedData()
     const QString data = home.filePath("mudam.txt"), file = home.filePath("antes.pdf");
     QVERIFY(replaceFile(file, "antes"));
     for (const QString &target : {QString(), file}) {
-        QVERIFY(replaceFile(data, Data));
+        // From one in UTF-8 a copy is read.
+        QVERIFY(replaceFile(data, target.isEmpty() ? QByteArray(Data) : QByteArray(Data).replace("Eva", "Zoé")));
         const auto ask = [&](Host &host, const ProjectLayout &document, PrintSystem &on) {
             QFile changing(data);
             if (!changing.open(QFile::Append) || changing.write("\r\n") != 2)

@@ -12,7 +12,7 @@ class PrinterTurn
 {
 public:
     explicit PrinterTurn(PatientPrintSystem &system);
-    ~PrinterTurn() { end(); }
+    ~PrinterTurn();
     PrinterTurn(const PrinterTurn &) = delete;
 
     // A silent error when the wait was given up.
