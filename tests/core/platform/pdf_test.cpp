@@ -262,6 +262,7 @@ private slots:
         options.ownerPassword = owner;
         options.allowCopy = false;
         QVERIFY(writePdfFile(at("locked.pdf"), pages(3, mixedPage), options));
+        QVERIFY(readFile(at("locked.pdf"))->contains("/Type/Catalog")); // where all readers find it
         const QString password = QStringLiteral("--password=") + QString::fromLatin1(user);
         const QByteArray report = run("qpdf", {password, "--show-encryption", "--check", at("locked.pdf")});
         for (const char *part : {"R = 6", "extract for any purpose: not allowed", "print high resolution: allowed",
