@@ -333,8 +333,7 @@ Result<std::unique_ptr<SqlConnection>> SqlTarget::open() const
             why.replace(password, "***");
         return connectionError(why);
     }
-    // As texts, numbers of SQL Server and Sybase with many digits are lost, and 0.35 of Firebird is
-    // 0.35000000000000003.
+    // As texts, SQL Server's numbers with many digits are lost, and 0.35 of Firebird is 0.35000000000000003.
     const auto kind = base.driver()->dbmsType();
     base.setNumericalPrecisionPolicy(isFreeTds || kind == QSqlDriver::MSSqlServer || kind == QSqlDriver::Interbase
                                          ? QSql::LowPrecisionDouble
@@ -345,6 +344,9 @@ Result<std::unique_ptr<SqlConnection>> SqlTarget::open() const
         // Else the server would work on for a program that was ended. Older ones don't know the setting.
         QSqlQuery(base).exec(QStringLiteral("set client_connection_check_interval = 1000"));
     }
+    if (driver == u"QIBASE") // which doesn't know what Firebird 4 has for a sum and for current_timestamp
+        for (const char *type : {"int128", "decfloat", "time zone"})
+            QSqlQuery(base).exec("set bind of " + QString(type) + " to legacy");
     if (driver == u"QSQLITE")
         connection->limitAttached(database);
     return connection;
