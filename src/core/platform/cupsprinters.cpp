@@ -246,8 +246,7 @@ public:
             const QSize usual = QSize(2100, 2970).expandedTo(printer.smallestCustom).boundedTo(printer.largestCustom);
             printer.papers.push_back({CustomPaper, QStringLiteral("Personalizado"), {}, usual, UsualMargins});
         }
-        // The first one is for projects whose own isn't there. CUPS's drivers for labels know the heads of all models,
-        // and 600 is what projects have by themselves.
+        // The first one is for projects whose own isn't there, such as 600 dpi with CUPS's drivers for labels.
         if (usualResolution > 0) {
             std::erase(printer.resolutions, usualResolution);
             if (printer.driver.contains(QLatin1String("Label Printer")))

@@ -66,6 +66,8 @@ void DropsTest::fromTheList()
     QTest::mouseMove(from, begin + QPoint(15, 0));
     QTest::mouseMove(from, begin + QPoint(30, 0));
     QTest::qWait(300);
+    QDragLeaveEvent leave; // which this platform tells the list's window alone; the next drag would look for the page
+    QCoreApplication::sendEvent(window.canvas(), &leave);
     QString placed;
     for (const ObjectRecord &object : window.editor.objects())
         placed += QStringLiteral("%1,%2").arg(object.left).arg(object.top);
