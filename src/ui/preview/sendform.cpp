@@ -19,11 +19,11 @@ bool isField(const QString &text)
     return text.startsWith(u'[') && text.endsWith(u']');
 }
 
-bool isKnown(const QString &wanted, const ProjectContent &project)
+bool isKnown(const QString &wanted, const ProjectContent &project, bool anyType = false)
 {
-    return std::ranges::any_of(project.pages, [&wanted](const PageContent &page) {
-        return std::ranges::any_of(page.fields, [&wanted](const FieldRecord &field) {
-            return field.type == QLatin1String("String") && sameText(u'[' + field.description + u']', wanted);
+    return std::ranges::any_of(project.pages, [&](const PageContent &page) {
+        return std::ranges::any_of(page.fields, [&](const FieldRecord &field) {
+            return (anyType || field.type == u"String") && sameText(u'[' + field.description + u']', wanted);
         });
     });
 }
@@ -260,7 +260,7 @@ Result<> TFrmEnviarEmail::store()
     mail.attachment = QStringList{"QDX", "GIF", "PDF"}[image];
     QString &usual = MultiFile ? files.pdfPassword : mail.pdfPassword;
     const bool isForEach = MultiFile || isField(message.recipientAddress);
-    if (isField(password) || !isField(usual) || (isForEach && isKnown(usual, project)))
+    if (isField(password) || !isField(usual) || (isForEach && isKnown(usual, project, true)))
         usual = password; // a letter or somebody's copy without one comes between two months' bills
     if (auto kept = writeMailSettings(mail); !kept)
         return kept;
