@@ -260,7 +260,7 @@ Result<> TFrmEnviarEmail::store()
     mail.attachment = QStringList{"QDX", "GIF", "PDF"}[image];
     QString &usual = MultiFile ? files.pdfPassword : mail.pdfPassword;
     const bool isForEach = MultiFile || isField(message.recipientAddress);
-    if (isField(password) || !isField(usual) || (isForEach && isKnown(usual, project, true)))
+    if (image == 2 && (isField(password) || !isField(usual) || (isForEach && isKnown(usual, project, true))))
         usual = password; // a letter or somebody's copy without one comes between two months' bills
     if (auto kept = writeMailSettings(mail); !kept)
         return kept;
