@@ -48,9 +48,7 @@ bool isForeign(const SourceFile &file, const ProjectRecord &project, const QStri
 {
     QByteArray start(4096, Qt::Uninitialized);
     start.truncate(qMax<qint64>(0, file.read(0, start.data(), start.size())));
-    start = start.trimmed();
-    if (start.startsWith("\xEF\xBB\xBF"))
-        start.remove(0, 3);
+    start = start.trimmed().replace("\xEF\xBB\xBF", ""); // the mark of UTF-8
     const bool isSheet =
         name.endsWith(QLatin1String(".csv"), Qt::CaseInsensitive) && start.split('\n')[0].contains(';');
     return !start.isEmpty() && start[0] != '@' && (project.typeProject == 'F' || isSheet);

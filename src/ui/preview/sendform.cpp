@@ -258,6 +258,8 @@ Result<> TFrmEnviarEmail::store()
                     .arg(message.recipientAddress.trimmed(),
                          image == 2 && isField(password) ? ", com a senha do campo " + password : QString());
     mail.attachment = QStringList{"QDX", "GIF", "PDF"}[image];
+    if (image != 2 && !password.isEmpty()) // a notice in that form came between two months' bills
+        part += "Em " + mail.attachment + ", os arquivos vão sem senha. ";
     QString &usual = MultiFile ? files.pdfPassword : mail.pdfPassword;
     const bool isForEach = MultiFile || isField(message.recipientAddress);
     if (image == 2 && (isField(password) || !isField(usual) || (isForEach && isKnown(usual, project, true))))

@@ -210,17 +210,19 @@ void SendingTest::partOfADocument()
     QCOMPARE(PreviewSample::hostOf(*preview).run.ExportPdfPassword, "");
     // Also after everything went to one address, as a PDF without a password or in another form.
     const QByteArray forAll = *readFile(at("lastemail.cnf"));
-    for (const char *kind : {"tipoimagem2", "tipoimagem0"}) {
+    for (const auto &[kind, password, said] :
+         {std::tuple("tipoimagem2", "", "Tudo irá a contador@x.com. Será"),
+          {"tipoimagem0", "[NUMERO]", "Tudo irá a contador@x.com. Em QDX, os arquivos vão sem senha. "}}) {
         script->answers = {Answer::Yes, Answer::No};
-        inDialog([kind](QWidget *dialog) {
+        inDialog([kind, password](QWidget *dialog) {
             type(dialog, "vnome_dest", "Contador");
             type(dialog, "vemail_dest", "contador@x.com");
-            type(dialog, "VTSENHAPDF", "");
+            type(dialog, "VTSENHAPDF", password);
             click(dialog, kind);
             click(dialog, "btnconfirma");
         });
         press("Item1_9");
-        QVERIFY2(script->said.join('|').contains("Tudo irá a contador@x.com. "), qPrintable(script->said.join('|')));
+        QVERIFY2(script->said.join('|').contains(said), qPrintable(script->said.join('|')));
         QCOMPARE(readMailSettings().pdfPassword, "[NUMERO]");
     }
     QVERIFY(replaceFile(at("lastemail.cnf"), forAll));
