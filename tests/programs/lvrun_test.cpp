@@ -8,6 +8,7 @@
 #include "store/projecttext.h"
 
 #include <QDir>
+#include <QDirIterator>
 #include <QProcess>
 #include <QRegularExpression>
 #include <QTemporaryDir>
@@ -918,7 +919,10 @@ void LvrunTest::printingEndedFromOutside()
     writeData({"Ana"});
     QCOMPARE(lvrun({"EXPORT", "-Pnota.lvr", "-Ddados.txt", "-X3", "-Tsaida.pdf"}).status, 0);
     QCOMPARE(jobs(), QByteArray());
-    QVERIFY(QDir(at("TEMP/WDIRTEMP")).isEmpty() && filesIn(at("TEMP"), "PRINTER_*").isEmpty());
+    // A folder stays for a day when the kill came just behind its making.
+    const auto found = QDir::Files | QDir::Hidden;
+    QVERIFY(!QDirIterator(at("TEMP/WDIRTEMP"), found, QDirIterator::Subdirectories).hasNext());
+    QCOMPARE(filesIn(at("TEMP"), "PRINTER_*"), QStringList());
 
     // Sheets that came out before the kill are told, so that nobody prints them again.
     const auto printed = [this] { return filesIn(at("cups/jobs"), "*.pdf"); };
