@@ -3,7 +3,8 @@
 when its input ends. Arguments: the folder for what arrives, and "key and certificate" in one PEM file.
 
 Each mail becomes a file NNNN.eml. The server takes the login ana / s3|nha, with a domain or without, and offers Kerberos
-too. It refuses recipients that begin with "recusado", goes away in the middle of a message to "sumido", and keeps one to "duvida" without saying so."""
+too. It refuses recipients that begin with "recusado", goes away in the middle of a message to "sumido", and keeps one to
+"duvida" without saying so."""
 import asyncio
 import itertools
 import logging
