@@ -97,8 +97,6 @@ void TFrmExportacao::refresh()
     vtfield->setEnabled(isNamed);
     btfield->setEnabled(isNamed);
     paginasplit->setEnabled(!isPicture && place == 0); // each page is a file, or all of them are sent as one
-    if (!isPdf)
-        password.clear();
     if (!isNamed)
         naming.clear();
     if (isPicture || place == 1)
@@ -111,7 +109,7 @@ Result<> TFrmExportacao::store()
         return checked;
     choice.store(host);
     host.run.ExportType = ExportFormat(type);
-    host.run.ExportPdfPassword = password;
+    host.run.ExportPdfPassword = ExportFormat(type) == ExportFormat::Pdf ? password : QString();
     host.run.ExportResolution = resolution;
     host.run.ExportPalette = palette;
     host.job.JobSplitPages = split;

@@ -261,8 +261,8 @@ Result<> TFrmEnviarEmail::store()
     if (image != 2 && !password.isEmpty()) // a notice in that form came between two months' bills
         part += "Em " + mail.attachment + ", os arquivos vão sem senha. ";
     QString &usual = MultiFile ? files.pdfPassword : mail.pdfPassword;
-    const bool isForEach = MultiFile || isField(message.recipientAddress);
-    if (image == 2 && (isField(password) || !isField(usual) || (isForEach && isKnown(usual, project, true))))
+    const bool isForAll = choice.pages == 0 && (MultiFile || isField(message.recipientAddress));
+    if (image == 2 && (isField(password) || !isField(usual) || (isForAll && isKnown(usual, project, true))))
         usual = password; // a letter or somebody's copy without one comes between two months' bills
     if (auto kept = writeMailSettings(mail); !kept)
         return kept;

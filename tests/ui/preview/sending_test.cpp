@@ -226,6 +226,15 @@ void SendingTest::partOfADocument()
         QCOMPARE(readMailSettings().pdfPassword, "[NUMERO]");
     }
     QVERIFY(replaceFile(at("lastemail.cnf"), forAll));
+    // Or after somebody who couldn't open his got it once more.
+    script->answers = {Answer::Yes};
+    inDialog([](QWidget *dialog) {
+        click(dialog, "paginas1");
+        type(dialog, "VTSENHAPDF", "");
+        click(dialog, "btnconfirma");
+    });
+    press("Item1_9");
+    QCOMPARE(readMailSettings().pdfPassword, "[NUMERO]");
 }
 
 // A corrected bill goes to its customer alone. Where all are new, who fails meanwhile gets his when it goes on.
