@@ -10,7 +10,7 @@
 namespace lvdesign {
 
 TFrmDigitaLabel::TFrmDigitaLabel(QWidget *owner)
-    : QDialog(owner, Qt::Dialog | Qt::FramelessWindowHint), Edit1(new LineBox(this))
+    : QDialog(owner, Qt::Tool | Qt::FramelessWindowHint), Edit1(new LineBox(this))
 {
     setObjectName("FrmDigitaLabel");
     Edit1->setObjectName("Edit1");
