@@ -9,6 +9,7 @@
 #include "store/columns.h"
 #include "store/entrysettings.h"
 #include "store/projectvalues.h"
+#include "store/unsavedproject.h"
 
 #include <QFile>
 #include <QFileInfo>
@@ -105,6 +106,9 @@ ProjectSession::ProjectSession(Host &host) : host(host)
 
 ProjectSession::~ProjectSession()
 {
+    keeping = {}; // waits
+    if (Modified) // the desktop ended before anybody had answered
+        UnsavedProject::putAside(workFolder());
     CloseWorkFolder();
 }
 

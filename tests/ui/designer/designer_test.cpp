@@ -233,8 +233,7 @@ void DesignerTest::afterAKill()
     QCOMPARE(window->project.OpenProjectFile, hasName ? file : QString());
     QVERIFY(window->project.Modified);
 
-    // It outlives the next kill, too, until it is saved or given up.
-    QVERIFY(UnsavedProject::putAside(window->project.workFolder()));
+    // It outlives a desktop that ends before anybody has answered, until it is saved or given up.
     window = std::make_unique<TFrmMain>();
     told->answers = {Answer::Yes, Answer::Yes};
     told->files = {file};
