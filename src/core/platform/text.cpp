@@ -26,7 +26,7 @@ constexpr unsigned char Pc850[129] = "\xC7\xFC\xE9\xE2\xE4\xE0\xE5\xE7\xEA\xEB\x
 
 int byteOf(char16_t c)
 {
-    if (c < 0x80 || (c >= 0xA0 && c < 0x100))
+    if (c < 0x100) // also 0x96, where an editor took ANSI for ISO 8859-1 and wrote UTF-8
         return c;
     for (size_t i = 0; i < HighControls.size(); ++i)
         if (HighControls[i] == c)

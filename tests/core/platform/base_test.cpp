@@ -32,6 +32,7 @@ void BaseTest::everyByteIsOneCharacter()
     QVERIFY(fitsAnsi(text));
     QVERIFY(!fitsAnsi(u"żółw"));
     QCOMPARE(toAnsi(u"aż"), QByteArray("a?"));
+    QCOMPARE(toAnsi(u"\u0096"), QByteArray("\x96")); // as some editors read ANSI
     QCOMPARE(fromPc850("N\xC6o \x87"), QStringLiteral("Não ç"));
 }
 

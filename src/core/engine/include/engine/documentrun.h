@@ -57,7 +57,7 @@ private:
     bool hasLosses = false, readsUtf8 = false, cutsUtf8 = false; // by the script
 };
 
-// Refuses data in UTF-8, whose accents would come out as two letters each, and in UTF-16.
+// Fails for data in UTF-8, whose accents would come out as two letters each, and in UTF-16.
 Result<> checkEncoding(const SourceFile &given, const SourceFile &pages);
 
 // This program is the one of the family that shows document archives: a setting names it.
