@@ -11,6 +11,7 @@
 #include <QSqlDriver>
 #include <QSqlError>
 #include <QSqlQuery>
+#include <QTimeZone>
 #include <QUuid>
 
 #include <sqlite3.h> // the library that Qt's driver uses
@@ -344,9 +345,12 @@ Result<std::unique_ptr<SqlConnection>> SqlTarget::open() const
         // Else the server would work on for a program that was ended. Older ones don't know the setting.
         QSqlQuery(base).exec(QStringLiteral("set client_connection_check_interval = 1000"));
     }
-    if (driver == u"QIBASE") // which doesn't know what Firebird 4 has for a sum and for current_timestamp
+    if (driver == u"QIBASE") { // which doesn't know what Firebird 4 has for a sum and for current_timestamp
         for (const char *type : {"int128", "decfloat", "time zone"})
             QSqlQuery(base).exec("set bind of " + QString(type) + " to legacy");
+        if (const QByteArray zone = QTimeZone::systemTimeZoneId(); !zone.endsWith("UTC")) // one of both may be in UTC
+            QSqlQuery(base).exec("set time zone '" + zone + '\'');
+    }
     if (driver == u"QSQLITE")
         connection->limitAttached(database);
     return connection;
