@@ -26,6 +26,8 @@ constexpr Substitute Substitutes[] = {
     {"calibri", "Carlito"},
     {"arial narrow", "Liberation Sans Narrow"},
     {"courier", "Liberation Mono"},
+    // "Monotype Corsiva" is no typewriter.
+    {"corsiva", "Liberation Serif"},
     {"mono", "Liberation Mono"},
     {"console", "Liberation Mono"},
     {"consolas", "Liberation Mono"},
