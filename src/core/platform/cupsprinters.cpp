@@ -246,7 +246,8 @@ public:
             const QSize usual = QSize(2100, 2970).expandedTo(printer.smallestCustom).boundedTo(printer.largestCustom);
             printer.papers.push_back({CustomPaper, QStringLiteral("Personalizado"), {}, usual, UsualMargins});
         }
-        // The first one is for projects whose own isn't there, such as 600 dpi with CUPS's drivers for labels.
+        // The first one is for projects whose own isn't there. CUPS's drivers for labels list the heads of all models,
+        // and 600 dpi is what a project has for which nobody chose any.
         if (usualResolution > 0) {
             std::erase(printer.resolutions, usualResolution);
             if (printer.driver.contains(QLatin1String("Label Printer")))
